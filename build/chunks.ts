@@ -210,7 +210,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
       test: createSourcePattern([
         "shell/custom-fields/.+",
         "scheduling/deferred/.+\\.hbs",
-        "scheduling/deferred/save-draft-while-sending.ts",
+        "scheduling/deferred/save-draft-on-page-hide.ts",
       ]),
       minShareCount: 2,
       priority: 3,

@@ -120,8 +120,8 @@ export function compileHandlebarsTemplates(): Plugin {
         });
         return {
           code: [
-            `import { defineTemplate } from "/src/screen/templates.ts";`,
-            `export default defineTemplate(${JSON.stringify(name)}, ${String(compiled).replace(UNUSED_CODE_PATTERN, "")});`,
+            `import { registerPrecompiledTemplate } from "/src/screen/templates.ts";`,
+            `export default registerPrecompiledTemplate(${JSON.stringify(name)}, ${String(compiled).replace(UNUSED_CODE_PATTERN, "")});`,
           ].join("\n"),
           map: { mappings: "" },
         };

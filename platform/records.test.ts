@@ -7,7 +7,7 @@ import { createResponseCheckMembers } from "../src/core/requests/response-check.
 import { createTransport } from "../src/core/requests/transport.ts";
 import { fakeKiv } from "../src/core/testing.ts";
 import { createUserAccessorMembers } from "../src/core/user-accessors.ts";
-import { registerRecords } from "../src/records/index.ts";
+import { registerSharedRecords } from "../src/records/index.ts";
 import { ReservationFilter, type ReservationQuery } from "../src/records/reservation-filter.ts";
 import { replaceReservationById } from "../src/records/reservation-requests.ts";
 import { demoPassword } from "./demo/people.ts";
@@ -29,7 +29,7 @@ beforeAll(async () => {
   KIV.config = new ConfigModel(KIV, { lang: "en" });
   Object.assign(KIV, createUserAccessorMembers(KIV), createResponseCheckMembers(KIV), createRequestMembers(KIV));
   Backbone.ajax = createTransport(KIV) as unknown as typeof Backbone.ajax;
-  registerRecords(KIV);
+  registerSharedRecords(KIV);
   const loggedUser = KIV.request("user:entity:new");
   Object.assign(KIV, { state: { networkReachability: true, loggedUser } });
   const response = await KIV.ajaxRest<object>({

@@ -2,7 +2,7 @@ import { createKiv } from "./core/create-kiv.ts";
 import { loadPendingChanges, pendingChanges } from "./core/page/pending-changes.ts";
 import { prepareAndBoot } from "./core/start/boot.ts";
 import { pages, widgets } from "./pages/index.ts";
-import { registerRecords } from "./records/index.ts";
+import { registerSharedRecords } from "./records/index.ts";
 import { handleSchemaUrl } from "./services/deep-links.ts";
 import { registerBehaviors } from "./shell/behaviors.ts";
 import { createCommonViews } from "./shell/common-views.ts";
@@ -16,7 +16,7 @@ const KIV = createKiv({
   templateModule,
   commonViews: createCommonViews,
   registerBehaviors,
-  registerRecords,
+  registerRecords: registerSharedRecords,
   prefetch: async (KIV) => {
     if (KIV.getPageFromRoute() !== "availabilities") return;
     const { prefetchSlots } = await import("./scheduling/slot-prefetch.ts");
@@ -34,7 +34,7 @@ const KIV = createKiv({
       for (const alert of KIV.localStorage.take("unread") ?? []) KIV.execute("KIV:alert", alert);
       loadPendingChanges(KIV);
       if (pendingChanges.size > 0)
-        import("./pages/changes.ts").then((code) => code.resumeInterruptedChanges(KIV)).catch(KIV.log);
+        import("./pages/changes.ts").then((code) => code.checkChangesAfterReload(KIV)).catch(KIV.log);
     };
     KIV.vent.on("session:set", resumeAfterSignIn).on("session:reset", () => {
       checkedUserId = null;

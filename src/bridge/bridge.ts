@@ -2,25 +2,30 @@ import { createBrowserBridge } from "./browser-bridge.ts";
 import { createPhoneBridge } from "./phone-bridge.ts";
 
 /**
- * The app's interface to the device. In the phone app its plugins implement it. In a browser there is a simple
- * replacement, with which the phone app can also be simulated.
+ * The app's interface to the device. On a phone, the plugins of the phone app implement it. In a browser,
+ * `createBrowserBridge` replaces them.
  */
 export interface Bridge {
-  /** The device's data; undefined in a browser. The app adds `token` after the registration for push notifications. */
+  /**
+   * Data about the phone; undefined in a browser. The app adds `token` after the registration for push notifications.
+   */
   readonly device: DeviceData | undefined;
   /** Resolves when the plugins can be called. */
   whenReady(): Promise<void>;
-  /** Returns a function that stops listening. */
+  /** Returns a function that removes the handler. */
   on(event: BridgeEvent, handler: (event: Event) => void): () => void;
 
   readonly dialogs: Dialogs;
   readonly inAppBrowser: InAppBrowser;
-  /** Opens a URL in the system: a web page, a store page or another app. */
+  /** Opens a URL outside the app: a web page, a store page or another app. */
   openInSystem(url: string): void;
   readonly browserView: BrowserView;
 
   readonly secureHttp: {
-    /** Refuses all further connections with another certificate than the clinic's. Rejects if that is not possible. */
+    /**
+     * From now on, refuses connections to servers without the clinic's certificate. Rejects if the phone app cannot do
+     * this.
+     */
     trustPinnedCertificates(): Promise<void>;
   };
   readonly webView: { disableForcedDarkMode(): void };
@@ -30,10 +35,10 @@ export interface Bridge {
   readonly security: { isRooted(): Promise<boolean> };
 
   readonly push: { register(options: PushOptions, listeners: PushListeners): void };
-  readonly calendar: DeviceCalendars;
-  /** Undefined if the app has no analytics. The rating prompt can be missing, too. */
+  readonly calendar: DeviceCalendarApi;
+  /** `analytics` and `rating` are undefined if the phone app has no plugin for them. */
   readonly analytics: Analytics | undefined;
-  readonly rating: { ask(prompt: RatingPrompt): Promise<RatingChoice> } | undefined;
+  readonly rating: { ask(prompt: RatingPromptOptions): Promise<RatingChoice> } | undefined;
   readonly apps: { isInstalled(schemeOrPackage: string): Promise<boolean> };
   readonly permissions: Permissions;
   readonly wallet: { addPass(url: string): Promise<void> };
@@ -58,7 +63,10 @@ export interface Dialogs {
 }
 
 export interface InAppBrowser {
-  /** Has the same parameters as `window.open`. The target "_system" opens the system's browser. */
+  /**
+   * Opens a browser window above the app. Has the same parameters as `window.open`. The target "_system" opens the URL
+   * outside the app.
+   */
   open(url: string, target?: string, options?: string): InAppWindow;
 }
 
@@ -76,7 +84,10 @@ export interface BrowserView {
   hide(): void;
 }
 
-/** Passwords, encrypted by the device or kept in memory. They are never written to web storage. */
+/**
+ * Saves passwords. The phone encrypts them, and a browser only keeps them in memory. They are never written to web
+ * storage.
+ */
 export interface CredentialStore {
   get(name: string): Promise<string | undefined>;
   set(name: string, secret: string): Promise<void>;
@@ -90,7 +101,7 @@ export interface Biometrics {
   verify(prompt: { description: string }): Promise<boolean>;
 }
 
-/** Options by platform, with the names of each push service. */
+/** The options of each platform's push service, such as `{ ios: { badge: "true" } }`. */
 export type PushOptions = Record<"android" | "ios", Record<string, string>>;
 
 export interface PushListeners {
@@ -101,7 +112,7 @@ export interface PushListeners {
 export interface PushNotification {
   message?: string;
   additionalData?: {
-    /** True or 1 if the notification has arrived while the app was in front. */
+    /** 1, "1" or true if the app was on the screen when the notification arrived. */
     foreground?: boolean | number | string;
     custom_kiv_reason?: unknown;
     custom_kiv_forcePage?: string;
@@ -123,10 +134,10 @@ export interface CalendarEvent {
   endDate: Date | string;
 }
 
-export interface DeviceCalendars {
+export interface DeviceCalendarApi {
   list(): Promise<DeviceCalendar[]>;
   findEvents(calendar: DeviceCalendar, from: Date | undefined, to: Date | undefined): Promise<CalendarEvent[]>;
-  /** Opens the system's editor, in which the user confirms the event. */
+  /** Opens the phone's calendar editor, in which the user confirms the event. */
   createInteractively(event: CalendarEvent): Promise<void>;
 }
 
@@ -137,13 +148,13 @@ export interface Analytics {
   trackEvent(category: string, action: string): void;
 }
 
-export interface RatingPrompt {
+export interface RatingPromptOptions {
   title: string;
   message: string;
   rateButton: string;
   laterButton: string;
   neverButton: string;
-  /** The app's page in the store of each platform. */
+  /** The app's page in each store: an id for iOS, and a URL for Android. */
   stores: { ios: string; android: string };
 }
 

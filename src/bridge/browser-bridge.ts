@@ -3,8 +3,8 @@ import { createBrowserWindows } from "./browser-windows.ts";
 
 const EXPIRED_COOKIE_ATTRIBUTES = "; path=/; expires=Thu, 01 Jan 1970 00:00:00 GMT";
 
-/** Imported on demand, because only the phone app's logic uses these dialogs. */
-const browserDialogs: Dialogs = {
+/** Loads the code of the dialogs on demand, because browsers only need it when they simulate the phone app. */
+const lazyBrowserDialogs: Dialogs = {
   alert: async (dialog) => (await import("./browser-dialogs.ts")).browserDialogs.alert(dialog),
   confirm: async (dialog) => (await import("./browser-dialogs.ts")).browserDialogs.confirm(dialog),
 };
@@ -20,8 +20,8 @@ const requestLocationPermission = () =>
   });
 
 /**
- * Creates the bridge for browsers, which can also simulate the phone app. Passwords stay in memory until the page is
- * closed.
+ * Creates the bridge for browsers, which is also used when a browser simulates the phone app. Passwords stay in memory
+ * until the page is closed.
  */
 export function createBrowserBridge(): Bridge {
   const credentials = new Map<string, string>();
@@ -35,11 +35,11 @@ export function createBrowserBridge(): Bridge {
       window.addEventListener(event, handler);
       return () => window.removeEventListener(event, handler);
     },
-    dialogs: browserDialogs,
+    dialogs: lazyBrowserDialogs,
     inAppBrowser,
     openInSystem: (url) => void inAppBrowser.open(url),
     browserView,
-    // Browsers check certificates themselves.
+    // Does nothing, because browsers check certificates themselves.
     secureHttp: { trustPinnedCertificates: async () => {} },
     webView: { disableForcedDarkMode() {} },
     cookies: {
@@ -67,7 +67,7 @@ export function createBrowserBridge(): Bridge {
     rating: {
       async ask({ title, message, rateButton, laterButton, neverButton }) {
         const buttons = [neverButton, laterButton, rateButton];
-        const pressedButton = await browserDialogs.confirm({ title, message, buttons });
+        const pressedButton = await lazyBrowserDialogs.confirm({ title, message, buttons });
         return pressedButton === 3 ? "rate" : pressedButton === 1 ? "never" : "later";
       },
     },
@@ -76,7 +76,7 @@ export function createBrowserBridge(): Bridge {
       isLocationOn: async () => "geolocation" in navigator,
       locationStatus: async () => "not-requested",
       requestLocation: requestLocationPermission,
-      // The browser asks for permission when the camera is opened.
+      // Returns true, because the browser asks for permission when the camera is opened.
       requestCamera: async () => true,
       openSettings() {},
     },

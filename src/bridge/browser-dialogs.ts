@@ -1,32 +1,35 @@
 import "./browser-dialogs.css";
-import { showModalInView } from "../utilities/visible-area.ts";
+import { showModalInVisibleArea } from "../utilities/visible-area.ts";
 import type { Dialogs } from "./bridge.ts";
 
-interface ConfirmOptions {
+interface BrowserDialogOptions {
   message: string;
   title?: string;
   buttons: string[];
 }
 
-let elementCount = 0;
+let lastElementNumber = 0;
 
-function createTextElement(tagName: string, className: string, text: string): HTMLElement {
+function createTextElementWithId(tagName: string, className: string, text: string): HTMLElement {
   const element = document.createElement(tagName);
   element.className = className;
   element.textContent = text;
-  elementCount += 1;
-  element.id = `device-dialog-${elementCount}`;
+  lastElementNumber += 1;
+  element.id = `device-dialog-${lastElementNumber}`;
   return element;
 }
 
-/** Shows a dialog above the page that replaces the phone's own dialogs. */
-function showDialog({ message, title, buttons }: ConfirmOptions): Promise<number> {
+/**
+ * Shows a dialog that replaces the phone's native dialogs. Returns the number of the pressed button, from 1, or 0 if
+ * the dialog was closed without a button.
+ */
+function showDialog({ message, title, buttons }: BrowserDialogOptions): Promise<number> {
   const dialog = document.createElement("dialog");
   dialog.className = "device-dialog";
   dialog.setAttribute("role", "alertdialog");
 
-  const text = createTextElement("p", "device-dialog__message", message);
-  const heading = title ? createTextElement("h2", "device-dialog__title", title) : undefined;
+  const text = createTextElementWithId("p", "device-dialog__message", message);
+  const heading = title ? createTextElementWithId("h2", "device-dialog__title", title) : undefined;
   dialog.setAttribute("aria-labelledby", (heading ?? text).id);
   if (heading) dialog.setAttribute("aria-describedby", text.id);
 
@@ -38,7 +41,7 @@ function showDialog({ message, title, buttons }: ConfirmOptions): Promise<number
   return new Promise((resolve) => {
     let pressedButton = 0;
     buttons.forEach((label, index) => {
-      const button = createTextElement("button", "device-dialog__button", label);
+      const button = createTextElementWithId("button", "device-dialog__button", label);
       button.setAttribute("type", "button");
       button.addEventListener("click", () => {
         pressedButton = index + 1;
@@ -51,7 +54,7 @@ function showDialog({ message, title, buttons }: ConfirmOptions): Promise<number
       resolve(pressedButton);
     });
     document.body.append(dialog);
-    showModalInView(dialog);
+    showModalInVisibleArea(dialog);
   });
 }
 

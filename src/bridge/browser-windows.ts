@@ -4,11 +4,11 @@ const DATA_URL_PREFIX = "data:text/html;base64,";
 const CLOSED_CHECK_INTERVAL_MS = 400;
 
 /**
- * Submits the form of a page that the app has created for the phone's in-app browser. Browsers cannot open such a page
- * directly.
+ * Submits the form of an HTML page that the app has created for the phone's in-app browser. The form is copied into the
+ * new window, because browsers refuse to open the page's data URL.
  */
-function postForm(page: string, openedWindow: Window): void {
-  const bytes = Uint8Array.from(atob(page), (character) => character.charCodeAt(0));
+function postFormFromPage(base64Page: string, openedWindow: Window): void {
+  const bytes = Uint8Array.from(atob(base64Page), (character) => character.charCodeAt(0));
   const sourceForm = new DOMParser()
     .parseFromString(new TextDecoder().decode(bytes), "text/html")
     .querySelector("form");
@@ -27,17 +27,17 @@ function postForm(page: string, openedWindow: Window): void {
   form.submit();
 }
 
-/** Replaces the phone's in-app browser by normal browser windows, with the same event when a window is closed. */
+/** Replaces the phone's in-app browser by normal browser windows. */
 export function createBrowserWindows(): { inAppBrowser: InAppBrowser; browserView: BrowserView } {
-  // Saves the browser's function, because the phone app later replaces `window.open`.
+  // Saves the browser's own `window.open`, because `startPhoneApp` replaces it by a function that calls this bridge.
   const openWindow = window.open.bind(window);
 
   const open = (url: string): Window | null => {
     const openedWindow = openWindow("", "_blank");
     if (!openedWindow) return null;
-    // Stops the other site from changing the app's window.
+    // Prevents the other site from controlling the app's window.
     openedWindow.opener = null;
-    if (url.startsWith(DATA_URL_PREFIX)) postForm(url.slice(DATA_URL_PREFIX.length), openedWindow);
+    if (url.startsWith(DATA_URL_PREFIX)) postFormFromPage(url.slice(DATA_URL_PREFIX.length), openedWindow);
     else openedWindow.location.href = new URL(url, location.href).href;
     return openedWindow;
   };

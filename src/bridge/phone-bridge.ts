@@ -5,14 +5,14 @@ type Plugins = Partial<Omit<Bridge, "on" | "whenReady" | "openInSystem">>;
 declare global {
   interface Window {
     /**
-     * The phone app's plugins, one for each group of `Bridge`. The phone app sets `isReady` and fires "deviceready" on
-     * the document when they can be called.
+     * The plugins of the phone app, with the names and operations of `Bridge`. When they can be called, the phone app
+     * sets `isReady` and fires "deviceready" on the document.
      */
     KIV_shell?: Plugins & { isReady?: boolean };
   }
 }
 
-const EVENT_NAMES: Record<BridgeEvent, string> = {
+const DOCUMENT_EVENT_NAMES: Record<BridgeEvent, string> = {
   resume: "resume",
   pause: "pause",
   back: "backbutton",
@@ -20,21 +20,25 @@ const EVENT_NAMES: Record<BridgeEvent, string> = {
   offline: "offline",
 };
 
-/** Used if a plugin is missing and the browser's behavior would be wrong on a phone. */
+/**
+ * Replacements for missing plugins. Other missing plugins are replaced by the browser's bridge, but these would then do
+ * the wrong thing on a phone.
+ */
 const MISSING_PLUGIN_FALLBACKS: Plugins = {
   browserView: {
     isAvailable: async () => false,
     open: () => Promise.reject(new Error("The shell has no browser view")),
     hide() {},
   },
-  // Rejects, because the app must not start without pinned certificates. Health data would be unprotected.
+  // Rejects, because the app must not start without pinned certificates. Otherwise health data would be unprotected.
   secureHttp: { trustPinnedCertificates: () => Promise.reject(new Error("The shell cannot pin certificates")) },
   wallet: { addPass: () => Promise.reject(new Error("The shell has no wallet")) },
   rating: undefined,
 };
 
 /**
- * Operations that need no user and should respond at once. A plugin that does not respond would block the app forever.
+ * Plugin operations that reject after a timeout. They do not wait for the user, and a plugin that does not respond
+ * would block the app forever.
  */
 const OPERATIONS_WITH_TIMEOUT: { [Group in keyof Plugins]?: (keyof NonNullable<Plugins[Group]>)[] } = {
   apps: ["isInstalled"],
@@ -46,7 +50,7 @@ const OPERATIONS_WITH_TIMEOUT: { [Group in keyof Plugins]?: (keyof NonNullable<P
 };
 const PLUGIN_TIMEOUT_MS = 5000;
 
-/** Returns the plugin with a timeout for these operations. */
+/** Returns the plugin. Its operations in `OPERATIONS_WITH_TIMEOUT` reject if they take too long. */
 function addTimeouts(group: string, plugin: unknown): unknown {
   const operationNames: string[] | undefined = (OPERATIONS_WITH_TIMEOUT as Record<string, string[]>)[group];
   if (!operationNames || !plugin) return plugin;
@@ -76,8 +80,8 @@ export function createPhoneBridge(browser: Bridge): Bridge {
   const ownOperations: Pick<Bridge, "whenReady" | "on" | "openInSystem"> = {
     whenReady: () => ready,
     on(event, handler) {
-      document.addEventListener(EVENT_NAMES[event], handler);
-      return () => document.removeEventListener(EVENT_NAMES[event], handler);
+      document.addEventListener(DOCUMENT_EVENT_NAMES[event], handler);
+      return () => document.removeEventListener(DOCUMENT_EVENT_NAMES[event], handler);
     },
     openInSystem: (url) => void bridge.inAppBrowser.open(url, "_system"),
   };

@@ -26,23 +26,23 @@ const open: HealthRecordAccessState = {
 it.each<[string, Partial<HealthRecordAccessState>, HealthRecordAccessStep | undefined]>([
   ["everything done", {}, undefined],
   ["somebody else's record", { isOfUserOrFamilyMember: false }, "stranger"],
-  ["no terms, whatever else is open", { hasAcceptedTerms: false, hasVerifiedIdentity: false }, "terms"],
+  ["neither terms nor identity confirmed", { hasAcceptedTerms: false, hasVerifiedIdentity: false }, "terms"],
   ["no proof of identity", { hasVerifiedIdentity: false }, "identity"],
   ["no code yet", { codeConfirmedAt: null }, "code"],
-  ["the last second of a code", { codeConfirmedAt: NOW - 1799.5 }, undefined],
-  ["a code of half an hour ago", { codeConfirmedAt: NOW - 1800 }, "code"],
+  ["a code confirmed less than half an hour ago", { codeConfirmedAt: NOW - 1799.5 }, undefined],
+  ["a code confirmed half an hour ago", { codeConfirmedAt: NOW - 1800 }, "code"],
   ["a password in place of the code", { codeConfirmedAt: null, isPhoneApp: true, passwordConfirmedAt: NOW }, "code"],
   ["a pass of the clinic's own system", { codeConfirmedAt: null, hasOneTimePass: true }, undefined],
   ["a pass without terms", { hasAcceptedTerms: false, hasOneTimePass: true }, "terms"],
   ["a browser at a clinic without codes", { requiresCode: false, codeConfirmedAt: null }, undefined],
-  ["the phone app there", { requiresCode: false, isPhoneApp: true }, "password"],
+  ["the phone app at a clinic without codes", { requiresCode: false, isPhoneApp: true }, "password"],
   [
-    "its password of an hour ago",
+    "a password confirmed an hour ago",
     { requiresCode: false, isPhoneApp: true, passwordConfirmedAt: NOW - 3600 },
     "password",
   ],
   [
-    "its password a second before",
+    "a password confirmed less than an hour ago",
     { requiresCode: false, isPhoneApp: true, passwordConfirmedAt: NOW - 3599 },
     undefined,
   ],
@@ -107,11 +107,11 @@ describe("access of the signed-in user", () => {
 
   it.each([
     ["an open document", "dossier/user/20/documents/9", 1800, true],
-    ["a relative's record", "dossier/user/30", 1800, true],
-    ["a document in time", "dossier/user/20/documents/9", 1700, false],
+    ["a family member's record", "dossier/user/30", 1800, true],
+    ["a document before the confirmation expires", "dossier/user/20/documents/9", 1700, false],
     ["a record that a pass has opened", "dossier/user/20", undefined, false],
-    ["the page that asks already", "dossier/user/20/auth", 1800, false],
-    ["what somebody else has shared", "dossier/sharedDocuments/9/shares/1", 1800, false],
+    ["the page that already asks for the code", "dossier/user/20/auth", 1800, false],
+    ["a shared document", "dossier/sharedDocuments/9/shares/1", 1800, false],
   ])("asks for the code again only after the confirmation has expired: %s", (_, route, secondsAgo, isOver) => {
     stored = secondsAgo ? { dossierOTPVerification: Date.now() / 1000 - secondsAgo } : {};
     KIV.getCurrentRoute = () => route;

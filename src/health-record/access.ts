@@ -9,12 +9,12 @@ import { getTimestamp } from "../utilities/clock.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { getDossierOTPVerification } from "./settings.ts";
 
-const CODE_MAX_AGE_S = 1800;
-const PASSWORD_MAX_AGE_S = 3600;
+const CODE_CONFIRMATION_MAX_AGE_S = 1800;
+const PASSWORD_CONFIRMATION_MAX_AGE_S = 3600;
 
 /**
- * The next step that is required before a health record opens. "stranger": the record belongs neither to the user nor
- * to a family member.
+ * The next step that is required before a health record opens. "stranger" is no step: the record belongs neither to the
+ * user nor to a family member, so it never opens.
  */
 export type HealthRecordAccessStep = "stranger" | "terms" | "identity" | "code" | "password";
 
@@ -44,14 +44,18 @@ export function getNextAccessStep(state: HealthRecordAccessState): HealthRecordA
   if (!state.hasAcceptedTerms) return "terms";
   if (!state.hasVerifiedIdentity) return "identity";
   if (state.hasOneTimePass) return undefined;
-  if (state.requiresCode) return isConfirmationValid(state.codeConfirmedAt, CODE_MAX_AGE_S, now) ? undefined : "code";
-  return !state.isPhoneApp || isConfirmationValid(state.passwordConfirmedAt, PASSWORD_MAX_AGE_S, now)
+  if (state.requiresCode)
+    return isConfirmationValid(state.codeConfirmedAt, CODE_CONFIRMATION_MAX_AGE_S, now) ? undefined : "code";
+  return !state.isPhoneApp || isConfirmationValid(state.passwordConfirmedAt, PASSWORD_CONFIRMATION_MAX_AGE_S, now)
     ? undefined
     : "password";
 }
 
-/** Finds the id of the person whose record is open. Does not match the pages that ask for a code or password. */
-const OPEN_RECORD_ROUTE_PATTERN = /^dossier\/user\/([^/]+)(?:\/(?!auth|disabled)|$)/;
+/**
+ * Matches the routes of a record's pages, and captures the id of the person. Does not match the pages that are shown
+ * while the record is locked.
+ */
+const UNLOCKED_RECORD_ROUTE_PATTERN = /^dossier\/user\/([^/]+)(?:\/(?!auth|disabled)|$)/;
 
 /** Returns the data of the signed-in user or a family member, or undefined for any other id. */
 function findUserOrFamilyMember(KIV: Kiv, userid: Id | null | undefined): UserFields | undefined {
@@ -61,10 +65,7 @@ function findUserOrFamilyMember(KIV: Kiv, userid: Id | null | undefined): UserFi
   return Object.hasOwn(user.parents ?? {}, String(userid)) ? (user.parents_info?.[String(userid)] ?? {}) : undefined;
 }
 
-/**
- * Whether the record belongs to the signed-in user or a family member, so that it can be shown after all required
- * steps.
- */
+/** Whether the record belongs to the signed-in user or a family member. It may still be locked. */
 export const isRecordOfUserOrFamilyMember = (KIV: Kiv, userid: Id | null | undefined): boolean =>
   findUserOrFamilyMember(KIV, userid) !== undefined;
 
@@ -76,9 +77,10 @@ export const getRecordOwnerId = (KIV: Kiv, userid: Id | null | undefined): Id | 
   isRecordOfUserOrFamilyMember(KIV, userid) ? (userid ?? undefined) : KIV.getLoggedUserId();
 
 /**
- * Opens the user's own record instead of the one in the link. Shows a warning, because the user might confuse the two.
+ * Opens the user's own record instead of the one in the link. If the link contained another person's id, shows a
+ * warning, because the user might confuse the two records.
  */
-export function openOwnRecord(KIV: Kiv, userid: Id | null | undefined, openRecord: () => void): void {
+export function openOwnRecordInstead(KIV: Kiv, userid: Id | null | undefined, openRecord: () => void): void {
   const route = KIV.getCurrentRoute();
   openRecord();
   if (empty(userid)) return;
@@ -89,8 +91,8 @@ export function openOwnRecord(KIV: Kiv, userid: Id | null | undefined, openRecor
 const PROTECTED_ROUTE_STORAGE_KEY = "healthRecordAwaitingCode";
 
 /**
- * Saves the current page and its history state. The page opens after the code or password was confirmed, even if the
- * user had to sign in again.
+ * Saves the current page and its history state, so that `openProtectedRoute` can open the page after the code or
+ * password was confirmed, even if the user had to sign in again.
  */
 export function saveProtectedRoute(KIV: Kiv, userid: Id | null): void {
   const { state } = window.history;
@@ -172,7 +174,7 @@ export function isDossierAccessValid(KIV: Kiv, userid: Id | null | undefined): b
  */
 export function lockExpiredRecord(KIV: Kiv): boolean {
   const route = KIV.getCurrentRoute() ?? "";
-  const [, userid] = OPEN_RECORD_ROUTE_PATTERN.exec(route) ?? [];
+  const [, userid] = UNLOCKED_RECORD_ROUTE_PATTERN.exec(route) ?? [];
   const state = getHealthRecordAccessState(KIV, userid);
   const step = getNextAccessStep(state);
   // A used one-time pass has no confirmation time, so a record that it has opened does not expire.

@@ -1,4 +1,4 @@
-/** Constants of both versions of the health record. Their values only distinguish them. */
+/** Constants of the older and the newer pages of the health record. */
 
 /** Whether a document can be opened. */
 export const DOCUMENT_OPENABLE_TYPE = "DOCUMENT_OPENABLE_TYPE";
@@ -9,7 +9,7 @@ export const DOCUMENT_NOT_DOWNLOADABLE_TYPE = "DOCUMENT_NOT_DOWNLOADABLE_TYPE";
 export const BIOMETRICS_INACTIVE = 0;
 export const BIOMETRICS_ACTIVE = 1;
 export const BIOMETRICS_DECLINED = 2;
-/** Never stored: the device has not recognised the user on this page. */
+/** The device has not recognised the user on this page. This value is never stored. */
 export const BIOMETRICS_NOT_PASSED = 3;
 
 /** Length of new passcodes in the newer pages, and the minimum length of older ones. */

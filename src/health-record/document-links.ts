@@ -10,7 +10,7 @@ import { t } from "../translations/translator.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { encodeFormData } from "../utilities/query.ts";
 
-/** A token with the id of its document, because it opens only that one. */
+/** A token that opens only the document with this id. */
 export interface DocumentToken extends AccessToken {
   downloadid: Id;
 }
@@ -23,14 +23,14 @@ const address = (KIV: Kiv, accessPoint: "download_document" | "download_file", q
 };
 
 /** The timeout is long, because the file may have to be loaded from the clinic's own system first. */
-const CHECK_TIMEOUT_MS = 60_000;
+const FILE_CHECK_TIMEOUT_MS = 60_000;
 
 /**
  * Checks the file before its URL replaces the app. Otherwise an error would show an empty page without a back button.
  */
 async function isFileAvailable(url: string): Promise<boolean> {
   const request = new AbortController();
-  const timer = setTimeout(() => request.abort(), CHECK_TIMEOUT_MS);
+  const timer = setTimeout(() => request.abort(), FILE_CHECK_TIMEOUT_MS);
   try {
     const response = await fetch(`${url}&readonly=1`, { headers: { Range: "bytes=0-0" }, signal: request.signal });
     return response.ok;
@@ -43,7 +43,7 @@ async function isFileAvailable(url: string): Promise<boolean> {
   }
 }
 
-/** URLs of documents. They contain a token, so they need no session. */
+/** Creates and opens URLs of documents. The URLs contain a token, so they need no session. */
 export const DocumentLinks = {
   /** Rejects if the platform gives no token. The page then offers a retry. */
   async getDocumentToken(KIV: Kiv, downloadid: Id, force = false): Promise<DocumentToken> {

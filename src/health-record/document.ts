@@ -15,7 +15,10 @@ export interface DossierDocumentFields {
   /** A file type such as "pdf", or a MIME type. */
   type?: string;
   filename?: string;
-  /** Empty as long as the file is only in the clinic's own system. Only used to check that, never opened. */
+  /**
+   * Empty as long as the file is only in the clinic's own system. This URL is never opened, the app only checks whether
+   * it exists.
+   */
   url?: string | null;
   /** 0 medical report, 1 invoice, 2 diagnostic image, 3 generic, 4 prescription. */
   category?: string | number;
@@ -48,13 +51,17 @@ export const getDocumentName = ({ description, category_description }: DossierDo
 export const getFirstDocumentName = ([firstDocument]: DossierDocumentFields[] = []): string =>
   firstDocument ? getDocumentName(firstDocument) : t("KIV Generic Document");
 
-/** Whether the clinic has received the payment, it was submitted, or it is still due. */
+/**
+ * "paid": the clinic has received the payment. "submitted": the payment is not confirmed yet. "due": the patient still
+ * has to pay. "none": there is nothing to pay.
+ */
 export type DocumentPaymentStatus = "paid" | "submitted" | "due" | "none";
 
 export function getDocumentPaymentStatus(document: DossierDocumentFields): DocumentPaymentStatus {
   if (!(Number(document.payment_required) > 0) || isFreeOfCharge(document.price)) return "none";
   if (isPaymentReceived(document)) return "paid";
-  // After a refund the document can be paid again, unless it is still available to the patient.
+  // After a refund the patient has nothing to pay as long as the document is still available. Otherwise the document
+  // can be paid for again.
   if (isPaymentRefunded(document) && !empty(document.is_downloadable)) return "none";
   return isPaymentSubmitted(document) ? "submitted" : "due";
 }
@@ -114,7 +121,7 @@ const isPdf = ({ type = "" }: Pick<DossierDocumentFields, "type">): boolean =>
   ["pdf", "application/pdf"].includes(type.toLowerCase());
 
 /** Whether all browsers can show this type of image. TIFF is not supported everywhere. */
-export const isImageType = (type = ""): boolean => /^(image\/)?(jpe?g|png|gif|bmp|webp)$/i.test(type);
+export const isWebImageType = (type = ""): boolean => /^(image\/)?(jpe?g|png|gif|bmp|webp)$/i.test(type);
 
 export const canShowDocumentInApp = (document: Pick<DossierDocumentFields, "type">): boolean =>
-  isPdf(document) || isImageType(document.type);
+  isPdf(document) || isWebImageType(document.type);

@@ -1,9 +1,12 @@
 import type { Kiv } from "../core/kiv.ts";
 import { fileServiceSettings } from "../core/start/build-settings.ts";
-import { loadExternalScript } from "../services/provider-script.ts";
+import { loadExternalScript } from "../services/external-script.ts";
 import { share } from "../services/sharing.ts";
 
-/** Loads the Dropbox script if the clinic uses it. Returns whether files can be saved to Dropbox. */
+/**
+ * Loads the Dropbox script if `enabled` is true and the app has a Dropbox key. Returns whether files can be saved to
+ * Dropbox.
+ */
 export async function loadDropboxDropins(KIV: Kiv, enabled: boolean): Promise<boolean> {
   if (!enabled || !fileServiceSettings.scriptUrl || !fileServiceSettings.appKey) return false;
   if ("Dropbox" in window) return true;
@@ -15,6 +18,6 @@ export async function loadDropboxDropins(KIV: Kiv, enabled: boolean): Promise<bo
   );
 }
 
-/** Returns null if the browser cannot save to Dropbox. */
+/** Saves a file to Dropbox. Returns null if this is not possible, for example without the Dropbox script. */
 export const saveToDropbox = (KIV: Kiv, url: string, filename: string | undefined): null | undefined =>
   share.buildDropBoxSaveFunction(KIV, [{ url, filename: filename ?? "" }]);

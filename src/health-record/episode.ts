@@ -46,7 +46,7 @@ export function parseTag(tag: string): { label: string; image?: string } {
 }
 
 export interface EpisodeYearGroup<Episode> {
-  /** Empty for episodes without a date. */
+  /** Empty for the group of episodes without a date. */
   year: string;
   episodes: Episode[];
 }

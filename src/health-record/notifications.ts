@@ -17,13 +17,16 @@ export function getFamilyMemberName(KIV: Kiv, userid: Id | null): string {
   return relative ? getFullName(relative) : "";
 }
 
-/** Adds the family member's name, because documents of two children often have the same name. */
-export const addFamilyMemberName = (KIV: Kiv, userid: Id | null, subjectName: string): string =>
+/**
+ * Returns the name of a document or page with the family member's name, because documents of two children often have
+ * the same name.
+ */
+export const formatSubjectWithFamilyMember = (KIV: Kiv, userid: Id | null, subjectName: string): string =>
   [subjectName, getFamilyMemberName(KIV, userid)].filter(Boolean).join(", ");
 
 /**
- * Returns a text if the clinic lacks the data that would prove the user's identity. Only the clinic can add it. Returns
- * undefined for other errors.
+ * Returns the text for an error that means that the clinic lacks the data to verify the patient's identity. Only the
+ * clinic can add this data. Returns undefined for other errors.
  */
 export function getMissingIdentityDataText(KIV: Kiv, userid: Id | null, refusal: unknown): string | undefined {
   const { specific_error } = (refusal ?? {}) as { specific_error?: string };
@@ -32,11 +35,14 @@ export function getMissingIdentityDataText(KIV: Kiv, userid: Id | null, refusal:
   return name ? t("Dossier Missing Patient Datum: of relative", [name]) : t("Dossier Missing Patient Datum");
 }
 
-/** Creates the request context for the steps that open a health record. */
+/** Creates the request context for the steps that unlock a health record. */
 export const createAccessRequestContext = (KIV: Kiv, userid: Id | null): RequestContext =>
-  createRequestContext(KIV, { subjectName: addFamilyMemberName(KIV, userid, t("Dossier Page Dossier")) });
+  createRequestContext(KIV, { subjectName: formatSubjectWithFamilyMember(KIV, userid, t("Dossier Page Dossier")) });
 
-/** Notifies the user, also on another page, that something was done with a document. */
+/**
+ * Notifies the user, also on another page, that something was done with a document. Pages that show documents are then
+ * refreshed.
+ */
 export function notifyDocumentSuccess(
   KIV: Kiv,
   requestContext: RequestContext,

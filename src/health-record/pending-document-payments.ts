@@ -1,8 +1,8 @@
 import type { Kiv } from "../core/kiv.ts";
 import { invalidateData } from "../core/page/request-context.ts";
 import type { Id } from "../core/platform-data.ts";
+import { pollPayment } from "../services/payment-result.ts";
 import { buildPaymentKey, deletePendingPayment, findPendingPayment } from "../services/pending-payments.ts";
-import { pollPayment } from "../services/provider-return.ts";
 import { t } from "../translations/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { type DossierDocumentFields, getDocumentPaymentStatus } from "./document.ts";
@@ -12,7 +12,7 @@ import { getDownload } from "./requests.ts";
 const hasPendingPayment = (KIV: Kiv, { downloadid }: DossierDocumentFields): boolean =>
   findPendingPayment(KIV, buildPaymentKey("document", downloadid)) !== undefined;
 
-/** Whether a payment was started here that the clinic does not know yet. */
+/** Whether the patient has started to pay in this browser, and the clinic has not confirmed the payment yet. */
 export const isPaymentUnconfirmed = (KIV: Kiv, document: DossierDocumentFields): boolean =>
   ["due", "submitted"].includes(getDocumentPaymentStatus(document)) && hasPendingPayment(KIV, document);
 

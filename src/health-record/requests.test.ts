@@ -6,7 +6,7 @@ import type { RequestOptions } from "../core/requests/request-types.ts";
 import { NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
 import { fakeKiv } from "../core/testing.ts";
 import { notifyDocumentShared } from "./notifications.ts";
-import { createDocumentSharer, parseEpisodes, sendOnDemandDocumentRequest } from "./requests.ts";
+import { createDocumentSharer, handleEpisodesResponse, sendOnDemandDocumentRequest } from "./requests.ts";
 
 const noResponse = { result: "ERROR", exception: NO_RESPONSE_EXCEPTION, msg: "Not reachable" };
 
@@ -59,11 +59,11 @@ it.each([null, undefined, ""])("parses an episode whose documents, types and tex
     { episodeid: "1", downloads: emptyValue, description: null },
     { episodeid: "2", downloads: { 1: document } },
   ];
-  const response = { result: "OK", return: episodes } as unknown as Parameters<typeof parseEpisodes>[1];
+  const response = { result: "OK", return: episodes } as unknown as Parameters<typeof handleEpisodesResponse>[1];
   // The patient has just paid, and the clinic does not know yet.
   const stored = { "document/1": [{ step: "paid", ownerid: "7", startedAt: Date.now() }] };
   const KIV = fakeKiv({ querystring: {}, getLoggedUserId: () => "7", permanentLocalStorage: { get: () => stored } });
-  expect(parseEpisodes(KIV, response)).toMatchObject({
+  expect(handleEpisodesResponse(KIV, response)).toMatchObject({
     episodes: [{ downloads: [] }, { downloads: [{ downloadid: "1", type: "pdf", payment_status: 1 }] }],
   });
 });
@@ -75,10 +75,14 @@ it.each([
   [2, 2],
 ])("converts payment status %s to %s after the provider has reported a payment", (payment_status, shown) => {
   const downloads = [{ downloadid: "1", payment_status }];
-  const response = { result: "OK", return: [{ episodeid: "2", downloads }] } as Parameters<typeof parseEpisodes>[1];
+  const response = { result: "OK", return: [{ episodeid: "2", downloads }] } as Parameters<
+    typeof handleEpisodesResponse
+  >[1];
   const stored = { "document/1": [{ step: "paid", ownerid: "7", startedAt: Date.now() }] };
   const KIV = fakeKiv({ querystring: {}, getLoggedUserId: () => "7", permanentLocalStorage: { get: () => stored } });
-  expect(parseEpisodes(KIV, response)).toMatchObject({ episodes: [{ downloads: [{ payment_status: shown }] }] });
+  expect(handleEpisodesResponse(KIV, response)).toMatchObject({
+    episodes: [{ downloads: [{ payment_status: shown }] }],
+  });
 });
 
 it("notifies the user on another page about a new link, which can be copied from the message", async () => {

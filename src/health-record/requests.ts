@@ -13,8 +13,8 @@ import { getExceptionMessage } from "../core/requests/response-check.ts";
 import { applyPendingPayment } from "../records/apply-pending-payment.ts";
 import { isPaymentSubmitted } from "../records/reservation-status.ts";
 import { requireOkResponse } from "../records/response-result.ts";
+import { savePaymentResultFromUrl } from "../services/payment-result.ts";
 import { buildPaymentKey } from "../services/pending-payments.ts";
-import { takePaymentResult } from "../services/provider-return.ts";
 import { type SharedDocument, share } from "../services/sharing.ts";
 import { handleAppWideError } from "../shell/response-errors.ts";
 import { t } from "../translations/translator.ts";
@@ -38,11 +38,11 @@ function parseDocument(document: DossierDocumentFields): DossierDocumentFields {
   return { ...others, type: type || /\.(\w+)$/.exec(others.filename ?? "")?.[1] };
 }
 
-const parseEpisode = (KIV: Kiv, episode: EpisodeFields): EpisodeFields => ({
+const parseEpisodeAndApplyPayments = (KIV: Kiv, episode: EpisodeFields): EpisodeFields => ({
   ...omitNullFields(episode),
   downloads: getNestedItems(episode.downloads).map((document) => {
     const key = buildPaymentKey("document", document.downloadid);
-    takePaymentResult(KIV, key);
+    savePaymentResultFromUrl(KIV, key);
     const parsedDocument = parseDocument(document);
     return applyPendingPayment(KIV, key, parsedDocument, !isPaymentSubmitted(parsedDocument));
   }),
@@ -55,9 +55,9 @@ const parseDocumentResponse = (
 
 type EpisodesResult =
   | { state: "ready"; episodes: EpisodeFields[] }
-  /** A code has to be confirmed in this session first. */
+  /** The user has to confirm a one-time code first. */
   | { state: "code" }
-  /** The user can retry. Without `msg`, another page has opened. */
+  /** `msg` is the error message. Without `msg`, another page has opened, for example the sign-in. */
   | { state: "failed"; msg?: string };
 
 /**
@@ -79,13 +79,19 @@ export const fetchEpisodesRequest = (
     background,
   });
 
-/** Parses a response with episodes. If the session has expired, the sign-in opens. */
-export function parseEpisodes(KIV: Kiv, response: ResponseEnvelope<ListReturn<EpisodeFields>>): EpisodesResult {
+/** Parses the response with a person's episodes. If the session has expired, opens the sign-in. */
+export function handleEpisodesResponse(
+  KIV: Kiv,
+  response: ResponseEnvelope<ListReturn<EpisodeFields>>,
+): EpisodesResult {
   if (response.exception === "VELQUIN_DOSSIER_OTP_NOT_VERIFIED") return { state: "code" };
   if (handleAppWideError(KIV, response)) return { state: "failed" };
   if (response.result === "EXCEPTION") return { state: "failed", msg: getExceptionMessage(KIV, response) };
   if (response.result !== "OK") return { state: "failed", msg: response.msg };
-  return { state: "ready", episodes: getResponseItems(response.return).map((episode) => parseEpisode(KIV, episode)) };
+  return {
+    state: "ready",
+    episodes: getResponseItems(response.return).map((episode) => parseEpisodeAndApplyPayments(KIV, episode)),
+  };
 }
 
 /**
@@ -95,7 +101,7 @@ export function parseEpisodes(KIV: Kiv, response: ResponseEnvelope<ListReturn<Ep
 export async function refreshEpisodes(KIV: Kiv, userid: Id): Promise<EpisodeFields[] | undefined> {
   if (!KIV.isLoggedIn() || getNextAccessStep(getHealthRecordAccessState(KIV, userid))) return undefined;
   const response = await fetchEpisodesRequest(KIV, userid, { nocache: 1 }, false, true);
-  const outcome = response.result === "OK" ? parseEpisodes(KIV, response) : undefined;
+  const outcome = response.result === "OK" ? handleEpisodesResponse(KIV, response) : undefined;
   return outcome?.state === "ready" ? outcome.episodes : undefined;
 }
 
@@ -141,8 +147,9 @@ const CONTENT_POLL_INTERVAL_MS = 15_000;
 const CONTENT_TIMEOUT_MS = 60_000;
 
 /**
- * Loads a document's file from the clinic's own system, and polls until it has arrived. Rejects after the timeout. Call
- * `halt` when the page closes, to stop the polling.
+ * Asks the platform to load a document's file from the clinic's own system, and polls until the file has arrived.
+ * `content` then resolves with the document's data, and rejects after the timeout. Call `stopFetching` when the page
+ * closes.
  */
 export function fetchDocumentContent(KIV: Kiv, document: DossierDocumentFields, userid: Id) {
   KIV.ajaxRest({
@@ -179,7 +186,7 @@ export const validateDocument = (
     false,
   ).then(parseDocumentResponse);
 
-async function searchShares(KIV: Kiv, downloadid: Id, userid: Id): Promise<DocumentSharing[] | undefined> {
+async function fetchSharesOrUndefined(KIV: Kiv, downloadid: Id, userid: Id): Promise<DocumentSharing[] | undefined> {
   const response = await KIV.ajaxRest<ListReturn<DocumentSharing>>({
     searchPath: downloads(downloadid, "/shares"),
     querystring: { userid },
@@ -191,7 +198,7 @@ async function searchShares(KIV: Kiv, downloadid: Id, userid: Id): Promise<Docum
 
 /** Returns an empty list after an error, without a message, because the document itself is still shown. */
 export const fetchShares = async (KIV: Kiv, downloadid: Id, userid: Id): Promise<DocumentSharing[]> =>
-  (await searchShares(KIV, downloadid, userid)) ?? [];
+  (await fetchSharesOrUndefined(KIV, downloadid, userid)) ?? [];
 
 export interface ShareResponse extends ResponseEnvelope {
   download_sharing_link?: string;
@@ -202,7 +209,7 @@ export interface ShareResponse extends ResponseEnvelope {
  * list of shares shows whether it was sent, so that nobody gets the same document twice.
  */
 export function createDocumentSharer(KIV: Kiv, downloadid: Id, userid: Id) {
-  const fetchCurrentShares = () => searchShares(KIV, downloadid, userid);
+  const fetchCurrentShares = () => fetchSharesOrUndefined(KIV, downloadid, userid);
   const previousSharesRequest = fetchCurrentShares();
   return async (
     data: SharedDocument,

@@ -25,7 +25,7 @@ export const isDossierParentsPrivacyPolicyShown = (KIV: Kiv) =>
   KIV.config.isSettingOn("showDossierParentsPrivacyPolicy");
 export const getParentsDossierMode = (KIV: Kiv) => KIV.config.getInstanceConfig("parentsDossierEnabled");
 export const isParentsDossierEnabled = (KIV: Kiv): boolean => !empty(getParentsDossierMode(KIV));
-/** Family members' records are updated manually, with the id of a new result. */
+/** Whether users update the records of family members themselves, by entering the id of a new result. */
 export const isParentsDossierManualUpdate = (KIV: Kiv): boolean => Number(getParentsDossierMode(KIV)) === 2;
 export const isBiometricRecognitionEnabled = (KIV: Kiv): boolean =>
   KIV.config.isSettingOn("enableBiometricRecognition");

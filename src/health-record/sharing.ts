@@ -19,7 +19,7 @@ export interface DocumentSharing {
 export const filterEmailShares = (shares: DocumentSharing[]): DocumentSharing[] =>
   shares.filter(({ email }) => !empty(email));
 
-/** The share is closed after this number of wrong passcodes. */
+/** After this number of wrong passcodes, the shared link no longer opens. */
 const MAX_WRONG_PASSCODES = 3;
 
 export function isShareActive(share: DocumentSharing): boolean {

@@ -6,26 +6,29 @@ import { t } from "../translations/translator.ts";
 import { lockExpiredRecord } from "./access.ts";
 import { DocumentLinks, type DocumentToken } from "./document-links.ts";
 
-interface TokenOptions {
+interface DocumentTokenOptions {
   /** A token that another page has already fetched. It is only valid for its own document. */
   initialToken?: DocumentToken | null;
   onToken?(token: DocumentToken): void;
 }
 
-interface DocumentAccess {
+interface DocumentTokenResult {
   /** Undefined while loading, or after the token has expired. */
   token?: string;
   isLoading: boolean;
-  /** The platform gives no token. */
+  /** The last request for a token has failed. */
   isRefused: boolean;
   /** Runs the action with the token. If the token has expired, a dialog offers a new one instead. */
-  withToken(action: (token: string) => void): void;
+  runWithToken(action: (token: string) => void): void;
   renew(): Promise<void>;
   dialog: ReactNode;
 }
 
 /** Fetches the token of the shown document in advance, because browsers only open a new tab directly after a click. */
-export function useDocumentToken(downloadid: Id, { initialToken, onToken }: TokenOptions = {}): DocumentAccess {
+export function useDocumentToken(
+  downloadid: Id,
+  { initialToken, onToken }: DocumentTokenOptions = {},
+): DocumentTokenResult {
   const KIV = useKiv();
   const [isDialogOpen, setIsDialogOpen] = useState(false);
   const [isLoading, setIsLoading] = useState(false);
@@ -66,7 +69,7 @@ export function useDocumentToken(downloadid: Id, { initialToken, onToken }: Toke
     token: currentToken && String(currentToken.downloadid) === String(downloadid) ? currentToken.token : undefined,
     isLoading,
     isRefused,
-    withToken(action) {
+    runWithToken(action) {
       if (lockExpiredRecord(KIV)) return;
       if (isUsable(currentToken)) action(currentToken.token);
       else setIsDialogOpen(true);
@@ -81,7 +84,7 @@ export function useDocumentToken(downloadid: Id, { initialToken, onToken }: Toke
           KIV.execute("KIV:clearAlert");
           void fetchToken(true);
         }}
-        // If no token is available, the dialog can be closed, so that the user can go back.
+        // After a failed request the dialog can be closed, so that the user can leave the page.
         onCancel={isRefused ? () => setIsDialogOpen(false) : undefined}
       />
     ),

@@ -5,7 +5,7 @@ import { setDossierAuth } from "../core/session/dossier-auth.ts";
 import { getLoggedHealthRecordUser } from "../records/health-record-user.ts";
 import { handleAppWideError } from "../shell/response-errors.ts";
 import { t } from "../translations/translator.ts";
-import { neverSettles } from "../utilities/promises.ts";
+import { waitForever } from "../utilities/promises.ts";
 import { getDossierAuth } from "./access.ts";
 import { BIOMETRICS_ACTIVE } from "./constants.ts";
 
@@ -44,7 +44,7 @@ export async function confirmDossierOtp(KIV: Kiv, code: string, userid: Id, isFo
     // Does nothing if the user has opened another page meanwhile.
     if (KIV.getCurrentRoute() === route)
       KIV.changePage("profile", "profile/advanced_options", { alert: { type, msg } });
-    return neverSettles<true>();
+    return waitForever<true>();
   };
 
   if (!code) {

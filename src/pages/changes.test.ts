@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { type ChangeKind, submitChange } from "../core/page/change-tracker.ts";
 import { pendingChanges } from "../core/page/pending-changes.ts";
 import { fakeKivWithSession } from "../core/session/session-testing.ts";
-import { changeKinds } from "./changes.ts";
+import { changeKindLoaders } from "./changes.ts";
 
 vi.mock("../translations/translator.ts", async (load) => ({
   ...(await load<object>()),
@@ -11,7 +11,7 @@ vi.mock("../translations/translator.ts", async (load) => ({
 
 it("lists every kind of change under its own name", async () => {
   const kindNames = await Promise.all(
-    Object.entries(changeKinds).map(async ([name, load]) => [name, (await load()).name]),
+    Object.entries(changeKindLoaders).map(async ([name, load]) => [name, (await load()).name]),
   );
   expect(kindNames.filter(([name, kindName]) => name !== kindName)).toEqual([]);
 
@@ -27,8 +27,8 @@ it("lists every kind of change under its own name", async () => {
   const isKind = (value: unknown): value is ChangeKind<never> =>
     typeof (value as ChangeKind<never>)?.check === "function";
   const exportedNames = modules.flatMap((code) => Object.values(code).filter(isKind)).map(({ name }) => name);
-  expect(exportedNames.filter((name) => !(name in changeKinds))).toEqual([]);
-  expect(exportedNames.length).toBeGreaterThanOrEqual(Object.keys(changeKinds).length);
+  expect(exportedNames.filter((name) => !(name in changeKindLoaders))).toEqual([]);
+  expect(exportedNames.length).toBeGreaterThanOrEqual(Object.keys(changeKindLoaders).length);
 });
 
 const insuranceCard = { policy_subscriptionid: 4, insuranceid: 5, number: "12" };
@@ -153,7 +153,7 @@ describe("a change without a response", () => {
     KIV.ajaxRest = (async () =>
       platformRecord ? { result: "OK", return: platformRecord } : noResponse) as typeof KIV.ajaxRest;
     KIV.commands.setHandlers({ "KIV:alert": (alert) => void shownAlerts.push(alert?.type) });
-    const kind = (await changeKinds[name]?.()) as unknown as ChangeKind<object>;
+    const kind = (await changeKindLoaders[name]?.()) as unknown as ChangeKind<object>;
     const send = async () => noResponse as never;
     const sending = submitChange(KIV, kind, { subject: "it", subjectName: "It", data: structuredClone(data), send });
     await vi.advanceTimersByTimeAsync(3000);

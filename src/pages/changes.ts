@@ -3,9 +3,10 @@ import { type ChangeKind, type ChangeKindLoaders, resumePendingChanges } from ".
 import { loadPageTranslations } from "../translations/translator.ts";
 
 /**
- * Maps names to functions that import the kind of change with that name. With `page`, its translations are loaded too.
+ * Creates a function for each name, which imports the change kind with that name. With `page`, the page's translations
+ * are loaded too.
  */
-const createKindLoaders = <Name extends string>(
+const createChangeKindLoaders = <Name extends string>(
   importKinds: () => Promise<Record<Name, ChangeKind<never>>>,
   names: Name[],
   page?: string,
@@ -20,9 +21,12 @@ const createKindLoaders = <Name extends string>(
     ]),
   );
 
-/** All kinds of changes by name. After a reload, the app finds the kind of an interrupted change here. */
-export const changeKinds: ChangeKindLoaders = {
-  ...createKindLoaders(
+/**
+ * Functions that import the kinds of changes, by name. After a reload, the app finds the kind of an interrupted change
+ * here.
+ */
+export const changeKindLoaders: ChangeKindLoaders = {
+  ...createChangeKindLoaders(
     () => import("../records/appointment-changes.ts"),
     [
       "cancellationChange",
@@ -33,30 +37,30 @@ export const changeKinds: ChangeKindLoaders = {
       "clinicRequestChange",
     ],
   ),
-  ...createKindLoaders(() => import("../scheduling/reschedule-change.ts"), ["rescheduleChange"]),
-  ...createKindLoaders(() => import("./booking/index.ts"), ["sentBookingChange"]),
-  ...createKindLoaders(() => import("../core/device/checkin-request.ts"), ["checkinChange"]),
-  ...createKindLoaders(
+  ...createChangeKindLoaders(() => import("../scheduling/reschedule-change.ts"), ["rescheduleChange"]),
+  ...createChangeKindLoaders(() => import("./booking/index.ts"), ["sentBookingChange"]),
+  ...createChangeKindLoaders(() => import("../core/device/checkin-request.ts"), ["checkinChange"]),
+  ...createChangeKindLoaders(
     () => import("../kit/clinic/document-changes.ts"),
     ["newDocumentChange", "removedDocumentChange"],
   ),
-  ...createKindLoaders(
+  ...createChangeKindLoaders(
     () => import("./agenda/summary/note-changes.ts"),
     ["newNoteChange", "editedNoteChange", "removedNoteChange"],
     "agenda",
   ),
-  ...createKindLoaders(
+  ...createChangeKindLoaders(
     () => import("./profile/relatives/family-changes.ts"),
     ["newFamilyMemberChange", "removedFamilyMemberChange"],
     "profile",
   ),
-  ...createKindLoaders(() => import("./profile/admin/new-patient-change.ts"), ["newPatientChange"], "profile"),
-  ...createKindLoaders(
+  ...createChangeKindLoaders(() => import("./profile/admin/new-patient-change.ts"), ["newPatientChange"], "profile"),
+  ...createChangeKindLoaders(
     () => import("./profile/registration/registration-changes.ts"),
     ["newAccountChange", "oneTimeUserChange"],
     "profile",
   ),
-  ...createKindLoaders(
+  ...createChangeKindLoaders(
     () => import("./profile/profile-changes.ts"),
     [
       "ownDataChange",
@@ -69,29 +73,29 @@ export const changeKinds: ChangeKindLoaders = {
     ],
     "profile",
   ),
-  ...createKindLoaders(
+  ...createChangeKindLoaders(
     () => import("./profile/advanced-options/removal-request.ts"),
     ["removalRequestChange"],
     "profile",
   ),
-  ...createKindLoaders(() => import("./notifications/swap-appointments.ts"), ["swapChange"], "notifications"),
-  ...createKindLoaders(
+  ...createChangeKindLoaders(() => import("./notifications/swap-appointments.ts"), ["swapChange"], "notifications"),
+  ...createChangeKindLoaders(
     () => import("./talk_doctor/changes.ts"),
     ["newQuestionChange", "newMessageChange", "closedIssueChange"],
     "talk_doctor",
   ),
-  ...createKindLoaders(() => import("./contactus/changes.ts"), ["supportMessageChange"], "contactus"),
-  ...createKindLoaders(
+  ...createChangeKindLoaders(() => import("./contactus/changes.ts"), ["supportMessageChange"], "contactus"),
+  ...createChangeKindLoaders(
     () => import("../records/payment-cards.ts"),
     ["newPaymentCardChange", "removedPaymentCardChange"],
     "payment",
   ),
-  ...createKindLoaders(() => import("./payment/changes.ts"), ["paymentChange"], "payment"),
-  ...createKindLoaders(
+  ...createChangeKindLoaders(() => import("./payment/changes.ts"), ["paymentChange"], "payment"),
+  ...createChangeKindLoaders(
     () => import("./booking/policies/card-changes.ts"),
     ["newCardChange", "cardPhotosChange", "removedCardChange"],
   ),
-  ...createKindLoaders(() => import("./find_doctor/doctor/favourite-change.ts"), ["favouriteChange"]),
+  ...createChangeKindLoaders(() => import("./find_doctor/doctor/favourite-change.ts"), ["favouriteChange"]),
 };
 
-export const resumeInterruptedChanges = (KIV: Kiv): Promise<void> => resumePendingChanges(KIV, changeKinds);
+export const checkChangesAfterReload = (KIV: Kiv): Promise<void> => resumePendingChanges(KIV, changeKindLoaders);

@@ -9,22 +9,22 @@ import {
   canManagePrivacy,
   canSeeProfile,
   createDownloadsOpener,
-  getBlogOpener,
-  hasContactDetails,
+  getExternalBlogOpener,
+  hasClinicContactDetails,
   hasFamilyMembers,
-  hasHealthRecord,
+  isHealthRecordEnabled,
   isProfileHidden,
   shouldOfferSignIn,
   shouldOpenAgenda,
 } from "./menu-links.ts";
 
 /** Loads the newer search page with its own translations. */
-async function loadNewSearch() {
+async function loadNewerSearchPage() {
   const [code] = await Promise.all([import("./new-search/index.ts"), loadPageTranslations("new-search")]);
   return code;
 }
 
-const hasOwnAppointments = (KIV: Kiv) => !KIV.isKioskKiv() && !KIV.isOneTimeUser();
+const canOpenOwnAppointments = (KIV: Kiv) => !KIV.isKioskKiv() && !KIV.isOneTimeUser();
 
 /** Loads the older or the newer health record. Both use the same translations. */
 async function loadHealthRecord(KIV: Kiv) {
@@ -33,24 +33,24 @@ async function loadHealthRecord(KIV: Kiv) {
   return code;
 }
 
-/** Adds the translations that all staff pages share. */
-async function withStaffTranslations<Code>(codeImport: Promise<Code>): Promise<Code> {
+/** Waits for the page's code, and loads the translations that all staff pages share. */
+async function loadWithStaffTranslations<Code>(codeImport: Promise<Code>): Promise<Code> {
   const [code] = await Promise.all([codeImport, loadPageTranslations("staff")]);
   return code;
 }
 
 /**
- * Prepares a page for staff. The first call loads the code. Later calls run at once, so that staff can start typing
- * immediately.
+ * Prepares a page for staff. The first call loads the code and replaces this function. Later calls run at once, so that
+ * staff can start typing immediately.
  */
-let prepareStaffPage: Page["prepare"] = (KIV) =>
+let currentPrepareStaffPage: Page["prepare"] = (KIV) =>
   KIV.isAdminLoggedIn()
-    ? withStaffTranslations(import("../staff/phone-calls.ts")).then((code) => {
-        prepareStaffPage = code.prepareStaffPage;
-        return prepareStaffPage(KIV);
+    ? loadWithStaffTranslations(import("../staff/phone-calls.ts")).then((code) => {
+        currentPrepareStaffPage = code.prepareStaffPage;
+        return currentPrepareStaffPage(KIV);
       })
     : undefined;
-const prepareForStaff: Page["prepare"] = (KIV) => prepareStaffPage?.(KIV);
+const preparePageForStaff: Page["prepare"] = (KIV) => currentPrepareStaffPage?.(KIV);
 
 /**
  * All pages, with everything that the rest of the app needs to know about them. The start page is the first one in this
@@ -58,8 +58,8 @@ const prepareForStaff: Page["prepare"] = (KIV) => prepareStaffPage?.(KIV);
  */
 export const pages: PageTable = {
   search: {
-    load: (KIV) => (usesNewerPage(KIV, "search") ? loadNewSearch() : import("./search/index.ts")),
-    prepare: prepareForStaff,
+    load: (KIV) => (usesNewerPage(KIV, "search") ? loadNewerSearchPage() : import("./search/index.ts")),
+    prepare: preparePageForStaff,
     menu: { search: "" },
     links: [
       {
@@ -78,7 +78,7 @@ export const pages: PageTable = {
     links: [
       {
         config: "myReservations",
-        isLinkShown: (KIV) => hasOwnAppointments(KIV) && !shouldOpenAgenda(KIV),
+        isLinkShown: (KIV) => canOpenOwnAppointments(KIV) && !shouldOpenAgenda(KIV),
         menus: ["main"],
         position: 30,
         label: "Appointments",
@@ -107,12 +107,12 @@ export const pages: PageTable = {
     routesBeforeSignIn: ["reservations*/print*"],
   },
   agenda: {
-    load: () => withStaffTranslations(import("./agenda/index.ts")),
-    prepare: prepareForStaff,
+    load: () => loadWithStaffTranslations(import("./agenda/index.ts")),
+    prepare: preparePageForStaff,
     links: [
       {
         config: "myReservations",
-        isLinkShown: (KIV) => hasOwnAppointments(KIV) && shouldOpenAgenda(KIV),
+        isLinkShown: (KIV) => canOpenOwnAppointments(KIV) && shouldOpenAgenda(KIV),
         menus: ["main"],
         position: 30,
         label: "Appointments",
@@ -123,8 +123,8 @@ export const pages: PageTable = {
     backTitle: "Kiv Appointments",
   },
   patients: {
-    load: () => withStaffTranslations(import("./patients/index.ts")),
-    prepare: prepareForStaff,
+    load: () => loadWithStaffTranslations(import("./patients/index.ts")),
+    prepare: preparePageForStaff,
     menu: { patients: "patients" },
     links: [
       {
@@ -145,7 +145,7 @@ export const pages: PageTable = {
     links: [
       {
         config: "dossier",
-        isLinkShown: hasHealthRecord,
+        isLinkShown: isHealthRecordEnabled,
         menus: ["main"],
         position: 60,
         label: "Dossier Page Dossier",
@@ -171,7 +171,8 @@ export const pages: PageTable = {
     links: [
       {
         config: "downloads",
-        isLinkShown: (KIV) => !hasHealthRecord(KIV) && !empty(KIV.config.getInstanceConfig("defaultDownloadsPath")),
+        isLinkShown: (KIV) =>
+          !isHealthRecordEnabled(KIV) && !empty(KIV.config.getInstanceConfig("defaultDownloadsPath")),
         menus: ["main"],
         position: 60,
         label: "Medical Results",
@@ -254,9 +255,10 @@ export const pages: PageTable = {
         label: "App Menu Blog",
         icon: "qv-icon-comments-alt qv-customer-icon-blog",
         isExternalPage: true,
-        // Not on a kiosk, because the external site would stay open for the next visitor.
-        isLinkShown: (KIV) => !KIV.isKioskKiv() || !getBlogOpener(KIV),
-        open: getBlogOpener,
+        // Hides the link on a kiosk if the blog opens in a new window, because that window would stay open for the next
+        // visitor.
+        isLinkShown: (KIV) => !KIV.isKioskKiv() || !getExternalBlogOpener(KIV),
+        open: getExternalBlogOpener,
       },
     ],
     backTitle: "App Menu Blog",
@@ -292,7 +294,7 @@ export const pages: PageTable = {
       {
         config: "profile",
         ignoresClinicMenu: true,
-        // Not for staff, because they have no consents and the page would redirect them.
+        // Hides the link for staff, because they have no consents, so the page would redirect them.
         isLinkShown: (KIV) => isProfileHidden(KIV) && !KIV.isAdminLoggedIn(),
         menus: ["phone"],
         position: 110,
@@ -352,7 +354,8 @@ export const pages: PageTable = {
       "profile/renew-password*",
       "profile/update_privacy*",
     ],
-    // These pages may open without a sign-in. If they require one, they say why.
+    // Visitors can open these pages even if the clinic requires a sign-in first. If one of the pages needs a sign-in,
+    // the page itself says why.
     routesBeforeSignIn: [
       "profile/register",
       "profile/ot_registration",
@@ -367,7 +370,7 @@ export const pages: PageTable = {
     links: [
       {
         config: "info",
-        isLinkShown: hasContactDetails,
+        isLinkShown: hasClinicContactDetails,
         menus: ["phone"],
         position: 100,
         label: "Menu info",
@@ -392,12 +395,13 @@ export const pages: PageTable = {
   // The clinic's menu does not contain the following pages, so it cannot restrict them.
   availabilities: {
     load: () => import("./availabilities/index.ts"),
-    prepare: prepareForStaff,
+    prepare: preparePageForStaff,
     backTitle: "KIV Change Search",
     backTitles: {
       "*summary*": "KIV Summary Back To Availabilities",
       "*/request/*": "KIV Summary Back To Availabilities",
-      // The URL of a search contains every field, even an empty `reservationid`.
+      // An empty `reservationid` belongs to a normal search, because the URL of a search contains every field. With a
+      // value, an appointment is being rescheduled.
       "*reservationid%3D": "KIV Change Search",
       "*reservationid%3D%26*": "KIV Change Search",
       "*reservationid*": "Go Back",
@@ -469,7 +473,7 @@ export const pages: PageTable = {
   },
   prescriptions: {
     load: () => import("./prescriptions/index.ts"),
-    prepare: prepareForStaff,
+    prepare: preparePageForStaff,
     backTitle: "App Title Searching",
   },
   talk_doctor: {
@@ -497,9 +501,9 @@ export const pages: PageTable = {
   },
 };
 
-/** Parts of pages that other pages show too. The key is the member of the application object that loads the part. */
+/** Parts of pages that other pages show too, by the name of the `KIV` member that loads the part. */
 export const widgets: WidgetImports = {
-  loadVoipWidget: () => withStaffTranslations(import("./voip-widget/index.ts")),
+  loadVoipWidget: () => loadWithStaffTranslations(import("./voip-widget/index.ts")),
   loadPolicySelect: () => import("./booking/policy-select/index.ts"),
   loadTemplatePages: async () => {
     const [code] = await Promise.all([

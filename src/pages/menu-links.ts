@@ -15,17 +15,20 @@ declare module "../core/config/instance-settings.ts" {
 export const shouldOpenAgenda = (KIV: Kiv): boolean =>
   KIV.isAdminLoggedIn() && !empty(KIV.getLoggedUserDataField("is_allowed_to_access_my_reservations_page"));
 
-export const hasHealthRecord = (KIV: Kiv): boolean => KIV.config.isSettingOn("personalHealthRecord");
+export const isHealthRecordEnabled = (KIV: Kiv): boolean => KIV.config.isSettingOn("personalHealthRecord");
 
 export const canSeeProfile = (KIV: Kiv): boolean => KIV.TM.isMenuPageVisibileForUserRole("profile");
 
-/** The profile page is hidden for this user, so the phone's menu links to its parts instead. */
+/**
+ * Returns whether the profile page is hidden for this signed-in user. The phone's menu then links to parts of the
+ * profile instead.
+ */
 export const isProfileHidden = (KIV: Kiv): boolean => KIV.isLoggedIn() && !canSeeProfile(KIV) && !KIV.isOneTimeUser();
 
 export const shouldOfferSignIn = (KIV: Kiv): boolean =>
   !KIV.isLoggedIn() && !KIV.config.isSettingOn("disableLogin", true);
 
-export const hasContactDetails = ({ config }: Kiv): boolean =>
+export const hasClinicContactDetails = ({ config }: Kiv): boolean =>
   Boolean(config.getInstanceConfig("kivContactsDescription") || config.getInstanceConfig("adminPhone"));
 
 export const hasFamilyMembers = (KIV: Kiv): boolean =>
@@ -43,7 +46,7 @@ export const createDownloadsOpener = (KIV: Kiv) => () => {
   else KIV.changePage("downloads");
 };
 
-export function getBlogOpener(KIV: Kiv): (() => unknown) | null {
+export function getExternalBlogOpener(KIV: Kiv): (() => unknown) | null {
   if (!KIV.TM.getMenuPageCustomValue("blog", "blogOpenExternal")) return null;
   return () => window.open(KIV.TM.getMenuPageUrl("blog"), "_system", "noopener");
 }

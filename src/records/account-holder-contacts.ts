@@ -6,10 +6,10 @@ const CONTACT_FIELDS = ["phone", "email", "hometel"] as const;
 export const pickContactFields = (holder: UserFields): Partial<UserFields> =>
   Object.fromEntries(CONTACT_FIELDS.map((name) => [name, holder[name]]));
 
-/** Adds the account holder's contacts to a family member's record, where the family member has none. */
-export const addAccountHolderContacts = (holder: UserFields | undefined, relative: UserFields): UserFields => {
+/** Returns a copy of the family member's record, in which the account holder's contacts fill the missing ones. */
+export const addAccountHolderContacts = (holder: UserFields | undefined, familyMember: UserFields): UserFields => {
   const missingContacts = Object.entries(pickContactFields(holder ?? {})).filter(
-    ([name]) => !relative[name as keyof UserFields],
+    ([name]) => !familyMember[name as keyof UserFields],
   );
-  return { ...relative, ...Object.fromEntries(missingContacts) };
+  return { ...familyMember, ...Object.fromEntries(missingContacts) };
 };

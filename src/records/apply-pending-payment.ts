@@ -3,7 +3,7 @@ import type { Kiv } from "../core/kiv.ts";
 import type { NumericValue } from "../core/platform-data.ts";
 import { buildPaymentKey, findPendingPayment } from "../services/pending-payments.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
-import { isPaymentOpen } from "./reservation-status.ts";
+import { isPaymentNotStarted } from "./reservation-status.ts";
 
 /**
  * Marks a record as paid if the patient has paid on this device and the clinic does not know yet. Otherwise the app
@@ -13,7 +13,7 @@ export const applyPendingPayment = <Payable extends { payment_status?: NumericVa
   KIV: Kiv,
   key: string,
   record: Payable,
-  isUnpaid = isPaymentOpen(record),
+  isUnpaid = isPaymentNotStarted(record),
 ): Payable =>
   isUnpaid && findPendingPayment(KIV, key)?.step === "paid"
     ? { ...record, payment_status: constants.RES_SUBMITTED_PAYMENT }

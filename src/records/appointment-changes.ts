@@ -8,9 +8,9 @@ import { t } from "../translations/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pickKeys } from "../utilities/record-keys.ts";
 import { escapeMarkup } from "../utilities/text.ts";
-import { handleCancelledAppointment } from "./after-cancellation.ts";
+import { trackCancellationAndReleasePrescription } from "./cancellation-side-effects.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
-import { fetchLatestReservation } from "./reservation-requests.ts";
+import { fetchUncachedReservation } from "./reservation-requests.ts";
 import { isReservationCancelled, isReservationUserConfirmed } from "./reservation-status.ts";
 
 /** Changes of an appointment, for the change tracker. */
@@ -24,12 +24,12 @@ export async function checkAppointmentChange(
   { resid }: AppointmentReference,
   isMade: (now: ReservationFields) => boolean,
 ): Promise<ChangeCheckResult<ReservationFields> | undefined> {
-  const response = await fetchLatestReservation(KIV, resid);
+  const response = await fetchUncachedReservation(KIV, resid);
   const reservation = response?.result === "OK" ? response.return : undefined;
   return reservation && { isMade: isMade(reservation), currentRecord: { ...reservation, resid } };
 }
 
-const APPOINTMENT_NAME_FIELDS = [
+const SERVICE_AND_PATIENT_FIELDS = [
   "activityid",
   "idnumber",
   "memberid",
@@ -38,11 +38,14 @@ const APPOINTMENT_NAME_FIELDS = [
   "activityTitle",
 ] as const;
 const ANALYTICS_FIELDS = ["insurance_title", "insuranceTitle", "areaTitle", "resourceName"] as const;
-/** `offerText` explains that an offer for an earlier appointment stays valid. */
+/**
+ * `offerText` is added to the success message. It tells the patient that an offer of an earlier appointment stays
+ * valid.
+ */
 type CancellationData = AppointmentReference & ReservationFields & { offerText?: string };
 
 export const createCancellationData = (reservation: ReservationFields, offerText = ""): CancellationData => ({
-  ...pickKeys(reservation, [...APPOINTMENT_NAME_FIELDS, ...ANALYTICS_FIELDS]),
+  ...pickKeys(reservation, [...SERVICE_AND_PATIENT_FIELDS, ...ANALYTICS_FIELDS]),
   resid: reservation.resid ?? "",
   offerText,
 });
@@ -56,7 +59,7 @@ export const cancellationChange: ChangeKind<CancellationData, ReservationFields>
     const defaultMsg = t(KIV.isAdminLoggedIn() ? "Kiv Resource Cancel Success" : "Kiv Cancellation Arrived");
     return { msg: `${response?.msg || defaultMsg} ${offerText}`.trim(), ignoreTimeout: offerText !== "" };
   },
-  onMade: handleCancelledAppointment,
+  onMade: trackCancellationAndReleasePrescription,
 };
 
 export const confirmationChange: ChangeKind<AppointmentReference, ReservationFields> = {
@@ -66,8 +69,9 @@ export const confirmationChange: ChangeKind<AppointmentReference, ReservationFie
 };
 
 /**
- * The patient accepts an earlier appointment, which replaces the later one. The platform then deletes
- * `replaceable_resid`. A refused offer replaces nothing.
+ * The patient accepts an earlier appointment, which replaces the later one. The platform then empties the field
+ * `replaceable_resid` of the earlier appointment. A refused offer is a cancelled appointment, so it does not count as
+ * accepted.
  */
 export const replacementChange: ChangeKind<AppointmentReference, ReservationFields> = {
   name: "replacementChange",
@@ -106,7 +110,7 @@ export const offerRefusalChange: ChangeKind<
     state === "made" ? { msg: `${t("Wait Swap Refused")} ${getKeptLaterAppointmentText(KIV, laterAppointment)}` } : {},
 };
 
-/** The doctor saves whether the appointment took place or the patient was missing. */
+/** The doctor saves whether the patient came to the appointment. */
 export const attendanceChange: ChangeKind<
   AppointmentReference & Pick<ReservationFields, "is_pending">,
   ReservationFields
@@ -121,15 +125,18 @@ export const attendanceChange: ChangeKind<
       : {},
 };
 
-/** These alerts stay until the user closes them, because no page of the app lists requests. */
+/**
+ * Alerts about requests to the clinic. They stay until the user closes them, because no page of the app lists these
+ * requests.
+ */
 export const clinicRequestAlerts = {
   made: (): AlertOptions => ({ type: "success", msg: t("Deferred Email Success"), ignoreTimeout: true }),
   unknown: (): AlertOptions => ({ type: "warning", msg: t("Deferred Request Unanswered"), ignoreTimeout: true }),
 };
 
 /**
- * A request to the clinic. The app cannot check whether it has arrived. For staff, the alert contains the patient's
- * name.
+ * A request that the clinic's staff handle. The app cannot check whether it has arrived. If staff send it for a
+ * patient, the alert contains the patient's name.
  */
 export const clinicRequestChange: ChangeKind<{ patient?: string | undefined; requests?: object[] }> = {
   name: "clinicRequestChange",

@@ -3,15 +3,18 @@ import type { Kiv } from "../core/kiv.ts";
 import { getServiceName } from "../utilities/service-name.ts";
 import { getAppointmentSubject } from "./appointment-subject.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
-import { getPatientId, getPatientNameWithBirthday } from "./reservation-patient.ts";
+import { getPatientId, getPatientNameWithBirthdayForStaff } from "./reservation-patient.ts";
 
 const joinDetails = (...details: unknown[]): string => details.filter(Boolean).join(", ");
 
 /** Example: "Leo Rinaldi, Follow-up visit". */
 export function getAppointmentName(KIV: Kiv, reservation: ReservationFields): string {
-  // The user's own appointments need no patient name.
+  // Leaves out the patient's name if the appointment is for the user.
   const isForOtherPatient = String(getPatientId(KIV, reservation)) !== String(KIV.getLoggedUserId());
-  return joinDetails(isForOtherPatient && getPatientNameWithBirthday(KIV, reservation), getServiceName(reservation));
+  return joinDetails(
+    isForOtherPatient && getPatientNameWithBirthdayForStaff(KIV, reservation),
+    getServiceName(reservation),
+  );
 }
 
 /** Example: "Leo Rinaldi, Follow-up visit, Mon 9 February, 09:00". */
@@ -23,9 +26,9 @@ export const getAppointmentNameWithTime = (KIV: Kiv, reservation: ReservationFie
   );
 };
 
-/** Returns how the change tracker identifies and names an appointment. */
+/** Returns the fields by which the change tracker identifies an appointment, and names it in messages. */
 export const getAppointmentSubjectFields = (KIV: Kiv, reservation: ReservationFields) => ({
   subject: getAppointmentSubject(reservation.resid),
   subjectName: getAppointmentNameWithTime(KIV, reservation),
-  patientName: KIV.isAdminLoggedIn() ? getPatientNameWithBirthday(KIV, reservation) : undefined,
+  patientName: KIV.isAdminLoggedIn() ? getPatientNameWithBirthdayForStaff(KIV, reservation) : undefined,
 });

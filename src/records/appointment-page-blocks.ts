@@ -22,6 +22,9 @@ declare module "../core/config/instance-settings.ts" {
   }
 }
 
-/** Whether this part of the appointment page is visible. Only the clinic's own booking page can hide parts. */
+/**
+ * Whether this part of the appointment page is visible. Always true, unless the patient comes from the clinic's own
+ * booking page.
+ */
 export const isPageBlockVisible = (KIV: Kiv, block: AppointmentPageBlock): boolean =>
   !KIV.isFromKEZ111() || isFlagOn(KIV.config.getInstanceConfig("kez111Buttons")?.print_reservation?.[block]);

@@ -4,6 +4,9 @@ import type { ReservationFields } from "./reservation-fields.ts";
 
 export const getAppointmentSubject = (resid: Id | null | undefined): string => `visit:${resid}`;
 
-/** Whether the user has cancelled the appointment, but the result is still unknown. */
-export const isCancellationUnknown = ({ resid }: ReservationFields): boolean =>
+/**
+ * Whether the user has sent a cancellation of this appointment, but the app does not know yet whether the platform has
+ * made it.
+ */
+export const isCancellationResultUnknown = ({ resid }: ReservationFields): boolean =>
   pendingChanges.get(getAppointmentSubject(resid))?.kind === "cancellationChange";

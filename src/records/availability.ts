@@ -5,7 +5,7 @@ export interface Surcharge {
   /** 0: `amount` is a percentage. */
   type?: NumericValue;
   amount?: NumericValue;
-  /** An amount of money. */
+  /** The surcharge as an amount of money, also if `amount` is a percentage. */
   total?: NumericValue;
 }
 
@@ -80,11 +80,14 @@ export interface Availability {
   portal_typologyTitle?: string;
   portal_insuranceid?: Id;
   portal_insurance_title?: string;
-  /** Set by the app: the clinic's own ids and titles, if a portal uses other ones. */
+  /**
+   * The ids and titles that the clinic itself uses. The app saves them here when it replaces them by those of the
+   * portal.
+   */
   clinicIdsAndTitles?: Partial<Availability>;
 
   payment_required?: NumericValue;
-  /** The appointment must be in the clinic's own system before it can be paid. */
+  /** 1: the appointment can only be paid after it has reached the clinic's own system. */
   payment_with_sincro?: Flag;
   payment_method_required?: Flag;
   payment_method?: string;

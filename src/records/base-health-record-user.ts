@@ -7,7 +7,7 @@ import { getSecondSurname, type UserFields } from "./user-fields.ts";
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    /** A one-time code protects the health record, instead of the password. */
+    /** The user opens the health record with a one-time code instead of the password. */
     dossierOTPVerification: Flag;
     /** Accepting the terms is enough to activate a family member's health record. */
     enableLightDossierActivation: Flag;
@@ -15,8 +15,8 @@ declare module "../core/config/instance-settings.ts" {
 }
 
 const SYNC_MAX_AGE_S = 3600;
-const SUB_SESSION_MAX_AGE_S = 3600;
-const CODE_MAX_AGE_S = 1800;
+const PASSWORD_CONFIRMATION_MAX_AGE_S = 3600;
+const CODE_CONFIRMATION_MAX_AGE_S = 1800;
 
 /** Data of the user or a family member that the health record shows. */
 export interface DossierUserInfo
@@ -45,7 +45,10 @@ export class BaseHealthRecordUser extends User {
     return this.get("parents_info")?.[String(id)];
   }
 
-  /** Returns the data of the user or of a family member, or undefined for any other id. */
+  /**
+   * Returns the user's data if `id` is empty or the user's own, or else the data of the family member with this id.
+   * Returns undefined for any other id.
+   */
   protected findDossierPerson(id?: Id | null): UserFields | undefined {
     return this.isOwnId(id) ? this.attributes : this.findFamilyMember(id);
   }
@@ -86,11 +89,13 @@ export class BaseHealthRecordUser extends User {
 
   /** Whether the password was confirmed recently. Only the phone app asks for it again. */
   isDossierSubSessionValid(): boolean {
-    return !this.app.config.isMobileApp() || this.isConfirmedWithin("dossierSubSession", SUB_SESSION_MAX_AGE_S);
+    return (
+      !this.app.config.isMobileApp() || this.isConfirmedWithin("dossierSubSession", PASSWORD_CONFIRMATION_MAX_AGE_S)
+    );
   }
 
   isDossierOTPVerifcationValid(): boolean {
-    return this.isConfirmedWithin("dossierOTPVerification", CODE_MAX_AGE_S);
+    return this.isConfirmedWithin("dossierOTPVerification", CODE_CONFIRMATION_MAX_AGE_S);
   }
 
   isDossierAuthValid(id?: Id | null): boolean {

@@ -37,10 +37,10 @@ export function createCalendarEvent(KIV: Kiv, reservation: ReservationFields, lo
   };
 }
 
-/** Releases the file's memory after this time, when every browser has saved the file. */
+/** The downloaded file stays in memory for this time. By then, every browser has saved it. */
 const OBJECT_URL_LIFETIME_MS = 60_000;
 
-async function downloadFile(KIV: Kiv, reservation: ReservationFields): Promise<void> {
+async function downloadCalendarFile(KIV: Kiv, reservation: ReservationFields): Promise<void> {
   const { GET_TOKEN_ENTITY_RESERVATION, GET_TOKEN_RESERVATIONS_ICS, AUTH_MODE_KEZ111 } = KIV.constants;
   const [id, clinicName] = splitAppointmentId(KIV, reservation);
   const { token } = await TokenService(KIV, GET_TOKEN_ENTITY_RESERVATION, id, GET_TOKEN_RESERVATIONS_ICS);
@@ -57,12 +57,15 @@ async function downloadFile(KIV: Kiv, reservation: ReservationFields): Promise<v
 
 /** Rejects if the calendar file cannot be loaded. */
 export async function addToCalendar(KIV: Kiv, reservation: ReservationFields, location: string): Promise<void> {
-  if (!isMobileApp(true)) return downloadFile(KIV, reservation);
+  if (!isMobileApp(true)) return downloadCalendarFile(KIV, reservation);
   // Ignores errors, because the user sees in the phone's calendar whether the event was saved.
   await KIV.bridge.calendar.createInteractively(createCalendarEvent(KIV, reservation, location)).catch(KIV.log);
 }
 
-/** The endpoint expects the appointment's id as its token, and the appointment's clinic in both parameters. */
+/**
+ * The endpoint expects the appointment's id also as `token`, and the appointment's clinic as `dbName` and as
+ * `target_dbName`.
+ */
 function getWalletPassUrl(KIV: Kiv, reservation: ReservationFields): string {
   const [id, clinicName] = splitAppointmentId(KIV, reservation);
   const scheme = KIV.config.isSecureConnection() || isMobileApp(true) ? "https" : "http";

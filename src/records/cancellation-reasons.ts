@@ -10,7 +10,7 @@ import { type CancellationReason, getCancellationReasons } from "./reservation-r
 export const isCancellationOnRequest = (reservation: ReservationFields): boolean =>
   toWholeNumber(reservation.deferred_cancel_enabled) === constants.DEFERRED_CANCEL;
 
-/** Whether the appointment is cancelled at once. Also true if the platform does not say. */
+/** Whether the appointment is cancelled at once. Also true if the platform sends no `deferred_cancel_enabled`. */
 export const isCancellationImmediate = ({ deferred_cancel_enabled }: ReservationFields): boolean =>
   toWholeNumberOrZero(deferred_cancel_enabled) === constants.ENABLED_CANCEL;
 
@@ -18,7 +18,7 @@ export const shouldAskForCancellationReason = (KIV: Kiv, reservation: Reservatio
   KIV.config.isSettingOn("displayReservationCancelReason") && !isCancellationOnRequest(reservation);
 
 /** Used if the clinic has no reasons of its own. */
-const DEFAULT_CANCELLATION_REASONS = declareTranslationKeys([
+const DEFAULT_REASON_TEXT_KEYS = declareTranslationKeys([
   "Cancel 0",
   "Cancel 1",
   "Cancel 2",
@@ -39,5 +39,5 @@ export async function fetchCancellationReasons(KIV: Kiv): Promise<CancellationRe
   const clinicReasons = getResponseItems(response.return);
   return clinicReasons.length > 0
     ? clinicReasons
-    : DEFAULT_CANCELLATION_REASONS.map((key) => ({ value: key, label: t(key) }));
+    : DEFAULT_REASON_TEXT_KEYS.map((key) => ({ value: key, label: t(key) }));
 }

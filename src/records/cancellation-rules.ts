@@ -6,7 +6,7 @@ import type { NumericValue } from "../core/platform-data.ts";
 import { t } from "../translations/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { toWholeNumber } from "../utilities/numbers.ts";
-import { isCancellationUnknown } from "./appointment-subject.ts";
+import { isCancellationResultUnknown } from "./appointment-subject.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { getReservationStartDate, isReservationCancelled, isReservationStartPast } from "./reservation-status.ts";
 
@@ -25,7 +25,7 @@ export const isReservationCancellable = (reservation: ReservationFields): boolea
 
 export const canPatientCancel = (KIV: Kiv, reservation: ReservationFields): boolean =>
   !isReservationCancelled(reservation) &&
-  !isCancellationUnknown(reservation) &&
+  !isCancellationResultUnknown(reservation) &&
   !isReservationStartPast(KIV, reservation) &&
   isReservationCancellable(reservation);
 
@@ -35,7 +35,7 @@ export const canPatientCancel = (KIV: Kiv, reservation: ReservationFields): bool
  */
 export const canStaffCancel = (KIV: Kiv, reservation: ReservationFields): boolean =>
   !isReservationCancelled(reservation) &&
-  !isCancellationUnknown(reservation) &&
+  !isCancellationResultUnknown(reservation) &&
   !empty(KIV.getLoggedUserDataField("is_operator_allowed_to_cancel_reservations"));
 
 export function isTooLateToCancel(KIV: Kiv, reservation: ReservationFields): boolean {
@@ -44,10 +44,10 @@ export function isTooLateToCancel(KIV: Kiv, reservation: ReservationFields): boo
 }
 
 /**
- * Returns the message why the appointment can no longer be cancelled, or undefined if it can. With `checksNotice`
- * false, staff can cancel at any time.
+ * Returns the alert why the appointment can no longer be cancelled, or undefined if it can. With `checksNotice` false,
+ * staff can also cancel after the clinic's deadline for patients.
  */
-export function getCancellationRefusal(
+export function getCancellationRefusalAlert(
   KIV: Kiv,
   reservation: ReservationFields,
   checksNotice = true,

@@ -88,7 +88,7 @@ describe("locations", () => {
   });
 });
 
-it("reads a doctor's reviews with the newest rating", async () => {
+it("fetches a doctor's reviews with the newest rating", async () => {
   const review = { login_fname: "Maria", reviews_response_submitted_date: "01/02/2026" };
   ajax.mockResolvedValue({
     result: "OK",

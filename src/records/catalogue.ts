@@ -39,7 +39,7 @@ export interface ActivityFields extends CatalogueEntry {
 export class Activity extends BaseModel<ActivityFields> {
   override preinitialize(fields?: ActivityFields, ...others: [RecordOptions?]): void {
     super.preinitialize(fields, ...others);
-    // Uses the entry's own id. An alternative name has the service's `activityid` too, and would replace the service in
+    // An alternative name keeps its own id. With the service's `activityid` as its id, it would replace the service in
     // the list.
     this.on("change:activityid", () => {
       if (fields?.id && !empty(this.get("isActivityWebTitle"))) this.set({ id: fields.id });
@@ -85,7 +85,7 @@ export interface ResourceFields extends CatalogueEntry {
 export class Resource extends BaseModel<ResourceFields> {
   override preinitialize(...args: Parameters<BaseModel["preinitialize"]>): void {
     super.preinitialize(...args);
-    // Both ids may arrive in any order, and `machid` takes precedence.
+    // Uses `machid` as the record's id if there is one, whichever of the two ids arrives first.
     this.on("change:resourceid change:machid", () => {
       const machid = this.get("machid");
       if (!empty(machid)) this.set({ id: machid });
@@ -103,7 +103,7 @@ const isSelectableResource = (resource: ResourceFields) =>
   [resource.isHiddenResourceByTypology, resource.isHiddenResourceByInsurance, resource.isAuxiliary].every(empty);
 
 export class Resources extends createListClass(Resource, "search_resources", "resources") {
-  /** Compares only the final ids, because one doctor's `resourceid` can be another doctor's `machid`. */
+  /** Compares doctors only by `id`, because one doctor's `resourceid` can be another doctor's `machid`. */
   override modelId(fields: ResourceFields): unknown {
     return fields.id;
   }
@@ -150,7 +150,7 @@ export interface AreaFields extends CatalogueEntry {
 }
 
 /** A point on a map, with its label as HTML. */
-export interface AreaCoordinates {
+export interface AreaMapMarker {
   latitude?: NumericValue;
   longitude?: NumericValue;
   title: string;
@@ -165,7 +165,7 @@ export class Area extends BaseModel<AreaFields> {
     return "areaid";
   }
 
-  getCoordinatesObj(): AreaCoordinates {
+  getCoordinatesObj(): AreaMapMarker {
     const { areaid, areaTitle, address, latitude, longitude } = this.attributes;
     const route = escapeMarkup(`#find_location/area/${encodePathSegment(areaid)}`);
     const title = `<a href="${route}"><b>${escapeMarkup(areaTitle)}</b><br>${escapeMarkup(address)}</a>`;
@@ -183,7 +183,7 @@ export class Area extends BaseModel<AreaFields> {
 }
 
 export class Areas extends createListClass(Area, "search_areas", "areas") {
-  getCoordinates(): AreaCoordinates[] {
+  getCoordinates(): AreaMapMarker[] {
     return this.map((area) => area.getCoordinatesObj());
   }
 }

@@ -10,7 +10,7 @@ import { isPaymentSubmitted } from "./reservation-status.ts";
 
 /** The part of a clinic's check-in settings that comes with the appointments. */
 export interface CheckinConfiguration {
-  /** 0: never, 1: always, 2: after the payment, 3: after the payment or with a stored card. */
+  /** 0: never, 1: always, 2: after the payment, 3: after the payment, or if the patient has stored a payment card. */
   showCheckinCode?: NumericValue | null;
   checkinCodeType?: NumericValue | null;
   checkinMsgDesktop?: string | null;
@@ -19,7 +19,10 @@ export interface CheckinConfiguration {
   showCheckinButtonInApp?: Flag;
   /** Patients can check in within this distance from the location, in metres. */
   minDistanceToSelfCheckin?: NumericValue | null;
-  /** Patients can check in between these minutes before and after the start. */
+  /**
+   * Patients can check in from `checkinMaxMinutesBeforeAppointment` before the start until `checkinMaxAdvanceTime`
+   * after it, both in minutes.
+   */
   checkinMaxMinutesBeforeAppointment?: NumericValue | null;
   checkinMaxAdvanceTime?: NumericValue | null;
 }
@@ -28,7 +31,7 @@ interface VisibleCheckinCode {
   checkin_code_displayed: string;
   checkin_code_displayed_size: string;
   msg: string;
-  /** Null if the code is only shown as text. */
+  /** Null if the code is shown without an image. */
   checkincode_image_url: string | null;
 }
 
@@ -36,11 +39,11 @@ export interface CheckinCodeInfo extends Partial<VisibleCheckinCode> {
   visibility: boolean;
   /** `CHECKIN_QR`, `CHECKIN_BARCODE` or `CHECKIN_NUMERIC`. */
   type: number;
-  /** The patient has to pay first to get the code. */
+  /** Whether the patient gets the code after a payment that is possible now. */
   payBefore: boolean;
 }
 
-const [SHOW_NEVER, SHOW_ALWAYS, SHOW_AFTER_PAYMENT, SHOW_AFTER_PAYMENT_OR_WITH_CARD] = [0, 1, 2, 3];
+const [SHOW_NEVER, SHOW_ALWAYS, SHOW_AFTER_PAYMENT, SHOW_AFTER_PAYMENT_OR_WITH_PAYMENT_CARD] = [0, 1, 2, 3];
 
 function getCodeFontSize(code: string): string {
   if (code.length <= 10) return "2.4em";
@@ -53,7 +56,7 @@ function getClinicDbName(KIV: Kiv, { resid }: ReservationFields): string {
   return others.length === 0 ? instance : "";
 }
 
-function getCodeImageUrl(KIV: Kiv, reservation: ReservationFields, code: string): string {
+function getCheckinCodeImageUrl(KIV: Kiv, reservation: ReservationFields, code: string): string {
   const access = KIV.config.getAccessPointConfig("guest")?.checkincode_image ?? "";
   const url = `${access}&dbName=${KIV.getDbName()}&checkin_code=${encodeURIComponent(code)}&target_dbName=${getClinicDbName(KIV, reservation)}`;
   return KIV.isFromKEZ111() ? `${url}&auth_mode=${constants.AUTH_MODE_KEZ111}` : url;
@@ -81,10 +84,10 @@ export function getCheckinCodeInfo(
   const isShown =
     mode === SHOW_ALWAYS ||
     (mode === SHOW_AFTER_PAYMENT && isPaid) ||
-    (mode === SHOW_AFTER_PAYMENT_OR_WITH_CARD && (isPaid || hasStoredCard));
+    (mode === SHOW_AFTER_PAYMENT_OR_WITH_PAYMENT_CARD && (isPaid || hasStoredCard));
   if (!isShown) {
     const isPaymentMissing =
-      mode === SHOW_AFTER_PAYMENT || (mode === SHOW_AFTER_PAYMENT_OR_WITH_CARD && !hasStoredCard);
+      mode === SHOW_AFTER_PAYMENT || (mode === SHOW_AFTER_PAYMENT_OR_WITH_PAYMENT_CARD && !hasStoredCard);
     return { ...hiddenCodeInfo, payBefore: isPaymentMissing && isPayButtonVisible(KIV, reservation) };
   }
 
@@ -109,12 +112,12 @@ export function getCheckinCodeInfo(
     checkin_code_displayed: code,
     checkin_code_displayed_size: getCodeFontSize(code),
     msg: instruction || t("Checkin"),
-    checkincode_image_url: getCodeImageUrl(KIV, reservation, code),
+    checkincode_image_url: getCheckinCodeImageUrl(KIV, reservation, code),
   };
 }
 
 /** Fetches the image of a code. The response is a data URL as text. Returns undefined after an error. */
-export async function fetchCodeImage(url: string | null | undefined): Promise<string | undefined> {
+export async function fetchCheckinCodeImage(url: string | null | undefined): Promise<string | undefined> {
   if (!url) return undefined;
   try {
     const response = await fetch(url);

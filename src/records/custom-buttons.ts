@@ -18,14 +18,14 @@ declare module "../core/config/instance-settings.ts" {
   }
 }
 
-/** Buttons that a clinic adds to appointments, for example to open the invoice. */
-export const CUSTOM_BUTTONS = ["reservationCustomButton", "reservationCustomButton2"] as const;
-export type CustomButton = (typeof CUSTOM_BUTTONS)[number];
+/** Settings of the buttons that a clinic adds to appointments, for example to open the invoice. */
+export const CUSTOM_BUTTON_NAMES = ["reservationCustomButton", "reservationCustomButton2"] as const;
+export type CustomButtonName = (typeof CUSTOM_BUTTON_NAMES)[number];
 
 /** Rejects if the platform returns no token. */
 export function getCustomButtonToken(
   KIV: Kiv,
-  button: CustomButton,
+  button: CustomButtonName,
   resid: Id,
   background = false,
 ): Promise<AccessToken> {
@@ -35,7 +35,7 @@ export function getCustomButtonToken(
 }
 
 /** Older settings of the first button contain label and URL in one text. */
-function getButtonSettings(KIV: Kiv, button: CustomButton): { label?: string; url?: string } {
+function getCustomButtonSettings(KIV: Kiv, button: CustomButtonName): { label?: string; url?: string } {
   const setting: unknown = KIV.config.getInstanceConfig(button);
   if (button === "reservationCustomButton" && KIV.config.isOldCustomButton(KIV)) {
     const [label, url] = String(setting ?? "").split(constants.DESCRIPTION_SEPARATOR);
@@ -45,7 +45,7 @@ function getButtonSettings(KIV: Kiv, button: CustomButton): { label?: string; ur
   return isFlagOn(enabled) ? buttonSettings : {};
 }
 
-function isButtonVisible(KIV: Kiv, button: CustomButton, reservation: ReservationFields): boolean {
+function isButtonVisible(KIV: Kiv, button: CustomButtonName, reservation: ReservationFields): boolean {
   const isFirst = button === "reservationCustomButton";
   const platformFlag = isFirst ? reservation.isCustomButtonVisible : reservation.isCustomButton2Visible;
   if (platformFlag !== undefined) return !empty(platformFlag);
@@ -54,23 +54,27 @@ function isButtonVisible(KIV: Kiv, button: CustomButton, reservation: Reservatio
 }
 
 /** Returns the button's label, or an empty text if the button is incomplete or not visible for this appointment. */
-export function getCustomButtonLabel(KIV: Kiv, button: CustomButton, reservation: ReservationFields): string {
-  const { label, url } = getButtonSettings(KIV, button);
+export function getCustomButtonLabel(KIV: Kiv, button: CustomButtonName, reservation: ReservationFields): string {
+  const { label, url } = getCustomButtonSettings(KIV, button);
   return label && url && isButtonVisible(KIV, button, reservation) ? t(label) : "";
 }
 
 /** Returns the URL that the button opens, or an empty text if the clinic has set none. */
-export function buildCustomButtonUrl(KIV: Kiv, button: CustomButton, { token }: Pick<AccessToken, "token">): string {
-  const { url } = getButtonSettings(KIV, button);
+export function buildCustomButtonUrl(
+  KIV: Kiv,
+  button: CustomButtonName,
+  { token }: Pick<AccessToken, "token">,
+): string {
+  const { url } = getCustomButtonSettings(KIV, button);
   if (!url) return "";
   const query = objectToQueryString({ dbName: KIV.getDbName(), mobile: KIV.config.isMobile() ? 1 : 0, token });
   return `${url}&${query}${KIV.isFromKEZ111() ? `&auth_mode=${constants.AUTH_MODE_KEZ111}` : ""}`;
 }
 
 /** Opens the button's page. Loads the token first if necessary. */
-export const openCustomButton = (
+export const openCustomButtonUrl = (
   KIV: Kiv,
-  button: CustomButton,
+  button: CustomButtonName,
   getToken: () => Promise<AccessToken | undefined>,
 ): Promise<boolean> =>
   openUrlWhenReady(

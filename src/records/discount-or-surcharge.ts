@@ -1,7 +1,7 @@
 import { formatPrice, type Price } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { formatDecimal, toWholeNumber } from "../utilities/numbers.ts";
+import { localizeDecimalSeparator, toWholeNumber } from "../utilities/numbers.ts";
 
 /** Formats a discount or a surcharge, for example "-10%" or "+€ 5". */
 export const formatDiscountOrSurcharge = (KIV: Kiv, sign: "+" | "-", type: unknown, amount: Price): string =>
-  `${sign}${toWholeNumber(type) === 0 ? `${formatDecimal(amount ?? "")}%` : formatPrice(KIV, amount)}`;
+  `${sign}${toWholeNumber(type) === 0 ? `${localizeDecimalSeparator(amount ?? "")}%` : formatPrice(KIV, amount)}`;

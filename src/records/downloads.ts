@@ -47,7 +47,7 @@ export function registerDownloadRecords(KIV: Kiv): void {
 }
 
 export const DownloadRequests = {
-  /** `return` is true if the signed-in patient has new documents. Errors show no message. */
+  /** In the response, `return` is true if the signed-in patient has new documents. Errors show no message. */
   getNewDownloads: (KIV: Kiv): Promise<ResponseEnvelope<boolean>> =>
     KIV.ajaxRest({
       searchPath: "downloads.new",

@@ -7,7 +7,7 @@ import { getRefundIfCancelledNow } from "./refund.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { getLowerOnlinePrice } from "./reservation-payment.ts";
 import { finalPrice } from "./reservation-price.ts";
-import { isOnSiteReservation, isPaymentOpen, isUnacceptedOffer } from "./reservation-status.ts";
+import { isOnSiteReservation, isPaymentNotStarted, isUnacceptedOffer } from "./reservation-status.ts";
 
 function getRefundSentence(KIV: Kiv, laterAppointment: ReservationFields): string {
   const refund = getRefundIfCancelledNow(KIV, laterAppointment);
@@ -20,9 +20,11 @@ function getRefundSentence(KIV: Kiv, laterAppointment: ReservationFields): strin
 
 function getPriceSentence(KIV: Kiv, offeredAppointment: ReservationFields): string {
   const price = finalPrice(offeredAppointment);
-  const isDue = isPaymentOpen(offeredAppointment) && canShowPrice(KIV, offeredAppointment) && !isFreeOfCharge(price);
+  const isDue =
+    isPaymentNotStarted(offeredAppointment) && canShowPrice(KIV, offeredAppointment) && !isFreeOfCharge(price);
   if (!isDue) return "";
-  // Without `replaceable_resid`, because the appointment can be paid as soon as the patient has accepted it.
+  // Removes `replaceable_resid`, which marks an offer that is not accepted yet. Otherwise there would be no online
+  // price, because only accepted appointments can be paid.
   const onlinePrice = getLowerOnlinePrice(KIV, { ...offeredAppointment, replaceable_resid: null });
   return onlinePrice
     ? t("Wait Swap Price Online", [formatPrice(KIV, price), onlinePrice])
@@ -59,7 +61,7 @@ export const getEarlierAppointmentTermsText = (
  * Returns the text that an offer of an earlier appointment stays valid although the later appointment is cancelled.
  * Returns an empty text if there is no such offer.
  */
-export function getRemainingOfferText(
+export function getOfferStillValidText(
   KIV: Kiv,
   laterAppointment: ReservationFields,
   knownAppointments: readonly ReservationFields[],

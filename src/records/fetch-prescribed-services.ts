@@ -24,7 +24,10 @@ export const addServicesToPrescriptionSearch = (
   activities: getResponseItems(response.return),
 });
 
-/** Fetches the covered services again. Returns undefined after an error, without a message. */
+/**
+ * Fetches the services of the prescription again, and returns the search with them. Returns undefined after an error,
+ * without a message.
+ */
 export async function refreshPrescribedServices(
   KIV: Kiv,
   search: PrescriptionSearch,

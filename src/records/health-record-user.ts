@@ -8,7 +8,7 @@ import { getTimestamp } from "../utilities/clock.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { encodePathSegment } from "../utilities/path-segment.ts";
 import { Pollinger } from "../utilities/poller.ts";
-import { neverSettles } from "../utilities/promises.ts";
+import { waitForever } from "../utilities/promises.ts";
 import { BaseHealthRecordUser, isDossierSyncFresh, isRecentSync } from "./base-health-record-user.ts";
 import { requireOkResponse } from "./response-result.ts";
 import { User } from "./user.ts";
@@ -23,13 +23,13 @@ import {
 
 type UserResponse = ResponseEnvelope<UserFields>;
 
-const SYNC_INTERVAL_MS = 10_000;
+const SYNC_POLLING_INTERVAL_MS = 10_000;
 const DOSSIER_SYNC_TIMEOUT_MS = 600_000;
 const RESERVATIONS_SYNC_TIMEOUT_MS = 120_000;
 
 /**
- * The steps that open the health record, and the polling of the clinic's systems. The newer health record pages use the
- * methods with an underscore, and keep their own access data in the store.
+ * The steps with which a user opens the health record, and the polling of the clinic's system. The newer health record
+ * pages use the methods with an underscore, which save the times of confirmations in `dossierAuth`.
  */
 export class HealthRecordUser extends BaseHealthRecordUser {
   /**
@@ -40,9 +40,9 @@ export class HealthRecordUser extends BaseHealthRecordUser {
     const isSameSession = this.createSessionCheck();
     try {
       const response = await requireOkResponse(request);
-      return isSameSession() ? response : neverSettles();
+      return isSameSession() ? response : waitForever();
     } catch (refusal) {
-      return isSameSession() ? Promise.reject(refusal) : neverSettles();
+      return isSameSession() ? Promise.reject(refusal) : waitForever();
     }
   }
 
@@ -70,7 +70,10 @@ export class HealthRecordUser extends BaseHealthRecordUser {
     );
   }
 
-  /** Rejects after a refusal, so that the record stays closed until the terms are accepted. */
+  /**
+   * Saves that the person has accepted the terms of the health record. Rejects if the platform refuses, so that the
+   * health record stays closed.
+   */
   async confirmDossierPrivacy(id: Id, requestContext?: RequestContext): Promise<UserResponse> {
     const response = await this.requireOkInSession(confirmDossierPrivacyRequest(this.app, id, requestContext));
     this.applyPrivacyConfirmation(id, response);
@@ -143,16 +146,16 @@ export class HealthRecordUser extends BaseHealthRecordUser {
     return id;
   }
 
-  private renew(name: "otp_expiration" | "subsession_expiration"): void {
+  private saveConfirmationTime(name: "otp_expiration" | "subsession_expiration"): void {
     const store = this.app.permanentLocalStorage;
     const stored = parseStoredRecord(store.get("dossierAuth") ?? null) ?? getDefaultDossierAuth(this.app);
     store.set("dossierAuth", JSON.stringify({ ...stored, [name]: Math.floor(getTimestamp()) }));
   }
   _renewDossierOTPExpiration(): void {
-    this.renew("otp_expiration");
+    this.saveConfirmationTime("otp_expiration");
   }
   _renewDossierSubSessionExpiration(): void {
-    this.renew("subsession_expiration");
+    this.saveConfirmationTime("subsession_expiration");
   }
 
   /**
@@ -168,7 +171,7 @@ export class HealthRecordUser extends BaseHealthRecordUser {
       // Signs out first, because signed-in users cannot open the sign-in page.
       await app.LM.doLogout(true, null, true);
       app.changePage("login", null, { anchor, alert: { type: "info", msg: t("Dossier Needs Password Sign In") } });
-      return neverSettles();
+      return waitForever();
     }
   }
 
@@ -192,10 +195,10 @@ export class HealthRecordUser extends BaseHealthRecordUser {
     return Pollinger({
       pollingFunction: async () => {
         const response = await this.searchUserRest({ loading: { enabled: false }, background: true });
-        return isSameSession() ? response : neverSettles();
+        return isSameSession() ? response : waitForever();
       },
       stopFunction: isDone,
-      timeout: SYNC_INTERVAL_MS,
+      timeout: SYNC_POLLING_INTERVAL_MS,
       maxExecutionTime,
       stopOnWindowsChange: true,
     }).run();

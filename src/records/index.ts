@@ -13,8 +13,8 @@ declare module "../core/kiv.ts" {
   }
 }
 
-/** Registers the shared records. Pages get them with `KIV.request`. */
-export function registerRecords(KIV: Kiv): void {
+/** Registers the record types that all pages share. Pages create and fetch records with `KIV.request`. */
+export function registerSharedRecords(KIV: Kiv): void {
   KIV.Entities = entities;
   registerUserRecords(KIV);
   registerReservationRecords(KIV);

@@ -4,7 +4,7 @@ import { orderArrayByProperty } from "../utilities/lists.ts";
 import { toWholeNumberOrZero } from "../utilities/numbers.ts";
 
 /** Which data of a patient's card an insurer requires. */
-interface CardRules {
+interface InsuranceCardRules {
   /** Exact length of the card number. 0: any length. */
   card_auth_digit_number?: NumericValue | null;
   /** Photos of the card. 0: none, 2: required, otherwise optional. */
@@ -12,13 +12,13 @@ interface CardRules {
 }
 
 /** An insurer that requires the card. */
-export interface CardAuthInsurer extends CardRules {
+export interface CardAuthInsurer extends InsuranceCardRules {
   insuranceid: Id;
   insurance_title: string;
 }
 
 /** A patient's insurance card. */
-export interface PolicySubscription extends CardRules {
+export interface PolicySubscription extends InsuranceCardRules {
   policy_subscriptionid: Id;
   userid?: Id | null;
   insuranceid: Id;
@@ -34,7 +34,7 @@ export interface PolicySubscription extends CardRules {
   rear_img_content?: string | null;
 }
 
-/** Returns null if any length is allowed. */
+/** Returns null if the card number can have any length. */
 export const getRequiredCardNumberLength = (digits: unknown): number | null => toWholeNumberOrZero(digits) || null;
 
 export const hasWrongCardNumberLength = ({ card_auth_digit_number, number }: PolicySubscription): boolean => {

@@ -1,8 +1,8 @@
 import type { Kiv } from "../core/kiv.ts";
 
 /**
- * Returns the query for the hundred latest bookings, without cancelled or missed appointments. They show which doctors
- * the patient knows.
+ * Returns the query for the hundred latest bookings, without cancelled or missed appointments. The app uses these
+ * appointments to find the doctors whom the patient knows.
  */
 export const getLatestAppointmentsQuery = ({ constants }: Kiv) => ({
   orderBy: "created",

@@ -3,18 +3,19 @@ import { hasReturnRoute, saveReturnRoute } from "../core/navigation/return-route
 import type { Id } from "../core/platform-data.ts";
 import { User } from "./user.ts";
 
-/** Whether this is the signed-in user or one of the user's family members. */
+/** Whether this id belongs to the signed-in user or to one of the user's family members. */
 export const isUserOrFamilyMember = (KIV: Kiv, userid: Id | null | undefined): boolean =>
   Object.hasOwn(User.getReservationUsersByPatient(KIV), String(userid));
 
 /**
- * Opens the link again if the user signs out here and then signs in as the user whom the link contains. Call this when
- * the app says that a link may be for another account. For any other user the link is ignored.
+ * Opens the current link again if the user signs out on this page, and then signs in as the user whose id the link
+ * contains. Call this when the app says that a link may be for another account.
  */
 export function reopenLinkAfterUserSwitch(KIV: Kiv, route = KIV.getCurrentRoute() ?? ""): void {
   const [page = ""] = route.split("/");
   const [, userid] = /\/user(?:id)?\/([^/]+)/.exec(route) ?? [];
-  // The link belongs to the signed-in user, and was refused for another reason. It would only be refused again.
+  // Does nothing if the link is for the signed-in user. The app has then refused the link for another reason, and would
+  // refuse it again.
   if (isUserOrFamilyMember(KIV, userid)) return;
   const setReturnRoute = () => {
     if (isUserOrFamilyMember(KIV, userid) && !hasReturnRoute(KIV)) saveReturnRoute(KIV, { page, route });

@@ -5,7 +5,7 @@ interface Fetchable {
   fetch(KIV: Kiv, options: RequestOptions): Promise<unknown>;
 }
 
-/** Creates the handler of a request for a list. It also resolves after an error, with an empty list. */
+/** Returns a request handler that fetches a list. After an error, the handler resolves with an empty list. */
 export const createListFetcher =
   <List extends Fetchable>(KIV: Kiv, createList: () => List) =>
   async (querystring?: Record<string, unknown>): Promise<List> => {

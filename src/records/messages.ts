@@ -3,7 +3,7 @@ import { getResponseItems, type Id, type ListReturn } from "../core/platform-dat
 
 /** A message from the clinic to a user. */
 export interface UserMessage {
-  /** How it was sent, for example "push" or "sms". */
+  /** How the message was sent, for example "push" or "sms". */
   channel?: string;
   /** Unix time in seconds. */
   timestamp?: number | string;

@@ -10,34 +10,37 @@ import { fetchSignedInUser } from "./user-requests.ts";
 
 /** Stores and deletes the card that the clinic keeps for a user's payments. Uses the change tracker. */
 
-/** Returns undefined if there is no card. The platform writes that in several ways, for example as an empty list. */
+/**
+ * Returns undefined if the user has no card. The platform has several values for a missing card, for example an empty
+ * list.
+ */
 export const getStoredPaymentCard = ({ user_payment }: UserFields): StoredPaymentMethod | undefined =>
   empty(user_payment) ? undefined : (user_payment ?? undefined);
 
-const getCardId = (card: StoredPaymentMethod | undefined) => String(card?.user_paymentid ?? "");
+const getPaymentCardId = (card: StoredPaymentMethod | undefined) => String(card?.user_paymentid ?? "");
 
-/** `id` is the id of the previous card. */
-interface CardChange {
+/** The card that was stored before the change. An empty `id` means that there was none. */
+interface PreviousPaymentCard {
   id: string;
 }
 
 const createCardChangeKind = (
   name: string,
   isMade: (currentId: string, previousId: string) => boolean,
-): ChangeKind<CardChange, StoredPaymentMethod> => ({
+): ChangeKind<PreviousPaymentCard, StoredPaymentMethod> => ({
   name,
   async check(KIV, { id }) {
     const user = await fetchSignedInUser(KIV);
     if (!user) return undefined;
     const currentCard = getStoredPaymentCard(user);
     KIV.updateLoggedUserData({ user_payment: currentCard ?? null });
-    return { isMade: isMade(getCardId(currentCard), id), currentRecord: currentCard };
+    return { isMade: isMade(getPaymentCardId(currentCard), id), currentRecord: currentCard };
   },
   getAlert: (_KIV, _data, { state }) =>
     state === "made" ? { msg: t("Your request was processed successfully.") } : {},
 });
 
-export const newPaymentCardChange: ChangeKind<CardChange, StoredPaymentMethod> = {
+export const newPaymentCardChange: ChangeKind<PreviousPaymentCard, StoredPaymentMethod> = {
   ...createCardChangeKind(
     "newPaymentCardChange",
     (currentId, previousId) => currentId !== "" && currentId !== previousId,
@@ -53,14 +56,14 @@ export const removedPaymentCardChange = createCardChangeKind(
   (currentId, previousId) => currentId !== previousId,
 );
 
-/** `subjectName` is the page's name for the card. */
+/** `subjectName` is the name of the card in messages. */
 type Page = ChangeCallbacks<StoredPaymentMethod> & { subjectName: string };
 
 const CARD_REQUEST_OPTIONS = { loading: { enabled: true }, ...ALWAYS_SETTLE_OPTIONS };
 
 const createCardChangeFields = (KIV: Kiv) => ({
   subject: "payment-card",
-  data: { id: getCardId(getStoredPaymentCard(KIV.getLoggedUserData() ?? {})) },
+  data: { id: getPaymentCardId(getStoredPaymentCard(KIV.getLoggedUserData() ?? {})) },
 });
 
 export function storePaymentCard(KIV: Kiv, card: RequestData, page: Page): Promise<ChangeResult<StoredPaymentMethod>> {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { fakeKiv } from "../core/testing.ts";
-import { formatPaymentDeadline, getBookingPaymentDeadline, getPaymentDeadline } from "./payment-deadline.ts";
+import { getBookingPaymentDeadline, getPaymentDeadline, getPaymentDeadlineSentence } from "./payment-deadline.ts";
 
 /** Noon at the clinic. The device is in another time zone. */
 const NOW = Date.UTC(2026, 5, 15, 16);
@@ -54,8 +54,8 @@ it.each([
   ["is paid", { ...due, payment_status: 1 }, ""],
   ["is paid at the clinic", { ...due, payment_required: 1 }, ""],
 ])("warns of a cancellation without a deadline when a portal's appointment %s", (_, visit, text) => {
-  expect(formatPaymentDeadline(createClinicKiv("24 hours", true), visit)).toBe(text);
-  expect(formatPaymentDeadline(createClinicKiv(""), visit)).toBe("");
+  expect(getPaymentDeadlineSentence(createClinicKiv("24 hours", true), visit)).toBe(text);
+  expect(getPaymentDeadlineSentence(createClinicKiv(""), visit)).toBe("");
 });
 
 it("uses the earliest deadline of several appointments, and starts the period now for a new booking", () => {

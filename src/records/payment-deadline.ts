@@ -8,7 +8,7 @@ import {
   getReservationStartDate,
   isFreeAfterDiscount,
   isPaymentCompulsory,
-  isPaymentOpen,
+  isPaymentNotStarted,
   isReservationToApprove,
 } from "./reservation-status.ts";
 
@@ -32,18 +32,18 @@ const getPaymentDeadlinePolicy = (KIV: Kiv) =>
 
 function getPaymentPeriodMs(KIV: Kiv): number {
   const { enabled, advance } = getPaymentDeadlinePolicy(KIV);
-  // The clinics of a portal have their own deadlines.
+  // Returns no period for a portal, because each of its clinics has its own deadline.
   if (!isFlagOn(enabled) || KIV.config.isPortalInstance()) return Number.NaN;
   const [, amount, unit = ""] = /^\s*(\d+)\s*([a-z]?)/i.exec(String(advance)) ?? [];
   return Number(amount) * (MINUTES_PER_UNIT[unit.toLowerCase()] ?? Number.NaN) * 60_000;
 }
 
 /**
- * Returns the earliest payment deadline of these appointments, in the clinic's local time. The period starts with the
- * booking and ends when the appointment starts at the latest. Returns undefined if the clinic has no deadline, or if it
- * has passed.
+ * Returns the earliest payment deadline of these appointments as text, in the clinic's local time. The payment period
+ * starts with the booking, and ends at the latest when the appointment starts. Returns undefined if the clinic has no
+ * deadline, or if the earliest deadline has passed.
  */
-function findFirstPaymentDeadline(
+function findEarliestPaymentDeadline(
   KIV: Kiv,
   appointments: readonly Pick<ReservationFields, "created" | "start_date" | "startTime">[],
 ): string | undefined {
@@ -58,8 +58,8 @@ function findFirstPaymentDeadline(
 }
 
 /**
- * Returns the values for texts that clinics can change. Their own texts use the period from the settings, the app's
- * texts use the date and time.
+ * Returns the values for texts about the deadline: the period from the clinic's settings, then the date and time. Texts
+ * that a clinic has written use the period, the app's own texts use the date and time.
  */
 export const getDeadlineTextValues = (KIV: Kiv, deadline: string): unknown[] => [
   getPaymentDeadlinePolicy(KIV).advance,
@@ -71,7 +71,7 @@ export const getBookingPaymentDeadline = (
   KIV: Kiv,
   slots: readonly Pick<ReservationFields, "start_date" | "startTime">[],
 ): string | undefined =>
-  findFirstPaymentDeadline(
+  findEarliestPaymentDeadline(
     KIV,
     slots.map(({ start_date, startTime }) => ({ start_date, startTime, created: Date.now() / 1000 })),
   );
@@ -79,12 +79,12 @@ export const getBookingPaymentDeadline = (
 const isAdvancePaymentDue = (reservation: ReservationFields): boolean =>
   isReservationToApprove(reservation) &&
   isPaymentCompulsory(reservation) &&
-  isPaymentOpen(reservation) &&
+  isPaymentNotStarted(reservation) &&
   !isFreeAfterDiscount(reservation);
 
 /** Returns the earliest deadline of those appointments that must be paid in advance and are unpaid. */
 export const getPaymentDeadline = (KIV: Kiv, ...reservations: ReservationFields[]): string | undefined =>
-  findFirstPaymentDeadline(KIV, reservations.filter(isAdvancePaymentDue));
+  findEarliestPaymentDeadline(KIV, reservations.filter(isAdvancePaymentDue));
 
 /**
  * Returns the text that a portal's clinic may cancel an unpaid appointment. The text contains no date, because the app
@@ -93,8 +93,11 @@ export const getPaymentDeadline = (KIV: Kiv, ...reservations: ReservationFields[
 export const getPortalPaymentDeadlineText = (KIV: Kiv): string =>
   KIV.config.isPortalInstance() ? t("Kiv Pay Deadline Portal") : "";
 
-/** Returns an empty text if the appointment has no payment deadline. */
-export function formatPaymentDeadline(KIV: Kiv, reservation: ReservationFields): string {
+/**
+ * Returns the sentence that tells the patient until when to pay, or an empty text if the appointment has no payment
+ * deadline.
+ */
+export function getPaymentDeadlineSentence(KIV: Kiv, reservation: ReservationFields): string {
   const deadline = getPaymentDeadline(KIV, reservation);
   if (deadline) return t("Kiv Pay Deadline", [deadline]);
   return isAdvancePaymentDue(reservation) ? getPortalPaymentDeadlineText(KIV) : "";

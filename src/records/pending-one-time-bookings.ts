@@ -5,18 +5,19 @@ import { getPaymentDeadline } from "./payment-deadline.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { getReservationStatusKey, isPaymentCompulsory, isReservationToApprove } from "./reservation-status.ts";
 
-const TEXT_KEYS = declareTranslationKeys({
+const PENDING_BOOKING_TEXT_KEYS = declareTranslationKeys({
   unpaid: "Kiv Visit End Unpaid",
   unpaidWithDeadline: "Kiv Visit End Unpaid Deadline",
   toApprove: "Kiv Visit End To Approve",
 } as const);
 
 /**
- * Saves what a one-time user still has to do for an appointment. One-time users have no list of appointments, so the
- * app shows this when their session ends: payments first, then appointments that the clinic has to confirm.
+ * Saves a reminder of what a one-time user still has to do for an appointment. One-time users have no list of
+ * appointments, so the app shows the reminders when their session ends: payments first, then appointments that the
+ * clinic has to confirm.
  */
-export function savePendingOneTimeBooking(KIV: Kiv, reservation: ReservationFields): void {
-  // Saves nothing at a kiosk, because the next person might read it.
+export function saveOneTimeUserReminder(KIV: Kiv, reservation: ReservationFields): void {
+  // Saves no reminder at a kiosk, because the next person might read it.
   if (!KIV.isOneTimeUser() || KIV.isKioskKiv()) return;
   const resid = String(reservation.resid);
   const otherAppointments = (KIV.localStorage.get("pendingOneTimeBookings") ?? []).filter(
@@ -25,9 +26,13 @@ export function savePendingOneTimeBooking(KIV: Kiv, reservation: ReservationFiel
   const isPaymentDue = isPaymentCompulsory(reservation) && getReservationStatusKey(reservation) === "PAYMENT_PENDING";
   const deadline = isPaymentDue ? getPaymentDeadline(KIV, reservation) : undefined;
   if (deadline)
-    otherAppointments.unshift({ resid, alert: createNextPageAlert(TEXT_KEYS.unpaidWithDeadline, [deadline]) });
-  else if (isPaymentDue) otherAppointments.unshift({ resid, alert: createNextPageAlert(TEXT_KEYS.unpaid) });
+    otherAppointments.unshift({
+      resid,
+      alert: createNextPageAlert(PENDING_BOOKING_TEXT_KEYS.unpaidWithDeadline, [deadline]),
+    });
+  else if (isPaymentDue)
+    otherAppointments.unshift({ resid, alert: createNextPageAlert(PENDING_BOOKING_TEXT_KEYS.unpaid) });
   else if (isReservationToApprove(reservation))
-    otherAppointments.push({ resid, alert: createNextPageAlert(TEXT_KEYS.toApprove) });
+    otherAppointments.push({ resid, alert: createNextPageAlert(PENDING_BOOKING_TEXT_KEYS.toApprove) });
   KIV.localStorage.set("pendingOneTimeBookings", otherAppointments);
 }

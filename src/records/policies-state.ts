@@ -6,7 +6,7 @@ import type { CardAuthInsurer, PolicySubscription } from "./insurance-card.ts";
 import { addPolicyFields, type PolicyFieldName, type PolicyFields } from "./policy-fields.ts";
 
 export interface PolicyNotice {
-  /** "warning" if the result of a change is still unknown, because that is not an error yet. */
+  /** "warning" if the app does not know yet whether a change was made, "danger" for errors. */
   type?: "warning" | "danger";
   text: string;
 }
@@ -28,7 +28,7 @@ export interface PoliciesState {
   userPolicies: readonly PolicySubscription[];
   innerLoader: boolean;
   showDialog: boolean;
-  /** False while the camera fills the phone's whole screen. */
+  /** Whether the dialog has margins and a close button. False while the camera fills the phone's whole screen. */
   dialogIsFullClasses: boolean;
   /** Message about the latest attempt. */
   error: PolicyNotice | null;
@@ -75,7 +75,7 @@ export const setUserPolicies = (state: readonly PolicySubscription[]) =>
   ({ type: "SET_USER_POLICIES", state }) as const;
 export const setInnerLoader = (state: boolean) => ({ type: "SET_INSURANCES_INNER_LOADER", state }) as const;
 export const setShowDialog = (state: boolean) => ({ type: "SET_SHOW_DIALOG", state }) as const;
-export const setDialogFullClasses = (value: boolean) => ({ type: "SET_DIALOG_FULL_CLASSES", value }) as const;
+export const setDialogFrameVisible = (value: boolean) => ({ type: "SET_DIALOG_FULL_CLASSES", value }) as const;
 export const setError = (state: PolicyNotice | null) => ({ type: "SET_INSURANCE_ERROR", state }) as const;
 export const setShowDeletePolicyConfirm = (show: boolean, toDeleteId: Id | null = null) =>
   ({ type: "SHOW_CONFIRM_DELETE_POLICY", show, toDeleteId }) as const;
@@ -84,7 +84,7 @@ export const setAvailabilitySelected = (selected: Partial<Availability>) =>
   ({ type: "SET_AVAILABILITY_SELECTED", selected }) as const;
 export const setPolicyView = (viewType: PolicyView, id: View["updateId"], prevView: View["prevView"]) =>
   ({ type: "SET_POLICY_VIEW", viewType, id, prevView }) as const;
-export const returnToPolicyView = () => ({ type: "SET_PREV_POLICY_VIEW" }) as const;
+export const returnToPreviousPolicyView = () => ({ type: "SET_PREV_POLICY_VIEW" }) as const;
 
 export const setFieldValue = <Name extends PolicyFieldName>(name: Name, value: PolicyFields[Name]["value"]) =>
   ({ type: "FILL_FIELD", name, value }) as const;
@@ -98,7 +98,7 @@ export const setFieldDisabled = (name: PolicyFieldName, value: boolean) =>
   ({ type: "SET_FIELD_DISABLED", name, value }) as const;
 export const setFieldRequired = (name: PolicyFieldName, value: boolean) =>
   ({ type: "SET_FIELD_REQUIRED", name, value }) as const;
-export const setFieldCharsLimit = (name: PolicyFieldName, value: number | null) =>
+export const setRequiredFieldLength = (name: PolicyFieldName, value: number | null) =>
   ({ type: "SET_CHARS_LIMIT", name, value }) as const;
 
 type PoliciesAction = ReturnType<
@@ -107,26 +107,26 @@ type PoliciesAction = ReturnType<
   | typeof setUserPolicies
   | typeof setInnerLoader
   | typeof setShowDialog
-  | typeof setDialogFullClasses
+  | typeof setDialogFrameVisible
   | typeof setError
   | typeof setShowDeletePolicyConfirm
   | typeof setPolicyUserId
   | typeof setAvailabilitySelected
   | typeof setPolicyView
-  | typeof returnToPolicyView
+  | typeof returnToPreviousPolicyView
   | typeof setFieldValue
   | typeof setFieldError
   | typeof setFieldOptions
   | typeof setCalendarFieldOpen
   | typeof setFieldDisabled
   | typeof setFieldRequired
-  | typeof setFieldCharsLimit
+  | typeof setRequiredFieldLength
 >;
 
 const isSameId = (firstId: unknown, secondId: unknown) => String(firstId ?? "") === String(secondId ?? "");
 
 /** Removes the cards if another patient is selected. Otherwise the booking could contain the previous patient's card. */
-const applyUserChange = (state: PoliciesState, userid: Id | null): PoliciesState =>
+const applyPatientChange = (state: PoliciesState, userid: Id | null): PoliciesState =>
   isSameId(state.userid, userid) ? state : { ...state, userid, selected: null, userPolicies: [] };
 
 /** Deselects the card if the slot is for another insurer. */
@@ -191,7 +191,7 @@ function change(state: PoliciesState, action: PoliciesAction): PoliciesState {
     case "SHOW_CONFIRM_DELETE_POLICY":
       return { ...state, showDeletePolicyConfirm: { show: action.show, toDeleteId: action.toDeleteId } };
     case "SET_POLICY_USER_ID":
-      return applyUserChange(state, action.userid);
+      return applyPatientChange(state, action.userid);
     case "SET_AVAILABILITY_SELECTED":
       return applySlotChange(state, action.selected);
     case "SET_POLICY_VIEW":

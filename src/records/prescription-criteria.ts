@@ -4,9 +4,9 @@ import { empty } from "../utilities/emptiness.ts";
 import { normalizeCode } from "../utilities/text.ts";
 import {
   getPrescriptionSearch,
-  getSavedPrescription,
+  getSearchedOrFoundPrescription,
   getUserIdentityDocument,
-  hasIdNumber,
+  hasMatchingIdNumber,
   isPrescribedServiceBooked,
   type PrescribedActivity,
   type PrescriptionSearch,
@@ -22,7 +22,7 @@ interface SearchedService {
 
 /**
  * Returns the prescription's fields for a search for slots. Returns an empty object if the prescription does not cover
- * the service, if the search uses another prescription, or if an appointment is being rescheduled.
+ * the service, if the search already contains another prescription, or if an appointment is being rescheduled.
  */
 export function getPrescriptionCriteria(
   KIV: Kiv,
@@ -53,23 +53,23 @@ function canPrescriptionBelongToPatient(
 ): boolean {
   // Without an identity number, the prescription can belong to any patient. Some clinics do not ask for one.
   if (!user_idnumber) return true;
-  const isUsersNumber = hasIdNumber(getUserIdentityDocument(KIV), user_idnumber);
+  const isUsersNumber = hasMatchingIdNumber(getUserIdentityDocument(KIV), user_idnumber);
   const isForUser = String(userid) === String(KIV.getLoggedUserId());
   if (isForUser) return isUsersNumber !== false;
-  return (idnumber ? hasIdNumber({ idnumber }, user_idnumber) : undefined) ?? !isUsersNumber;
+  return (idnumber ? hasMatchingIdNumber({ idnumber }, user_idnumber) : undefined) ?? !isUsersNumber;
 }
 
 /**
- * Saves that prescribed services were booked or cancelled. The next search then asks again for the service. After a
- * cancellation, the session with the prescription service also starts again.
+ * Saves whether these services of the prescription are booked, and deselects the searched service, so that the next
+ * search asks for a service. After a cancellation, also deletes the id of the session with the prescription service.
  */
-export function updatePrescribedServices(
+export function savePrescribedServiceStatus(
   KIV: Kiv,
   activityids: readonly (Id | null | undefined)[],
   patient: Patient,
   booked: 0 | 1,
 ): void {
-  const search = getSavedPrescription(KIV);
+  const search = getSearchedOrFoundPrescription(KIV);
   if (!search || !canPrescriptionBelongToPatient(KIV, search, patient)) return;
   const ids = activityids.map(String);
   const isChangedService = ({ activityid }: PrescribedActivity) => ids.includes(String(activityid));

@@ -8,7 +8,9 @@ import { isPrescribedServiceBooked } from "./prescription-search.ts";
 export interface PrescriptionDraft {
   code: string;
   idnumber: string;
-  /** The user has continued without the prescription, and may return to it. */
+  /**
+   * The user has continued without the prescription. The typed codes stay saved, because the user may return to them.
+   */
   isSkipped?: boolean;
 }
 
@@ -26,10 +28,11 @@ function findDraftInEarlierPhoneCalls({ localStorage }: Kiv, userid: unknown): P
 }
 
 /**
- * Loads and saves the prescription codes that are typed for a patient. They survive a reload, another page and a
- * sign-in. Nothing is saved while staff have not chosen a patient, because the next caller would get it.
+ * Loads and saves the prescription codes that are typed for a patient. The codes survive a reload, a change of the page
+ * and a sign-in. Nothing is saved while staff have not chosen a patient, because the codes would then appear during the
+ * next phone call.
  */
-export function createPrescriptionDraft(KIV: Kiv, userid: unknown) {
+export function createPrescriptionDraftStorage(KIV: Kiv, userid: unknown) {
   const name = `prescription-${empty(userid) ? "" : userid}`;
   const hasNoPatient = KIV.isAdminLoggedIn() && empty(userid);
   const loadPrescriptionDraft = (): PrescriptionDraft =>
@@ -38,13 +41,16 @@ export function createPrescriptionDraft(KIV: Kiv, userid: unknown) {
       : { ...EMPTY_DRAFT, ...findDraftInEarlierPhoneCalls(KIV, userid), ...loadDraft(KIV, name) };
   return {
     load: loadPrescriptionDraft,
-    /** Deletes the draft. Call this after the platform has found the prescription. */
+    /**
+     * Deletes the draft. For staff, also saves the patient to whom the prescription belongs. Call this after the
+     * platform has found the prescription.
+     */
     complete(code: string): void {
       deleteDraft(KIV, name);
       if (KIV.isAdminLoggedIn() && !hasNoPatient)
         KIV.localStorage.set("prescriptionPatient", { code, userid: userid as Id });
     },
-    keep(change: Partial<PrescriptionDraft>): void {
+    save(change: Partial<PrescriptionDraft>): void {
       if (!hasNoPatient) saveDraft(KIV, name, { ...loadPrescriptionDraft(), ...change });
     },
   };

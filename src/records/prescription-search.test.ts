@@ -1,9 +1,9 @@
 import { beforeEach, expect, it } from "vitest";
 import { createTestWindowStore, fakeKiv } from "../core/testing.ts";
-import { getPrescriptionCriteria, updatePrescribedServices } from "./prescription-criteria.ts";
+import { getPrescriptionCriteria, savePrescribedServiceStatus } from "./prescription-criteria.ts";
 import {
   getPrescriptionSearch,
-  getSavedPrescription,
+  getSearchedOrFoundPrescription,
   saveFoundPrescription,
   savePrescriptionSearch,
 } from "./prescription-search.ts";
@@ -38,7 +38,7 @@ it.each([
   ["booked beside the prescription", ["9"], 1, ["3", "p", "0,1"]],
   ["cancelled", ["4"], 0, [undefined, undefined, "0,0"]],
 ] as const)("a prescribed service that is %s", (_, ids, booked, expected) => {
-  updatePrescribedServices(KIV, ids, { userid: "5" }, booked);
+  savePrescribedServiceStatus(KIV, ids, { userid: "5" }, booked);
   expect(state()).toEqual(expected);
 });
 
@@ -51,14 +51,14 @@ it.each([
   ["the signed-in patient, with a relative's prescription", "B", { userid: "5" }, false],
 ])("booking for %s uses the prescription with number %s: %s", (_, user_idnumber, patient, isUsed) => {
   savePrescriptionSearch(KIV, { user_idnumber, prescription_code: "RX", activities: [{ activityid: "3", booked: 0 }] });
-  updatePrescribedServices(KIV, ["3"], patient, 1);
+  savePrescribedServiceStatus(KIV, ["3"], patient, 1);
   expect(state()[2]).toBe(isUsed ? "1" : "0");
 });
 
 it("marks the services of a saved prescription as booked, without starting a search for it", () => {
   saveFoundPrescription(KIV, { user_idnumber: "A", prescription_code: "RX", activities: [{ activityid: "3" }] });
-  updatePrescribedServices(KIV, ["3"], { userid: "5" }, 1);
-  expect([getPrescriptionSearch(KIV), getSavedPrescription(KIV)?.activities]).toEqual([
+  savePrescribedServiceStatus(KIV, ["3"], { userid: "5" }, 1);
+  expect([getPrescriptionSearch(KIV), getSearchedOrFoundPrescription(KIV)?.activities]).toEqual([
     undefined,
     [{ activityid: "3", booked: 1 }],
   ]);
@@ -70,7 +70,7 @@ it.each([
   ["a service that has been booked with it", { activityid: "4" }, false],
   ["an appointment that is moved", { activityid: "3", reservationid: "7" }, false],
   ["a service with another prescription", { activityid: "3", prescription_code: "RY" }, false],
-])("a search for %s sends the prescription: %s", (_, searched, isTold) => {
+])("returns whether a search for %s sends the prescription: %s", (_, searched, isTold) => {
   expect(getPrescriptionCriteria(KIV, searched)).toEqual(
     isTold ? { prescription_code: "RX", providerSessionId: "p" } : {},
   );

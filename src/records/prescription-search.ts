@@ -8,7 +8,7 @@ import type { ActivityFields } from "./catalogue.ts";
 import type { UserFields } from "./user-fields.ts";
 
 export interface PrescribedActivity extends ActivityFields {
-  /** 1: an appointment was booked with this prescription. */
+  /** 1: an appointment for this service was booked with the prescription. */
   booked?: Flag;
 }
 
@@ -16,7 +16,7 @@ export interface PrescribedActivity extends ActivityFields {
 export interface PrescriptionSearch {
   user_idnumber: string;
   prescription_code: string;
-  /** Only set if the clinic has its own priorities for prescriptions. */
+  /** The prescription's priority. Only set if the clinic has its own priorities for prescriptions. */
   prescription_priority?: string;
   providerSessionId?: string | null;
   /** The service for which the user is searching. */
@@ -32,8 +32,10 @@ export type IdentityDocument = Pick<UserFields, "idnumber" | "idtype">;
 const getNationalIdNumber = ({ idnumber, idtype }: IdentityDocument = {}): string =>
   empty(idtype) || toWholeNumber(idtype) === NATIONAL_DOCUMENT_CODE ? normalizeCode(idnumber) : "";
 
-/** Returns undefined if the person's number is unknown. */
-export function hasIdNumber(person: IdentityDocument, idNumber: unknown): boolean | undefined {
+/**
+ * Whether this is the person's identity number. Returns undefined if the person's national identity number is unknown.
+ */
+export function hasMatchingIdNumber(person: IdentityDocument, idNumber: unknown): boolean | undefined {
   if (normalizeCode(person.idnumber) === normalizeCode(idNumber)) return true;
   return getNationalIdNumber(person) ? false : undefined;
 }
@@ -49,20 +51,23 @@ const FOUND_PRESCRIPTION_STORAGE_KEY = "foundPrescription";
 export const getPrescriptionSearch = (KIV: Kiv): PrescriptionSearch | undefined =>
   KIV.localStorage.get(PRESCRIPTION_SEARCH_STORAGE_KEY) ?? undefined;
 
-/** Returns the prescription whose codes the user does not have to type again. */
-export const getSavedPrescription = (KIV: Kiv): PrescriptionSearch | undefined =>
+/** Returns the prescription whose codes the user has already typed, even if no service is chosen yet. */
+export const getSearchedOrFoundPrescription = (KIV: Kiv): PrescriptionSearch | undefined =>
   getPrescriptionSearch(KIV) ?? KIV.localStorage.get(FOUND_PRESCRIPTION_STORAGE_KEY) ?? undefined;
 
 /**
- * Saves a prescription of which no service is chosen yet. It survives a reload, but not the session, and searches do
- * not use it.
+ * Saves a prescription that the platform has found, while the user has not chosen one of its services. Searches for
+ * slots do not use it yet. The prescription survives a reload, but not the sign-out.
  */
 export function saveFoundPrescription(KIV: Kiv, prescription: PrescriptionSearch | undefined): void {
   savePrescriptionSearch(KIV, undefined);
   if (prescription) KIV.localStorage.set(FOUND_PRESCRIPTION_STORAGE_KEY, prescription);
 }
 
-/** Saved only until the user signs out, because a prescription is health data. */
+/**
+ * Saves the prescription that searches for slots use, or deletes it if `search` is undefined. It stays saved only until
+ * the user signs out, because a prescription is health data.
+ */
 export function savePrescriptionSearch(KIV: Kiv, search: PrescriptionSearch | undefined): void {
   KIV.localStorage.unset(PRESCRIPTION_SEARCH_STORAGE_KEY, FOUND_PRESCRIPTION_STORAGE_KEY);
   if (!search) return;
@@ -74,15 +79,15 @@ export function savePrescriptionSearch(KIV: Kiv, search: PrescriptionSearch | un
  * for other patients.
  */
 export function deletePrescriptionAfterStaffSignIn(KIV: Kiv): void {
-  const search = getSavedPrescription(KIV);
+  const search = getSearchedOrFoundPrescription(KIV);
   // Keeps a prescription without an identity number, because some clinics do not ask for one.
   if (KIV.isAdminLoggedIn() && normalizeCode(search?.user_idnumber)) savePrescriptionSearch(KIV, undefined);
 }
 
 export const isPrescribedServiceBooked = ({ booked }: PrescribedActivity): boolean => !empty(booked);
 
-/** Call this when a search for another service starts. The prescription itself stays saved. */
-export function endPrescribedServiceSearch(KIV: Kiv, activityid?: unknown): void {
+/** Deselects the prescribed service if the user now searches for another one. The prescription itself stays saved. */
+export function deselectPrescribedService(KIV: Kiv, activityid?: unknown): void {
   const search = getPrescriptionSearch(KIV);
   if (!search || empty(search.activityid) || String(search.activityid) === String(activityid)) return;
   savePrescriptionSearch(KIV, { ...search, activityid: null });

@@ -24,7 +24,7 @@ declare module "../core/config/instance-settings.ts" {
   }
 }
 
-/** The percentage that is refunded if the appointment is cancelled at least this number of hours before. */
+/** The percentage that the clinic refunds if the appointment is cancelled at least `hours` before the start. */
 export interface RefundTier {
   hours: number;
   percent: number;
@@ -32,16 +32,17 @@ export interface RefundTier {
 
 const FULL_PERCENT = 100;
 
-const isFullRefund = (tier?: RefundTier) => tier?.hours === 0 && tier.percent === FULL_PERCENT;
+const isAlwaysFullRefund = (tier?: RefundTier) => tier?.hours === 0 && tier.percent === FULL_PERCENT;
 
 /**
- * Returns the tier that applies this number of hours before the start: the reached tier with the longest notice.
- * Returns undefined if no tier is reached.
+ * Returns the refund tier for a cancellation this number of hours before the start. Of the tiers that are reached, this
+ * is the one with the most hours. Tiers that refund nothing only apply if no other tier is reached. Returns undefined
+ * if no tier is reached.
  */
 export function findRefundTier(policy: readonly RefundTier[], hoursLeft: number): RefundTier | undefined {
   const [firstTier, , thirdTier] = policy;
-  // If a clinic refunds everything at any time, its other tiers may be outdated.
-  if (isFullRefund(firstTier) || (policy.length === 3 && isFullRefund(thirdTier)))
+  // Ignores the other tiers if the clinic refunds the full price at any time, because they may be outdated.
+  if (isAlwaysFullRefund(firstTier) || (policy.length === 3 && isAlwaysFullRefund(thirdTier)))
     return { hours: 0, percent: FULL_PERCENT };
   const reachedTiers = policy.filter(({ hours }) => hours <= hoursLeft).sort((a, b) => b.hours - a.hours);
   return reachedTiers.find(({ percent }) => percent > 0) ?? reachedTiers[0];
@@ -51,10 +52,9 @@ export interface Refund {
   percent: number;
   /** Formatted amount. The full price for 100 percent. */
   amount: string;
-  /** The last date and time for this refund, in the clinic's local time. */
+  /** Until when this refund applies: date and time in the clinic's time zone. */
   until: [date: string, time: string];
-  /** This refund applies until the appointment starts. */
-  isLast: boolean;
+  appliesUntilStart: boolean;
 }
 
 /** Returns the refund if the appointment is cancelled now, or undefined if no tier applies. */
@@ -77,7 +77,7 @@ export function getRefundByPolicy(
     percent,
     amount: formatPriceFromCents(KIV, Math.round((toCents(reservation.price_end) * percent) / 100)),
     until: [dateObjToHumanDate(KIV, deadline), dateObjToHumanTime(KIV, deadline)],
-    isLast: hours === 0,
+    appliesUntilStart: hours === 0,
   };
 }
 
@@ -95,8 +95,8 @@ export function getRefundIfCancelledNow(KIV: Kiv, reservation: ReservationFields
 }
 
 /**
- * Tells the patient how much a cancellation costs. Returns undefined if the full price is refunded, or if no tier
- * applies.
+ * Returns the text that tells the patient how much of the price is refunded after a cancellation. Returns undefined if
+ * the full price is refunded, or if no tier applies. Staff get no text about refunds by tiers.
  */
 export function getRefundText(KIV: Kiv, reservation: ReservationFields): string | undefined {
   const refund = getRefundIfCancelledNow(KIV, reservation);
@@ -105,18 +105,20 @@ export function getRefundText(KIV: Kiv, reservation: ReservationFields): string 
   if (!refund || refund.percent === FULL_PERCENT || KIV.isAdminLoggedIn()) return undefined;
   if (refund.percent === 0) return t("Kiv Refund Percent 0 Dialog");
   const details = [refund.percent, refund.amount, ...refund.until];
-  return refund.isLast ? t("Kiv Refund Time 0 Dialog", details) : t("Kiv Total Refund Within Dialog", details);
+  return refund.appliesUntilStart
+    ? t("Kiv Refund Time 0 Dialog", details)
+    : t("Kiv Total Refund Within Dialog", details);
 }
 
 /**
- * Returns whether the clinic still has the payment for a cancelled appointment. "held": it has to be refunded. "kept":
- * the clinic's terms give no refund to patients who cancel. The app does not know when the appointment was cancelled,
- * nor by whom, so the texts leave that open.
+ * Returns the state of the payment for a cancelled appointment. "held": the clinic still has to refund it. "kept": the
+ * clinic's terms give no refund to patients who cancel. The app does not know when the appointment was cancelled, nor
+ * by whom, so the texts for these states leave that open.
  */
 export function getUnrefundedPaymentState(KIV: Kiv, reservation: ReservationFields): "held" | "kept" | undefined {
   if (!isReservationCancelled(reservation) || !isPaymentReceived(reservation)) return undefined;
   const refund = getRefundIfCancelledNow(KIV, reservation);
-  // The platform does not know what the front desk has refunded.
+  // Shows staff no state, because the platform does not know what the front desk has refunded.
   if (refund === "atDesk" && KIV.isAdminLoggedIn()) return undefined;
   return refund === "never" || (typeof refund === "object" && refund.percent === 0) ? "kept" : "held";
 }
@@ -129,6 +131,6 @@ export function getUnrefundedPaymentText(KIV: Kiv, reservation: ReservationField
     : "";
 }
 
-/** Payments by link may not be refundable. */
+/** Whether the patient has paid through a payment link. Payments by link may not be refundable. */
 export const isPaidByLink = (KIV: Kiv, { payment_method }: Pick<ReservationFields, "payment_method">): boolean =>
-  paymentMethod(payment_method)?.isPaidByLink === true && KIV.config.isSettingOn("enablePayByLink");
+  paymentMethod(payment_method)?.supportsPayByLink === true && KIV.config.isSettingOn("enablePayByLink");

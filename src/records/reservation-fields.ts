@@ -142,7 +142,7 @@ type Notices<Names extends string> = { [Name in Names]?: { description?: string 
 
 type NullableFields<Names extends string, Value> = { [Name in Names]?: Value | null };
 
-/** An appointment as the platform sends it. Pages also pass it on in this form. */
+/** An appointment as the platform sends it. */
 export interface ReservationFields
   extends NullableFields<TextFieldName, string>,
     NullableFields<NumberFieldName, NumericValue>,

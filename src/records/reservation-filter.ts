@@ -68,7 +68,10 @@ export class ReservationFilter extends BaseModel<ReservationFilterFields> {
     return [...(knownOrders ?? ["created", ...ORDER_BY_START])];
   }
 
-  /** Also writes the `orders` into the given query. */
+  /**
+   * Returns the known filters of the query, and the columns for sorting as `orders`. Also changes `orders` in the given
+   * query.
+   */
   format(query: ReservationQuery): Partial<ReservationFilterFields> {
     if (query.orderBy) query.orders = this.getOrders(query.orderBy);
     else query.orders ??= this.getOrders(this.defaultOrderBy);

@@ -39,7 +39,8 @@ export function getPreparationNotice(KIV: Kiv, reservation: ReservationFields): 
 }
 
 /**
- * Hides the address of remote appointments. Also hides it from staff, because they know the address of their clinic.
+ * Whether the address is visible. Patients do not see the address of remote appointments. Staff see no address in the
+ * back office, because they know their clinic.
  */
 export function isAddressVisible(KIV: Kiv, { isHiddenArea }: ReservationFields): boolean {
   const isRemoteForPatient = !KIV.isAdminLoggedIn() && !empty(isHiddenArea);

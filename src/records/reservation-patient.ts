@@ -22,14 +22,14 @@ export function getPatientCompleteName(reservation: ReservationFields): string {
 }
 
 /** Returns the patient's first name, or an empty text if the appointment is for the user. */
-export function getOtherPatientName(KIV: Kiv, reservation: ReservationFields): string {
+export function getOtherPatientFirstName(KIV: Kiv, reservation: ReservationFields): string {
   const { social_name, fname } = reservation;
   const isForUser = KIV.isFromKEZ111() || String(getPatientId(KIV, reservation)) === String(KIV.getLoggedUserId());
   return (isForUser ? "" : empty(social_name) ? fname : social_name) ?? "";
 }
 
-/** Returns the patient's name. Staff also see the birthday, because patients may have the same name. */
-export const getPatientNameWithBirthday = (KIV: Kiv, reservation: ReservationFields): string =>
+/** Returns the patient's name. For staff, adds the birthday, because patients may have the same name. */
+export const getPatientNameWithBirthdayForStaff = (KIV: Kiv, reservation: ReservationFields): string =>
   addBirthdayForStaff(KIV, getPatientCompleteName(reservation).trim(), reservation.birthday);
 
 /**
@@ -45,7 +45,7 @@ export const getPatientNameForStaffAndFamilies = (KIV: Kiv, reservation: Reserva
  * Adds the patient's name to a message for staff, because they may open the next patient while the message is still
  * shown.
  */
-export function addPatientToMsg(KIV: Kiv, reservation: ReservationFields, msg = ""): string {
-  const name = KIV.isAdminLoggedIn() && escapeMarkup(getPatientNameWithBirthday(KIV, reservation));
+export function addPatientToStaffMsg(KIV: Kiv, reservation: ReservationFields, msg = ""): string {
+  const name = KIV.isAdminLoggedIn() && escapeMarkup(getPatientNameWithBirthdayForStaff(KIV, reservation));
   return name && msg ? `${name}: ${msg}` : msg;
 }

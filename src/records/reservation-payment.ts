@@ -5,12 +5,12 @@ import { paymentMethod } from "../services/payment-methods.ts";
 import { t } from "../translations/translator.ts";
 import { toWholeNumber } from "../utilities/numbers.ts";
 import { isPageBlockVisible } from "./appointment-page-blocks.ts";
-import { isCancellationUnknown } from "./appointment-subject.ts";
+import { isCancellationResultUnknown } from "./appointment-subject.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { finalPrice, getOnlinePrice, type PriceRow } from "./reservation-price.ts";
 import {
   isPaymentCompulsory,
-  isPaymentOpen,
+  isPaymentNotStarted,
   isReservationApprovedByLegacy,
   isReservationCancelled,
   isReservationStartPast,
@@ -23,7 +23,7 @@ const { RES_APPROVED, RES_TO_APPROVE, RES_USER_CONFIRMED, FIELD_VISIBLE, FIELD_C
 export const isPaymentWaitingForClinicSystem = (reservation: ReservationFields): boolean =>
   toWholeNumber(reservation.payment_with_sincro) === 1 && !isReservationApprovedByLegacy(reservation);
 
-function isPaymentDue(reservation: ReservationFields): boolean {
+function isReadyForPayment(reservation: ReservationFields): boolean {
   const state = toWholeNumber(reservation.is_pending);
   const paymentRequired = toWholeNumber(reservation.payment_required);
   if ((state === RES_APPROVED || state === RES_USER_CONFIRMED) && paymentRequired >= FIELD_VISIBLE) return true;
@@ -35,15 +35,16 @@ function isPaymentDue(reservation: ReservationFields): boolean {
 /** Whether the appointment can be paid online, regardless of the user's permissions. */
 export function canBePaidOnline(KIV: Kiv, reservation: ReservationFields): boolean {
   return (
-    // Hidden prices do not prevent a compulsory payment, because the clinic cancels the appointment without it.
+    // A compulsory payment is possible even if prices are hidden, because the clinic cancels the appointment without
+    // the payment.
     (canShowPrice(KIV, reservation) || isPaymentCompulsory(reservation)) &&
     toWholeNumber(reservation.insurance_payment_disabled) !== 1 &&
     !isReservationStartPast(KIV, reservation) &&
     !isFreeOfCharge(getOnlinePrice(reservation)) &&
     paymentMethod(reservation.payment_method) !== undefined &&
-    isPaymentDue(reservation) &&
-    isPaymentOpen(reservation) &&
-    !isCancellationUnknown(reservation) &&
+    isReadyForPayment(reservation) &&
+    isPaymentNotStarted(reservation) &&
+    !isCancellationResultUnknown(reservation) &&
     !isUnacceptedOffer(reservation)
   );
 }
@@ -61,7 +62,7 @@ export const isPayButtonVisible = (KIV: Kiv, reservation: ReservationFields): bo
 /** Returns the online price if it is lower than the price at the clinic, otherwise undefined. */
 export function getLowerOnlinePrice(KIV: Kiv, reservation: ReservationFields): string | undefined {
   const price = getOnlinePrice(reservation);
-  // Staff see the price even if they cannot pay, because they tell the patient.
+  // Staff see the online price even if they cannot pay online, because they tell it to the patient.
   const canPay = (KIV.isAdminLoggedIn() ? canBePaidOnline : isPayButtonVisible)(KIV, reservation);
   return canPay && toCents(price) < toCents(finalPrice(reservation)) ? formatPrice(KIV, price) : undefined;
 }

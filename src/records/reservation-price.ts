@@ -11,7 +11,7 @@ import {
   isFreeAfterDiscount,
   isOfflinePaymentMode,
   isPaymentCompulsory,
-  isPaymentOpen,
+  isPaymentNotStarted,
   isPaymentReceived,
   isPaymentStarted,
 } from "./reservation-status.ts";
@@ -26,7 +26,7 @@ export interface PriceRow {
 
 /** The labels of a page for the list price and the total. */
 interface PriceLabels {
-  start: string;
+  listPrice: string;
   total: string;
 }
 
@@ -67,7 +67,7 @@ const getPaidPrice = (reservation: ReservationFields): Price =>
 function getDiscountedPrice(reservation: ReservationFields): Price {
   const { price_end } = reservation;
   if (!hasDiscount(reservation)) return undefined;
-  if (isPaymentOpen(reservation)) {
+  if (isPaymentNotStarted(reservation)) {
     if (!realEmpty(price_end) && isFreeOfCharge(price_end)) return price_end;
     return isPaymentCompulsory(reservation) ? getOnlinePrice(reservation) : undefined;
   }
@@ -96,7 +96,7 @@ export function getPriceRows(KIV: Kiv, reservation: ReservationFields, labels: P
     formatDiscountOrSurcharge(KIV, sign, type, amount as Price);
 
   const surcharges = empty(online_activityPrice) ? [] : getNestedItems(reservation.surcharges);
-  const rows: PriceRow[] = [{ label: labels.start, values: [formatMoney(activityPrice)] }];
+  const rows: PriceRow[] = [{ label: labels.listPrice, values: [formatMoney(activityPrice)] }];
   const discountedPrice = getDiscountedPrice(reservation);
   const priceWithSurcharges = hasDiscount(reservation) ? getClinicPrice(reservation) : online_activityPrice;
   const paidAmount = getPaidPrice(reservation);

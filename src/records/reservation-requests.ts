@@ -24,7 +24,7 @@ export type ReservationChangeOptions = Pick<
 
 const createAjaxOptions = (method: RequestMethod, data?: RequestData) => ({ options: { method }, data });
 
-/** Returns "reserved" for appointments that the platform only knows from the clinic's own system. */
+/** Returns "reserved" for appointments that exist only in the clinic's own system, otherwise "reservations". */
 const getCollectionPath = ({ reserved }: ReservationRequestBody) =>
   toWholeNumber(reserved) === 1 ? "reserved" : "reservations";
 
@@ -37,8 +37,8 @@ export const createReservation = (KIV: Kiv, data: ReservationRequestBody): Promi
   KIV.ajaxRest({ searchPath: getCollectionPath(data), ajax: createAjaxOptions("POST", data) });
 
 /**
- * `reservation` is the current appointment. The path depends on it and not on the new data, which may belong to the
- * other collection.
+ * Changes an appointment. The path depends on the current appointment (`reservation`), because the new data may belong
+ * to the other collection.
  */
 export const updateReservation = (
   KIV: Kiv,
@@ -48,7 +48,7 @@ export const updateReservation = (
 ): Promise<ResponseEnvelope> =>
   KIV.ajaxRest({ ...options, searchPath: getReservationPath(reservation), ajax: createAjaxOptions("PUT", data) });
 
-/** Replaces the second appointment (`replaceable_resid`) by the first one (`resid`). */
+/** Replaces the appointment `replaceable_resid` by the appointment `resid`. */
 export const replaceReservationById = (
   KIV: Kiv,
   resid: Id,
@@ -101,7 +101,7 @@ export const searchReservations = (
 interface ReservationListResult {
   response: ResponseEnvelope & { additional_data?: object };
   reservations: ReservationFields[];
-  /** The same appointments as models. */
+  /** The same appointments as a collection of models. */
   list: Reservations;
 }
 
@@ -134,7 +134,7 @@ export function cancelReservation(
  * Fetches the current state of an appointment without using the cache. Runs in the background by default. Returns
  * undefined after an exception.
  */
-export async function fetchLatestReservation(
+export async function fetchUncachedReservation(
   KIV: Kiv,
   resid: Id,
   options: RequestOptions = { background: true },
@@ -144,7 +144,8 @@ export async function fetchLatestReservation(
     ajax: { options: { method: "GET", nocache: 1 } },
     ...options,
   }).catch(() => undefined);
-  // Keeps the same response object, because other code has stored data about its request.
+  // Changes the response instead of copying it, because the response check finds the sender of a request by this
+  // object.
   return response && Object.assign(response, { return: response.return?.results ?? response.return });
 }
 
@@ -165,8 +166,8 @@ export const lockAvailability = (KIV: Kiv, slot: RequestData): Promise<ResponseE
   });
 
 /**
- * Rejects after an exception, of which the user has been notified. Without a response, the caller has to notify the
- * user.
+ * Asks the platform whether there is still time to pay for the appointment. Rejects after an exception, of which the
+ * user has been notified. Without a response, the caller has to notify the user.
  */
 export const setReservationPaymentTimeout = (KIV: Kiv, resid: Id): Promise<ResponseEnvelope> =>
   KIV.ajaxRest({
@@ -175,7 +176,7 @@ export const setReservationPaymentTimeout = (KIV: Kiv, resid: Id): Promise<Respo
     ...ALWAYS_SETTLE_OPTIONS,
   });
 
-/** The caller has to check the response, including exceptions. */
+/** Uploads a document for an appointment. The caller has to check the response, including exceptions. */
 export const uploadReservationDocument = (
   KIV: Kiv,
   document: RequestData | FormData,

@@ -202,12 +202,12 @@ it.each([
   [9, "known made"],
 ])("a payment in state %j is %s", (payment_status, meaning) => {
   const tests = {
-    open: status.isPaymentOpen,
+    open: status.isPaymentNotStarted,
     known: status.isPaymentStarted,
     made: status.isPaymentSubmitted,
     taken: status.isPaymentReceived,
     returned: status.isPaymentRefunded,
-    settled: status.isPaymentSettled,
+    settled: status.isPaymentReceivedOrRefunded,
   };
   const matchingTests = Object.entries(tests).filter(([, holds]) => holds({ payment_status }));
   expect(matchingTests.map(([name]) => name).join(" ")).toBe(meaning);

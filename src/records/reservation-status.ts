@@ -11,7 +11,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { declareTranslationKeys, t } from "../translations/translator.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
 import { toWholeNumber, toWholeNumberOrZero } from "../utilities/numbers.ts";
-import { isCancellationUnknown } from "./appointment-subject.ts";
+import { isCancellationResultUnknown } from "./appointment-subject.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 
 /** Whether the patient can confirm the appointment (`is_confirmable`). */
@@ -95,7 +95,7 @@ const LATE_APPOINTMENT_TOLERANCE_MS = 3_600_000;
 const getLatestPossibleEnd = (KIV: Kiv, reservation: Reservation) =>
   getReservationEndDate(KIV, reservation).getTime() + LATE_APPOINTMENT_TOLERANCE_MS;
 
-export const isReservationEndPast = (KIV: Kiv, reservation: Reservation): boolean =>
+export const isLatestPossibleEndPast = (KIV: Kiv, reservation: Reservation): boolean =>
   getLatestPossibleEnd(KIV, reservation) < Date.now();
 
 /**
@@ -111,7 +111,7 @@ const isVideoCallExpected = (KIV: Kiv, reservation: Reservation): boolean =>
 
 /** Whether the appointment is over for the patient. */
 export const isReservationFinished = (KIV: Kiv, reservation: Reservation): boolean =>
-  isReservationEndPast(KIV, reservation) && !isVideoCallExpected(KIV, reservation);
+  isLatestPossibleEndPast(KIV, reservation) && !isVideoCallExpected(KIV, reservation);
 
 export const pickCurrentAndFutureReservations = (KIV: Kiv, list: Reservation[]): Reservation[] =>
   list.filter(
@@ -147,8 +147,8 @@ export const isFreeAfterDiscount = (reservation: Reservation): boolean =>
   isFreeOfCharge(reservation.online_activityPrice);
 
 interface PaymentState {
-  /** The patient can pay now. In all other states a payment was already started, and the patient would pay twice. */
-  isOpen?: true;
+  /** No payment was started yet, so the patient can pay. In all other states, the patient would pay twice. */
+  isNotStarted?: true;
   /** The clinic has requested the payment. */
   isRequested?: true;
   /** The patient has paid. The payment provider may still refuse the payment. */
@@ -158,14 +158,14 @@ interface PaymentState {
   /** The money was refunded, or the refund was submitted. */
   isRefunded?: true;
   /**
-   * The appointment's status in this payment state: `activeStatusKey` if the appointment takes place, `cancelled` if it
-   * was cancelled.
+   * The appointment's status in this payment state: `activeStatusKey` if the appointment takes place,
+   * `cancelledStatusKey` if it was cancelled.
    */
   activeStatusKey?: ReservationStatusKey;
-  cancelled?: ReservationStatusKey;
+  cancelledStatusKey?: ReservationStatusKey;
 }
 
-const REQUESTED_PAYMENT_STATE: PaymentState = { isOpen: true, isRequested: true };
+const REQUESTED_PAYMENT_STATE: PaymentState = { isNotStarted: true, isRequested: true };
 const SUBMITTED_PAYMENT_STATE: PaymentState = { isSubmitted: true, activeStatusKey: "PAYMENT_SUBMITTED" };
 const RECEIVED_PAYMENT_STATE: PaymentState = { isSubmitted: true, isReceived: true, activeStatusKey: "PAID" };
 
@@ -175,8 +175,8 @@ const PAYMENT_STATES: Record<number, PaymentState> = {
   [constants.RES_SUBMITTED_PAYMENT]: SUBMITTED_PAYMENT_STATE,
   [constants.RES_VERIFIED_PAYMENT]: RECEIVED_PAYMENT_STATE,
   [constants.RES_AUTHORIZED]: RECEIVED_PAYMENT_STATE,
-  [constants.RES_SUBMITTED_REFUND]: { isRefunded: true, cancelled: "PAYMENT_REFUND_SUBMITTED" },
-  [constants.RES_REFUNDED_PAYMENT]: { isRefunded: true, cancelled: "PAYMENT_REFUNDED" },
+  [constants.RES_SUBMITTED_REFUND]: { isRefunded: true, cancelledStatusKey: "PAYMENT_REFUND_SUBMITTED" },
+  [constants.RES_REFUNDED_PAYMENT]: { isRefunded: true, cancelledStatusKey: "PAYMENT_REFUNDED" },
 };
 
 interface Payable {
@@ -184,21 +184,21 @@ interface Payable {
 }
 
 function getPaymentState({ payment_status }: Payable): PaymentState {
-  if (payment_status === null || payment_status === undefined) return { isOpen: true };
+  if (payment_status === null || payment_status === undefined) return { isNotStarted: true };
   // An unknown status may mean that a payment is being processed.
   return empty(payment_status)
     ? REQUESTED_PAYMENT_STATE
     : (PAYMENT_STATES[Number(payment_status)] ?? SUBMITTED_PAYMENT_STATE);
 }
 
-export const isPaymentOpen = (record: Payable): boolean => getPaymentState(record).isOpen === true;
+export const isPaymentNotStarted = (record: Payable): boolean => getPaymentState(record).isNotStarted === true;
 /** Whether a payment was submitted, received or refunded, so that the patient must not pay again. */
-export const isPaymentStarted = (record: Payable): boolean => !isPaymentOpen(record);
+export const isPaymentStarted = (record: Payable): boolean => !isPaymentNotStarted(record);
 export const isPaymentSubmitted = (record: Payable): boolean => getPaymentState(record).isSubmitted === true;
 export const isPaymentReceived = (record: Payable): boolean => getPaymentState(record).isReceived === true;
 export const isPaymentRefunded = (record: Payable): boolean => getPaymentState(record).isRefunded === true;
-/** Whether the patient no longer waits for a payment or a refund. */
-export const isPaymentSettled = (record: Payable): boolean => isPaymentReceived(record) || isPaymentRefunded(record);
+export const isPaymentReceivedOrRefunded = (record: Payable): boolean =>
+  isPaymentReceived(record) || isPaymentRefunded(record);
 
 const getRemoteMode = (reservation: Reservation) => toWholeNumberOrZero(reservation.isHiddenArea);
 export const isOnSiteReservation = (reservation: Reservation) =>
@@ -262,11 +262,11 @@ export function getReservationStatusKey(reservation: Reservation, isForDoctor = 
       ? "PAYMENT_SUBMITTED"
       : "PENDING_APPROVAL";
   }
-  const isDue = isPaymentCompulsory(reservation) && payment.isOpen && !isFreeAfterDiscount(reservation);
+  const isDue = isPaymentCompulsory(reservation) && payment.isNotStarted && !isFreeAfterDiscount(reservation);
   if (state === RES_APPROVED && isDue) return "PAYMENT_PENDING";
   if (state === RES_NO_SHOW) return "NO_SHOW";
   if (state === RES_ADMIN_CANCELLED && payment.isRequested) return "NOT_PAID";
-  if (CANCELLED_STATES.includes(state)) return payment.cancelled ?? "CANCELLED";
+  if (CANCELLED_STATES.includes(state)) return payment.cancelledStatusKey ?? "CANCELLED";
   if (payment.activeStatusKey) {
     return payment.isReceived && isOfflinePaymentMode(reservation) ? "PAID_MANUALLY" : payment.activeStatusKey;
   }
@@ -309,7 +309,7 @@ export interface ReservationStatus {
 }
 
 export function getReservationStatusTag(KIV: Kiv, reservation: Reservation): ReservationStatus {
-  const statusKey = isCancellationUnknown(reservation)
+  const statusKey = isCancellationResultUnknown(reservation)
     ? "CANCELLATION_OPEN"
     : getReservationStatusKey(reservation, KIV.isResourceLoggedIn());
   const status_class = getStatusClass(KIV, reservation, statusKey);

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { ResponseEnvelope } from "../core/platform-data.ts";
 import { fakeKiv } from "../core/testing.ts";
-import { getSavedReservationFields, type ReservationFields, registerReservationRecords } from "./reservation.ts";
+import { getReservationFieldsFromResponse, type ReservationFields, registerReservationRecords } from "./reservation.ts";
 
 const ajaxRest = vi.fn();
 const validateCustomReservationFields = vi.fn((_keys?: unknown, _slot?: unknown) => "");
@@ -74,7 +74,7 @@ describe("booking", () => {
     ],
     [{ return: 7, additional_return: { reservations: { 8: { resid: 8 } } } }, {}],
   ])("returns the saved fields of response %o", (answer, fields) => {
-    expect(getSavedReservationFields({ result: "OK", ...answer })).toEqual(fields);
+    expect(getReservationFieldsFromResponse({ result: "OK", ...answer })).toEqual(fields);
   });
 
   it("triggers an invalid event after a refusal and keeps the record unchanged", async () => {
@@ -158,7 +158,7 @@ describe("a list of appointments", () => {
     expect(ids(list().orderBy("startTime", "DESC"))).toEqual([2, 1, 3]);
   });
 
-  it("gives new lists by state and by time", () => {
+  it("returns new lists filtered by state and by time", () => {
     const all = list();
     const limit = new Date(2026, 0, 2, 9).getTime();
     expect(ids(all.filterActiveReservations())).toEqual([2, 3]);

@@ -26,12 +26,12 @@ import { requireOkResponse, triggerResultEvent } from "./response-result.ts";
 export type { ReservationFields } from "./reservation-fields.ts";
 
 /** The data that a booking form sends: fields of the appointment, and the clinic's own questions. */
-export type ReservationData = ReservationFields & { multiple_tmp_id?: string; [field: string]: unknown };
-export type ReservationErrors = Record<string, string>;
+export type BookingFormData = ReservationFields & { multiple_tmp_id?: string; [field: string]: unknown };
+export type BookingFormErrors = Record<string, string>;
 
-/** Checks that only exist on pages with a booking form. Other pages have nothing to check. */
+/** Functions that `KIV.TM` only has on pages with a booking form. Other pages have nothing to check. */
 interface BookingFormChecks {
-  validatePrescriptionFields(data: ReservationData): ReservationErrors;
+  validatePrescriptionFields(data: BookingFormData): BookingFormErrors;
   /** Returns the titles of compulsory fields that are empty. */
   validateCustomReservationFields(fieldKeys: string | null | undefined, slotId?: string): string;
 }
@@ -40,8 +40,8 @@ const ENVELOPE_FIELDS = ["return", "result", "msg", "exception", "execution_time
 
 const findByResid = (records: unknown, resid: Id) => (records as Record<Id, unknown> | null | undefined)?.[resid];
 
-/** Returns the fields that a response contains after an appointment was booked or changed. */
-export function getSavedReservationFields(response: ResponseEnvelope): ReservationFields {
+/** Returns the fields of the booked or changed appointment from the platform's response. */
+export function getReservationFieldsFromResponse(response: ResponseEnvelope): ReservationFields {
   const resid = response.return as Id;
   const additional = response.additional_return;
   if (empty(additional)) {
@@ -121,7 +121,7 @@ export class Reservation extends BaseModel<ReservationFields> {
     this.set({ checked_in: Date.now() });
   }
 
-  /** The names of the fields that identify a booking. */
+  /** Returns the names of the fields that identify a booking. */
   getMainKey(): (keyof ReservationFields)[] {
     return [
       "activityid",
@@ -145,10 +145,10 @@ export class Reservation extends BaseModel<ReservationFields> {
   /**
    * Returns the errors of the booking form, and marks the fields on the page. Existing appointments are not checked.
    */
-  validate(data: ReservationData, _options?: unknown, slotId?: string): ReservationErrors | undefined {
+  validate(data: BookingFormData, _options?: unknown, slotId?: string): BookingFormErrors | undefined {
     if (!this.isNew()) return undefined;
     const form = this.app.TM as Kiv["TM"] & Partial<BookingFormChecks>;
-    const errors: ReservationErrors = { ...form.validatePrescriptionFields?.(data) };
+    const errors: BookingFormErrors = { ...form.validatePrescriptionFields?.(data) };
     if (empty(data.userid)) errors.userid = t("User is required.");
     const missing = form.validateCustomReservationFields?.(data.res_custom_policy, slotId);
     if (missing) errors.missing_custom_fields = missing;
@@ -156,12 +156,12 @@ export class Reservation extends BaseModel<ReservationFields> {
   }
 
   /** Books the appointment, or changes an existing one. Returns false if `validationError` contains errors. */
-  save(data: ReservationData): Promise<ResponseEnvelope> | false {
+  save(data: BookingFormData): Promise<ResponseEnvelope> | false {
     this.validationError = this.validate(data) ?? null;
     return this.validationError ? false : this.send(data);
   }
 
-  private async send(data: ReservationData): Promise<ResponseEnvelope> {
+  private async send(data: BookingFormData): Promise<ResponseEnvelope> {
     const { reservation_tags } = this.app.querystring;
     const tags = empty(reservation_tags) ? {} : { tags: reservation_tags };
     const { id, ...changes } = data;
@@ -174,7 +174,7 @@ export class Reservation extends BaseModel<ReservationFields> {
             preventThrowException: true,
           },
     );
-    if (response.result === "OK") this.set(getSavedReservationFields(response));
+    if (response.result === "OK") this.set(getReservationFieldsFromResponse(response));
     return triggerResultEvent(this, response);
   }
 
@@ -230,7 +230,10 @@ export class Reservations extends BaseCollection<Reservation> {
   filterByStatus(states: number[]): Reservations {
     return this.createFilteredList(({ attributes }) => states.includes(toWholeNumber(attributes.is_pending)));
   }
-  /** Returns the appointments that start at this time (in ms) or later, or else those that start earlier. */
+  /**
+   * Returns the appointments that start at `time` (in ms) or later. With `isFromTime` false, returns those that start
+   * earlier.
+   */
   filterByTimestamp(time: number, isFromTime: boolean): Reservations {
     return this.createFilteredList((reservation) =>
       isFromTime ? reservation.getTimestamp() >= time : reservation.getTimestamp() < time,
@@ -240,19 +243,21 @@ export class Reservations extends BaseCollection<Reservation> {
 
 /** Several slots that are booked with one request. */
 export class MultipleReservations extends BaseCollection<Reservation> {
-  validationError: ReservationErrors | null = null;
+  validationError: BookingFormErrors | null = null;
 
   override get model() {
     return Reservation;
   }
 
-  load(slots: ReservationData[]): this {
+  load(slots: BookingFormData[]): this {
     this.add(slots);
     return this;
   }
 
-  /** Returns false if `validationError` contains errors. Rejects if the platform refuses the booking. */
-  save(slots: ReservationData[], querystring: Record<string, unknown>): Promise<ResponseEnvelope> | false {
+  /**
+   * Books all slots. Returns false if `validationError` contains errors. Rejects if the platform refuses the booking.
+   */
+  save(slots: BookingFormData[], querystring: Record<string, unknown>): Promise<ResponseEnvelope> | false {
     const tags = this.app.querystring.reservation_tags;
     const availabilities = empty(tags) ? slots : slots.map((slot) => ({ ...slot, tags }));
     this.validationError = null;

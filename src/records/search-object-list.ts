@@ -15,15 +15,17 @@ export interface ActivityParams {
 
 type AppWithStorage = Pick<Kiv, "localStorage">;
 
-/** The slot pages read the searches from here. */
+/** The slot pages load the searches with this key. */
 const SEARCHES_STORAGE_KEY = "searchObjects";
 
-const hasLocalStorage = (value: object | undefined): value is AppWithStorage =>
+const isAppWithStorage = (value: object | undefined): value is AppWithStorage =>
   value !== undefined && "localStorage" in value;
 
 /** The searches for several appointments that are booked together. */
 export class SearchObjectList extends BaseCollection<SearchObject> {
-  /** Criteria that one search does not pass on to the next. */
+  /**
+   * Criteria that belong to a single search. Requests for several appointments leave them out of the common criteria.
+   */
   static readonly blackListKey: readonly string[] = constants.MULTIPLE_RESERVATIONS_TARGET_FILTERS;
   static readonly searchParams = ["resourceid", "resource_legacyid", "area_legacyid"] as const;
 
@@ -37,13 +39,13 @@ export class SearchObjectList extends BaseCollection<SearchObject> {
 
   /** Also saves the list for the slot pages if `app` is given. */
   override add(items: object | object[], app?: AppWithStorage | SetOptions): unknown {
-    const added = super.add(items, hasLocalStorage(app) ? {} : app);
+    const added = super.add(items, isAppWithStorage(app) ? {} : app);
     this.store(app);
     return added;
   }
 
   override remove(items: string | object | object[], app?: AppWithStorage | SetOptions): unknown {
-    const removed = super.remove(items as object, hasLocalStorage(app) ? {} : app);
+    const removed = super.remove(items as object, isAppWithStorage(app) ? {} : app);
     this.store(app);
     return removed;
   }
@@ -55,7 +57,8 @@ export class SearchObjectList extends BaseCollection<SearchObject> {
   }
 
   getPostParams(): { activities: ActivityParams[] } {
-    // Objects list numeric keys in ascending order, which is the order that the platform expects.
+    // Collects the services in an object, because objects list numeric keys in ascending order, which the platform
+    // expects.
     const paramsByActivity: Record<string, ActivityParams> = {};
     for (const search of this) {
       const activityid = search.get("activityid") ?? "";
@@ -79,6 +82,6 @@ export class SearchObjectList extends BaseCollection<SearchObject> {
   }
 
   private store(app?: object): void {
-    if (hasLocalStorage(app)) app.localStorage.set(SEARCHES_STORAGE_KEY, this.toJSON());
+    if (isAppWithStorage(app)) app.localStorage.set(SEARCHES_STORAGE_KEY, this.toJSON());
   }
 }

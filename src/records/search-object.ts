@@ -64,13 +64,12 @@ export type Criteria = ReturnType<typeof createEmptyCriteria>;
 export type CriterionName = keyof Criteria;
 
 export interface SearchFields extends Criteria {
-  /** The address for a search nearby. The platform only gets its position. */
+  /** The address near which the patient searches. The platform only gets its coordinates. */
   localization: TextCriterion;
 }
 
 const CRITERION_NAMES = new Set(Object.keys(createEmptyCriteria()));
 
-/** Criteria that only the app uses. */
 const UNSENT_CRITERIA = ["combinedEntity", "searchByAddress", "nre_activityids", "nre_typologyids"];
 
 const isEmptyText = (value: unknown) => value === "" || value === undefined || value === null;

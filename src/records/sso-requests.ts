@@ -7,7 +7,7 @@ import { encodePathSegment } from "../utilities/path-segment.ts";
 export interface IdentityProviderRedirection {
   method?: string;
   url?: string;
-  /** In the order that the provider expects. */
+  /** Parameters of the redirection, in the order that the identity provider expects. */
   params?: { key: string; value: string }[];
 }
 

@@ -58,7 +58,7 @@ type UnixSeconds = number | string | null;
 
 /** All fields are optional, because each response contains only some of them. */
 export interface UserFields extends Partial<Record<StaffRight, Flag>>, Partial<Record<TextField, string>> {
-  /** The user's id. The platform uses different names for it. */
+  /** `id`, `userid` and `memberid` all contain the user's id, because the platform uses different names for it. */
   id?: Id;
   userid?: Id;
   memberid?: Id | null;
@@ -96,7 +96,9 @@ export interface UserFields extends Partial<Record<StaffRight, Flag>>, Partial<R
   privacy_caregiver?: Consent;
   /** How the clinic may contact the user. "sms" includes text messages and calls. */
   communication?: "all" | "sms" | "email" | "none" | "";
-  /** Whether the clinic may use these single channels, if the platform distinguishes them. */
+  /**
+   * Whether the clinic may use text messages, emails and calls. Only set if the platform distinguishes these channels.
+   */
   wants_sms?: Flag;
   wants_email?: Flag;
   wants_voice?: Flag;

@@ -3,8 +3,8 @@ import type { Kiv } from "../core/kiv.ts";
 import { t } from "../translations/translator.ts";
 import { toWholeNumber } from "../utilities/numbers.ts";
 
-/** A field that asks the user for one more value, as proof of identity. */
-export interface UserInfoField {
+/** A form field for one more value that proves the user's identity, for example the birthday. */
+export interface IdentityCheckField {
   dataConfigValidator: string;
   name: string;
   id?: string;
@@ -13,7 +13,7 @@ export interface UserInfoField {
   dataValidationError: string;
 }
 
-const field = (name: string, placeholder: string, error: string): UserInfoField => ({
+const field = (name: string, placeholder: string, error: string): IdentityCheckField => ({
   dataConfigValidator: name,
   name,
   type: name === "email" ? "email" : "text",
@@ -21,8 +21,11 @@ const field = (name: string, placeholder: string, error: string): UserInfoField 
   dataValidationError: error,
 });
 
-/** Returns the field that the clinic has chosen for its password recovery (`additionalDataToRequest`). */
-export function getUserInfoFieldDescriptor(KIV: Kiv, type: unknown): UserInfoField {
+/**
+ * Returns the form field for the code `type`, for example the clinic's setting `additionalDataToRequest` for the
+ * password recovery.
+ */
+export function getUserInfoFieldDescriptor(KIV: Kiv, type: unknown): IdentityCheckField {
   switch (toWholeNumber(type)) {
     case 3:
       return { ...field("birthday", t("Birthday"), t("Birthday is required")), id: "birthday" };

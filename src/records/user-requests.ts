@@ -16,8 +16,8 @@ declare module "../core/config/instance-settings.ts" {
   }
 }
 
-type EmptyResponse = Promise<ResponseEnvelope>;
-type UserResponse = Promise<ResponseEnvelope<UserFields>>;
+type EmptyResponsePromise = Promise<ResponseEnvelope>;
+type UserResponsePromise = Promise<ResponseEnvelope<UserFields>>;
 
 /** The rejection value of a request for a user. */
 export interface UserRequestFailure {
@@ -40,7 +40,11 @@ const LOADING_MASK_OPTIONS = { loading: { enabled: true } };
 /** For requests whose callers handle all errors, also a lost connection, because their forms wait for a result. */
 const UNCHECKED_RESPONSE_OPTIONS = { bypassCheckResponse: true, handlesNoResponse: true };
 
-export const confirmDossierPrivacyRequest = (KIV: Kiv, userid: Id, requestContext?: RequestContext): UserResponse =>
+export const confirmDossierPrivacyRequest = (
+  KIV: Kiv,
+  userid: Id,
+  requestContext?: RequestContext,
+): UserResponsePromise =>
   users(KIV, person(userid, "/_dossier_privacy"), "POST", undefined, {
     ...LOADING_MASK_OPTIONS,
     ...ALWAYS_SETTLE_OPTIONS,
@@ -53,7 +57,7 @@ export const confirmDossierStrongAuthRequest = (
   user_identification_field: unknown,
   episode_legacyid: unknown,
   loading: boolean,
-): UserResponse =>
+): UserResponsePromise =>
   users(
     KIV,
     person(userid, "/_dossier_strong_auth"),
@@ -62,7 +66,7 @@ export const confirmDossierStrongAuthRequest = (
     { ...UNCHECKED_RESPONSE_OPTIONS, loading: { enabled: loading } },
   );
 
-export const verifyDossierOtpRequest = (KIV: Kiv, userid: Id, dossier_otp: string): EmptyResponse =>
+export const verifyDossierOtpRequest = (KIV: Kiv, userid: Id, dossier_otp: string): EmptyResponsePromise =>
   users(
     KIV,
     person(userid, "/_dossier_otp_verification"),
@@ -71,17 +75,26 @@ export const verifyDossierOtpRequest = (KIV: Kiv, userid: Id, dossier_otp: strin
     { ...UNCHECKED_RESPONSE_OPTIONS, ...LOADING_MASK_OPTIONS },
   );
 
-export const sendDossierOtpRequest = (KIV: Kiv, userid: Id): EmptyResponse =>
+export const sendDossierOtpRequest = (KIV: Kiv, userid: Id): EmptyResponsePromise =>
   users(KIV, person(userid, "/_dossier_otp"), "GET", undefined, UNCHECKED_RESPONSE_OPTIONS);
 
 /**
- * Sends the code that is still required after a patient's sign-in. Rejects with the platform's response if it refuses.
+ * Makes the platform send the code that a patient still has to type after the sign-in. Rejects with the platform's
+ * response if it refuses.
  */
-export const sendLoginOtp = (KIV: Kiv, userid: Id): EmptyResponse =>
+export const sendLoginOtp = (KIV: Kiv, userid: Id): EmptyResponsePromise =>
   requireOkResponse(users(KIV, person(userid, "/_otp"), "POST", {}, UNCHECKED_RESPONSE_OPTIONS));
 
-/** Rejects with the platform's response, whose `msg` contains the reason. */
-export const verifyLoginOtp = (KIV: Kiv, userid: Id, otp: string, requestContext?: RequestContext): EmptyResponse =>
+/**
+ * Checks the code that the patient has typed after the sign-in. Rejects with the platform's response, whose `msg`
+ * contains the reason.
+ */
+export const verifyLoginOtp = (
+  KIV: Kiv,
+  userid: Id,
+  otp: string,
+  requestContext?: RequestContext,
+): EmptyResponsePromise =>
   requireOkResponse(
     users(
       KIV,
@@ -98,7 +111,7 @@ export const registerSpidUser = (
   tokenid: string,
   fields: RequestData,
   requestContext?: RequestContext,
-): UserResponse =>
+): UserResponsePromise =>
   requireOkResponse(
     KIV.ajaxRest<UserFields>({
       searchPath: "spid/users",
@@ -110,7 +123,7 @@ export const registerSpidUser = (
     }),
   );
 
-async function requireUser(userid: Id, request: UserResponse): Promise<UserFields | undefined> {
+async function requireUser(userid: Id, request: UserResponsePromise): Promise<UserFields | undefined> {
   const response = await request.catch((error): Promise<never> => Promise.reject({ payload: userid, error }));
   if (response.result === "OK") return response.return && applyClinicBirthdayFormat(response.return);
   return Promise.reject({
@@ -136,10 +149,11 @@ export async function fetchSignedInUser(KIV: Kiv): Promise<UserFields | undefine
 }
 
 /**
- * Whether the stored record contains the sent data. Use this if the response to a change was lost. Returns undefined if
- * the record contains none of the fields. Empty values and disabled flags may be missing in the record.
+ * Whether the platform has saved the sent data of a user. Use this if the response to a change was lost. Returns
+ * undefined if `storedFields` contains none of the sent fields. Empty values and disabled flags also count as saved if
+ * they are missing there.
  */
-export function hasStoredData(storedFields: UserFields, data: Record<string, unknown>): boolean | undefined {
+export function isUserDataSaved(storedFields: UserFields, data: Record<string, unknown>): boolean | undefined {
   const storedValues: Record<string, unknown> = { ...storedFields };
   const comparableValues = Object.entries(convertToStoredFields(data)).filter(
     ([name, value]) => name in storedValues || empty(value),
@@ -150,7 +164,7 @@ export function hasStoredData(storedFields: UserFields, data: Record<string, unk
   );
 }
 
-/** Rejects with a `UserRequestFailure`. */
+/** Fetches a user. Rejects with a `UserRequestFailure`. */
 export const getUserById = (KIV: Kiv, userid: Id, options?: Partial<RequestOptions>): Promise<UserFields | undefined> =>
   requireUser(userid, users(KIV, person(userid), "GET", undefined, options));
 
@@ -166,7 +180,7 @@ export const updateUserById = (KIV: Kiv, userid: Id, data: RequestData): Promise
   requireUser(userid, users(KIV, person(userid), "PUT", data));
 
 /** Errors show no message, because no page waits for this request. */
-export const updateDossierLastAccessRequest = (KIV: Kiv, userid: Id): UserResponse =>
+export const updateDossierLastAccessRequest = (KIV: Kiv, userid: Id): UserResponsePromise =>
   users(KIV, person(userid, "/_dossierlastaccess"), "PUT", undefined, { background: true });
 
 /** Finds patients in the clinic's own system and copies them to the platform. */

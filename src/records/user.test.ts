@@ -3,7 +3,7 @@ import type { Kiv } from "../core/kiv.ts";
 import type { ResponseEnvelope } from "../core/platform-data.ts";
 import type { RequestOptions } from "../core/requests/requests.ts";
 import { fakeKiv } from "../core/testing.ts";
-import { registerUserRecords, User, type UserData, type UserFields } from "./user.ts";
+import { type ProfileFormData, registerUserRecords, User, type UserFields } from "./user.ts";
 
 let KIV: Kiv;
 let answer: ResponseEnvelope;
@@ -116,7 +116,7 @@ describe("saving", () => {
     expect([user.get("fname"), user.get("custom_0"), user.get("privacy_review")]).toEqual(["Ana", "", "1"]);
   });
 
-  it("completes a relative's profile without touching the user's", async () => {
+  it("completes a family member's profile without changing the user's", async () => {
     await KIV.state.loggedUser.completeProfile({ fname: "Leo" }, 7);
     expect(getSentRequest()).toEqual(["PUT", "users/7", { fname: "Leo", userid: 7, forceUserDataUpdate: 1 }]);
     expect(KIV.state.loggedUser.get("fname")).toBe("Ana");
@@ -125,7 +125,7 @@ describe("saving", () => {
 });
 
 describe("the signed-in record", () => {
-  const updateMethods: [string, (user: User, data: UserData) => Promise<unknown>][] = [
+  const updateMethods: [string, (user: User, data: ProfileFormData) => Promise<unknown>][] = [
     ["updateUserData", (user, data) => user.updateUserData(data)],
     ["updatePassword", (user, data) => user.updatePassword(data)],
     ["updateUserAfterInvitation", (user, data) => user.updateUserAfterInvitation(data)],
@@ -200,6 +200,6 @@ it("saves the time of the last privacy change, even if the history is invalid JS
 
 it("saves consents of an invitation in the platform's format", async () => {
   const { loggedUser } = KIV.state;
-  await loggedUser.updateUserAfterInvitation({ password: "x", privacy_promotions: true } as unknown as UserData);
+  await loggedUser.updateUserAfterInvitation({ password: "x", privacy_promotions: true } as unknown as ProfileFormData);
   expect(loggedUser.get("privacy_promotions")).toBe("1");
 });

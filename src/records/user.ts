@@ -15,10 +15,10 @@ import { convertToStoredFields, getFullName, type UserFields } from "./user-fiel
 export type { StoredPaymentMethod, UserFields } from "./user-fields.ts";
 
 /** The data that profile pages send: fields of the user, and the clinic's own questions. */
-export type UserData = UserFields & { password?: string; parentid?: Id; [field: string]: unknown };
+export type ProfileFormData = UserFields & { password?: string; parentid?: Id; [field: string]: unknown };
 
 /** A person for whom the user can book. */
-export interface ReservationUser {
+export interface PatientOption {
   id: string;
   name: string;
   selected: boolean;
@@ -63,7 +63,7 @@ interface PrivacyHistory {
 /** The signed-in user, or a patient that a page has loaded. */
 export class User extends BaseUser {
   /** Returns the translation key of an error for each invalid field. */
-  validate(data: UserData): { fname?: string; privacy?: string } | undefined {
+  validate(data: ProfileFormData): { fname?: string; privacy?: string } | undefined {
     const errors: { fname?: string; privacy?: string } = {};
     // For an existing user, only changed fields are sent.
     const isNameSent = this.isNew() || "fname" in data;
@@ -74,7 +74,7 @@ export class User extends BaseUser {
 
   /** Registers a new user, or updates an existing one. Returns false if `validationError` contains errors. */
   save(
-    data: UserData,
+    data: ProfileFormData,
     isFamilyMember = false,
     options: Partial<RequestOptions> = {},
   ): Promise<ResponseEnvelope> | false {
@@ -87,7 +87,7 @@ export class User extends BaseUser {
       .then((response) => (this.id === id ? this.applySavedData(response, data) : response));
   }
 
-  private registration(data: UserData, isFamilyMember: boolean): RequestOptions {
+  private registration(data: ProfileFormData, isFamilyMember: boolean): RequestOptions {
     const { __utmz } = this.app.querystring;
     const body = __utmz && !this.app.isAdminLoggedIn() ? { ...data, __utmz } : data;
     const request = { ajax: { options: { method: "POST" as const }, data: body } };
@@ -96,8 +96,8 @@ export class User extends BaseUser {
       : { fetch_fn: "register_user", ...request };
   }
 
-  private update(data: UserData): RequestOptions {
-    const body: UserData = { ...data, userid: this.id };
+  private update(data: ProfileFormData): RequestOptions {
+    const body: ProfileFormData = { ...data, userid: this.id };
     for (const name of FIELDS_CLEARED_BY_NULL) {
       if (data[name] === "" && this.get(name) !== "") body[name] = "null";
     }
@@ -109,7 +109,7 @@ export class User extends BaseUser {
     return { searchPath: `users/${encodePathSegment(this.id)}${path}`, ajax, ...options };
   }
 
-  private applySavedData(response: ResponseEnvelope, data: UserData): ResponseEnvelope {
+  private applySavedData(response: ResponseEnvelope, data: ProfileFormData): ResponseEnvelope {
     const isInvalidated = isSavedButUnverified(response);
     const isSaved = response.result === "OK" || isInvalidated;
     if (isSaved)
@@ -118,8 +118,8 @@ export class User extends BaseUser {
   }
 
   /**
-   * Updates this record, and the signed-in user's record if it is the same person. Ignores the data if the user has
-   * signed out meanwhile. Also ignores `auth_mode`, which only the sign-in sets.
+   * Updates this record, and the signed-in user's record if both belong to the same person. Ignores the data if the
+   * user has signed out since the request was sent. Also ignores `auth_mode`, which only the sign-in sets.
    */
   protected applyData({ auth_mode: _, ...data }: UserFields, id = this.id): void {
     if (this.id !== id) return;
@@ -128,7 +128,7 @@ export class User extends BaseUser {
     if (signedInUser !== this && isSameId(signedInUser.id, this.id)) signedInUser.set(data);
   }
 
-  async completeProfile(data: UserData, userid: Id, requestContext?: RequestContext): Promise<ResponseEnvelope> {
+  async completeProfile(data: ProfileFormData, userid: Id, requestContext?: RequestContext): Promise<ResponseEnvelope> {
     const response = await this.app.ajaxRest({
       searchPath: `users/${encodePathSegment(userid)}`,
       ajax: { options: { method: "PUT" }, data: { ...data, userid, forceUserDataUpdate: 1 } },
@@ -153,14 +153,14 @@ export class User extends BaseUser {
     this.app.ajaxRest(this.createPutRequest("", deviceData, { bypassCheckResponse: true }));
   }
 
-  async updateUserData(data: UserData, options: Partial<RequestOptions> = {}): Promise<ResponseEnvelope> {
+  async updateUserData(data: ProfileFormData, options: Partial<RequestOptions> = {}): Promise<ResponseEnvelope> {
     const { id } = this;
     const response = await this.app.ajaxRest(this.createPutRequest("", data, { ...FORM_REQUEST_OPTIONS, ...options }));
     if (response.result === "OK") this.applyData(data, id);
     return response;
   }
 
-  async updatePhone(data: UserData, requestContext?: RequestContext): Promise<ResponseEnvelope> {
+  async updatePhone(data: ProfileFormData, requestContext?: RequestContext): Promise<ResponseEnvelope> {
     const { id } = this;
     const response = await this.app.ajaxRest(
       this.createPutRequest("", data, { ...FORM_REQUEST_OPTIONS, requestContext }),
@@ -170,11 +170,11 @@ export class User extends BaseUser {
     return response;
   }
 
-  updateUserAfterInvitation(data: UserData, requestContext?: RequestContext): Promise<ResponseEnvelope> {
+  updateUserAfterInvitation(data: ProfileFormData, requestContext?: RequestContext): Promise<ResponseEnvelope> {
     return this.changePassword("/_pwd_and_privacy", data, requestContext);
   }
 
-  async updatePassword(data: UserData, requestContext?: RequestContext): Promise<ResponseEnvelope> {
+  async updatePassword(data: ProfileFormData, requestContext?: RequestContext): Promise<ResponseEnvelope> {
     const response = await this.changePassword("/_password", data, requestContext);
     const savedLogin = response.result === "OK" && this.app.getLoginData();
     if (savedLogin && data.password) this.app.setLoginData({ ...savedLogin, password: data.password });
@@ -183,7 +183,7 @@ export class User extends BaseUser {
 
   private async changePassword(
     path: string,
-    data: UserData,
+    data: ProfileFormData,
     requestContext?: RequestContext,
   ): Promise<ResponseEnvelope> {
     const { id } = this;
@@ -206,15 +206,15 @@ export class User extends BaseUser {
     return response;
   }
 
-  /** Adds a family member. Removes the family member with this id if no data is given. */
-  updateLoggedUserDataParents(userid: Id, relative?: UserFields): boolean {
+  /** Adds or updates a family member of the signed-in user. Removes the family member if no data is given. */
+  updateLoggedUserDataParents(userid: Id, familyMember?: UserFields): boolean {
     if (empty(userid)) throw new ReferenceError("The 'userid' parameters id mandatory");
     if (!this.isLoggedIn()) return false;
     const { [userid]: _name, ...parents } = this.get("parents") ?? {};
     const { [userid]: _info, ...parents_info } = this.get("parents_info") ?? {};
-    if (relative) {
-      parents[userid] = getFullName(relative);
-      parents_info[userid] = relative;
+    if (familyMember) {
+      parents[userid] = getFullName(familyMember);
+      parents_info[userid] = familyMember;
     }
     this.set({ parents_info });
     this.set({ parents });
@@ -277,7 +277,7 @@ export class User extends BaseUser {
   }
 
   /** Returns the signed-in user and the family members by id. `userid`, or else the signed-in user, is selected. */
-  static getReservationUsersByPatient(KIV: Kiv, userid?: Id | null): Record<string, ReservationUser> {
+  static getReservationUsersByPatient(KIV: Kiv, userid?: Id | null): Record<string, PatientOption> {
     const user = KIV.getLoggedUserData();
     const ownId = KIV.getLoggedUserId();
     if (!user || ownId === undefined) return {};
@@ -291,7 +291,7 @@ export class User extends BaseUser {
     );
   }
 
-  static getSelectedReservationUserid(people: Record<string, ReservationUser>): string | undefined {
+  static getSelectedReservationUserid(people: Record<string, PatientOption>): string | undefined {
     return Object.values(people).find(({ selected }) => selected)?.id;
   }
 }

@@ -7,13 +7,19 @@ import { sleep } from "../utilities/promises.ts";
 import { isReturnUrl } from "../utilities/url-checks.ts";
 import { getAppointmentNameWithTime } from "./appointment-name.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
-import { fetchLatestReservation } from "./reservation-requests.ts";
+import { fetchUncachedReservation } from "./reservation-requests.ts";
 import { isReservationCancelled } from "./reservation-status.ts";
 
-/** Keeps the check short, because the other person is waiting in front of the camera. */
+/**
+ * The app checks the appointment for at most this time before it opens the meeting, because the other person is waiting
+ * in front of the camera.
+ */
 const MEETING_CHECK_TIMEOUT_MS = 4000;
 
-/** Returns why the meeting does not take place, or undefined if it does, even at another time of the same day. */
+/**
+ * Returns the reason why the meeting does not take place today. Returns undefined if it does, even at another time of
+ * the day.
+ */
 function getMeetingRefusal(
   KIV: Kiv,
   shownAppointment: ReservationFields,
@@ -39,7 +45,7 @@ export async function openVideoMeeting(
   let refusal: string | undefined;
   const findMeetingUrl = async () => {
     const response = await Promise.race([
-      fetchLatestReservation(KIV, shownAppointment.resid ?? ""),
+      fetchUncachedReservation(KIV, shownAppointment.resid ?? ""),
       sleep(MEETING_CHECK_TIMEOUT_MS),
     ]);
     const currentAppointment = (response?.result === "OK" && response.return) || shownAppointment;

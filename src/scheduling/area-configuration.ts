@@ -2,7 +2,7 @@ import type { Kiv } from "../core/kiv.ts";
 import type { Id, NumericValue } from "../core/platform-data.ts";
 import type { CustomReservationField } from "../shell/custom-fields/field-settings.ts";
 
-/** Settings that a location can have different from its clinic. */
+/** Clinic settings that can have a different value for each location. */
 export interface AreaConfiguration {
   customsReservationConfigurations: Record<string, CustomReservationField | undefined>;
   addReservationAdditionalFields: { communicationEmail?: NumericValue; communicationPhone?: NumericValue };

@@ -4,11 +4,11 @@ import { getServiceName } from "../utilities/service-name.ts";
 import { getBookingDraft } from "./booking-draft.ts";
 
 /**
- * Saves the return route in the page's history entry, for pages on which the user makes a detour, such as the sign-in.
- * Another search or a sign-in deletes the return route from the store, but going back to this page restores it, unless
- * the user has signed out since.
+ * Saves the return route in the current history entry, or restores the route from there if another search or a sign-in
+ * has deleted it. Call this on pages that the user opens for a detour, such as the sign-in. Restores nothing if the
+ * user has signed out since.
  */
-export function saveReturnRouteInHistory(KIV: Kiv): void {
+export function syncReturnRouteWithHistory(KIV: Kiv): void {
   const { state } = window.history;
   const userArrivedAt = KIV.localStorage.get("userArrivedAt") ?? Date.now();
   if (hasReturnRoute(KIV)) {
@@ -18,10 +18,10 @@ export function saveReturnRouteInHistory(KIV: Kiv): void {
 }
 
 /**
- * Returns the names of the services that the user has chosen and will book after this detour, or an empty text if no
- * booking is pending.
+ * Returns the names of the services in the booking that continues after this detour. Returns an empty text if the
+ * detour does not lead back to a booking.
  */
-export function getPendingServiceNames(KIV: Kiv): string {
+export function formatDraftServiceNames(KIV: Kiv): string {
   const [selected, search] = [getBookingDraft(KIV, "selected"), getBookingDraft(KIV, "selectedSlotCriteria")];
   const isBookingPending = getReturnRoute(KIV).route.includes("/summary/");
   if (!isBookingPending || !selected || !search?.typologyTitle || !search.activityTitle) return "";

@@ -2,39 +2,39 @@ import { expect, test } from "vitest";
 import type { PageChangeOptions } from "../core/navigation/page-change.ts";
 import { getPrescriptionSearch, savePrescriptionSearch } from "../records/prescription-search.ts";
 import { getBookingDraft, startBooking, updateBookingDraft, updateDraftCriteria } from "./booking-draft.ts";
-import { createSlotKiv } from "./testing.ts";
+import { fakeKivWithSlotList } from "./testing.ts";
 
 const time = { id: "9", responses: [], areaStates: {}, lang: "en" };
 
 test("saves a late choice for its user after the session has expired, but not for the next user", () => {
-  const { KIV } = createSlotKiv();
+  const { KIV } = fakeKivWithSlotList();
   KIV.localStorage.switchOwner("", true);
-  updateBookingDraft(KIV, { time }, "5");
-  expect([getBookingDraft(KIV, "time"), getBookingDraft(KIV, "time", "5")]).toEqual([undefined, time]);
+  updateBookingDraft(KIV, { chosenSlot: time }, "5");
+  expect([getBookingDraft(KIV, "chosenSlot"), getBookingDraft(KIV, "chosenSlot", "5")]).toEqual([undefined, time]);
   KIV.localStorage.switchOwner("6");
-  updateBookingDraft(KIV, { time }, "5");
-  expect([getBookingDraft(KIV, "time"), getBookingDraft(KIV, "time", "5")]).toEqual([undefined, undefined]);
+  updateBookingDraft(KIV, { chosenSlot: time }, "5");
+  expect([getBookingDraft(KIV, "chosenSlot"), getBookingDraft(KIV, "chosenSlot", "5")]).toEqual([undefined, undefined]);
 });
 
 test("starts a booking with the given criteria, without those of the previous booking", () => {
-  const { KIV, visits } = createSlotKiv();
-  updateDraftCriteria(KIV, { type: "give", question: "doctor", fields: { resourceid: "1" } });
-  updateBookingDraft(KIV, { request: { activityid: "4" }, time });
+  const { KIV, openedPages } = fakeKivWithSlotList();
+  updateDraftCriteria(KIV, { type: "give", group: "doctor", fields: { resourceid: "1" } });
+  updateBookingDraft(KIV, { request: { activityid: "4" }, chosenSlot: time });
   startBooking(KIV, { resourceid: "7", areaid: ["3"] }, { entity: "resource" });
   startBooking(KIV, { activityid: "12" }, { startPage: "times" });
-  expect(visits.map(([page, route]) => [page, decodeURIComponent(String(route))])).toEqual([
+  expect(openedPages.map(([page, route]) => [page, decodeURIComponent(String(route))])).toEqual([
     ["search", "search/resource/query/resourceid=7&areaid{PERCENT}5B{PERCENT}5D=3"],
     ["availabilities", "availabilities/query/activityid=12"],
   ]);
-  expect([getBookingDraft(KIV, "answers"), getBookingDraft(KIV, "request"), getBookingDraft(KIV, "time")]).toEqual([
-    undefined,
-    undefined,
-    time,
-  ]);
+  expect([
+    getBookingDraft(KIV, "criteria"),
+    getBookingDraft(KIV, "request"),
+    getBookingDraft(KIV, "chosenSlot"),
+  ]).toEqual([undefined, undefined, time]);
 });
 
 const createKivOpenedByLink = (link: Record<string, string>, members = {}) => {
-  const { KIV } = createSlotKiv({}, { querystring: { ...link }, isKioskKiv: () => false, ...members });
+  const { KIV } = fakeKivWithSlotList({}, { querystring: { ...link }, isKioskKiv: () => false, ...members });
   window.history.replaceState(null, "", `?${new URLSearchParams(link)}`);
   return KIV;
 };
@@ -67,7 +67,7 @@ test.each([
   ["the same service", { activityid: "3" }, "3"],
   ["another service", { activityid: "9" }, null],
 ])("keeps a patient's prescription only for the same service: %s", (_, criteria, expectedActivityid) => {
-  const { KIV } = createSlotKiv({}, { isKioskKiv: () => false });
+  const { KIV } = fakeKivWithSlotList({}, { isKioskKiv: () => false });
   savePrescriptionSearch(KIV, { user_idnumber: "A", prescription_code: "RX", activityid: "3" });
   startBooking(KIV, criteria);
   expect(getPrescriptionSearch(KIV)?.activityid).toBe(expectedActivityid);
@@ -77,7 +77,7 @@ test.each([
   ["changes nothing before its page opens, in whatever call", {}, undefined],
   ["keeps the prescription that it is for", { isPrescribed: true }, "3"],
 ])("a booking by staff for a patient %s", async (_, startOptions, expectedActivityid) => {
-  const { KIV, visits } = createSlotKiv({}, { isAdminLoggedIn: () => true, isKioskKiv: () => false });
+  const { KIV, openedPages } = fakeKivWithSlotList({}, { isAdminLoggedIn: () => true, isKioskKiv: () => false });
   savePrescriptionSearch(KIV, { user_idnumber: "A", prescription_code: "RX", activityid: "3" });
   updateBookingDraft(KIV, { request: { activityid: "4" } });
   const phoneCallChanges: string[] = [];
@@ -91,7 +91,7 @@ test.each([
     { activityid: "4" },
     [],
   ]);
-  (visits[0]?.[2] as PageChangeOptions | undefined)?.beforeOpen?.();
+  (openedPages[0]?.[2] as PageChangeOptions | undefined)?.beforeOpen?.();
   expect([getPrescriptionSearch(KIV)?.activityid, getBookingDraft(KIV, "request"), phoneCallChanges]).toEqual([
     expectedActivityid,
     undefined,

@@ -5,8 +5,8 @@ import { removeLinkParameters } from "../core/navigation/page-url.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
 import type { Id } from "../core/platform-data.ts";
 import {
-  endPrescribedServiceSearch,
-  getSavedPrescription,
+  deselectPrescribedService,
+  getSearchedOrFoundPrescription,
   saveFoundPrescription,
 } from "../records/prescription-search.ts";
 import type { DeferredRequest } from "../services/deferred-requests.ts";
@@ -16,12 +16,12 @@ import { encodeFormData, encodeQuery } from "../utilities/query.ts";
 import { omitKeys } from "../utilities/record-keys.ts";
 import {
   type CriteriaFields,
+  type CriteriaGroup,
   type CriterionEvent,
   type DraftCriteria,
   draftCriteriaReducer,
-  type Question,
   questions,
-  replacePrefilledCriteria,
+  replacePrefilledWithUserChoices,
 } from "./criteria.ts";
 import type { DeferredRequestDraft } from "./deferred/request-draft.ts";
 import type { Availability, SlotResponse, Solution } from "./slot.ts";
@@ -36,7 +36,7 @@ export interface ChosenSlot {
   id: Id;
   responses: SlotResponse[];
   areaStates: Record<string, AreaSearchState>;
-  /** The language of the titles in these responses. */
+  /** The language of the titles in `responses`. */
   lang: string;
   /**
    * The session in which the slot was chosen. The platform may keep the slot locked for that session after the session
@@ -68,7 +68,7 @@ export interface SavedBookingForm {
   /** The services to be booked. Another slot of the same services has the same form fields. */
   activityids: string[];
   insuranceid: Id | undefined;
-  /** Set if the user has written something, so that a sign-out asks about it. */
+  /** Set if the user has typed something, because a sign-out then asks for confirmation. */
   work?: UnfinishedWork | undefined;
   locations: Partial<Pick<Availability, "areaid" | "member_name">>[];
 }
@@ -78,8 +78,8 @@ export interface SavedBookingForm {
  * takes precedence over the criteria in this draft.
  */
 export interface BookingDraft {
-  answers: DraftCriteria;
-  time: ChosenSlot;
+  criteria: DraftCriteria;
+  chosenSlot: ChosenSlot;
   /** The chosen slot, shown during a detour through the sign-in, the registration or the profile. */
   selected: Availability | Solution;
   selectedSlotCriteria: CriteriaFields;
@@ -97,9 +97,9 @@ export interface BookingDraft {
   requestForm: DeferredRequestDraft<unknown>;
 }
 
-const STORAGE_KEYS = {
-  answers: "draftCriteria",
-  time: "visitTime",
+const DRAFT_STORAGE_KEYS = {
+  criteria: "draftCriteria",
+  chosenSlot: "visitTime",
   selected: "last_availability_selected",
   selectedSlotCriteria: "last_availability_searchObject",
   appointmentCriteria: "searchObjects",
@@ -116,7 +116,7 @@ export const getBookingDraft = <Part extends keyof BookingDraft>(
   part: Part,
   ownerId?: Id,
 ): BookingDraft[Part] | undefined =>
-  KIV.localStorage.findUserSection(ownerId)?.get(STORAGE_KEYS[part]) as BookingDraft[Part] | undefined;
+  KIV.localStorage.findUserSection(ownerId)?.get(DRAFT_STORAGE_KEYS[part]) as BookingDraft[Part] | undefined;
 
 /** Saves the given parts. A part that is undefined is deleted. */
 export function updateBookingDraft(
@@ -124,14 +124,17 @@ export function updateBookingDraft(
   change: { [Part in keyof BookingDraft]?: BookingDraft[Part] | undefined },
   ownerId?: Id,
 ): void {
-  const storedValues = Object.entries(change).map(([part, value]) => [STORAGE_KEYS[part as keyof BookingDraft], value]);
+  const storedValues = Object.entries(change).map(([part, value]) => [
+    DRAFT_STORAGE_KEYS[part as keyof BookingDraft],
+    value,
+  ]);
   KIV.localStorage.findUserSection(ownerId)?.set(Object.fromEntries(storedValues));
 }
 
 /** Applies events to the draft's criteria, saves the criteria and returns them. */
 export function updateDraftCriteria(KIV: Kiv, ...events: CriterionEvent[]): DraftCriteria {
-  const criteria = events.reduce(draftCriteriaReducer, getBookingDraft(KIV, "answers") ?? {});
-  updateBookingDraft(KIV, { answers: criteria });
+  const criteria = events.reduce(draftCriteriaReducer, getBookingDraft(KIV, "criteria") ?? {});
+  updateBookingDraft(KIV, { criteria });
   return criteria;
 }
 
@@ -139,9 +142,9 @@ export function updateDraftCriteria(KIV: Kiv, ...events: CriterionEvent[]): Draf
 let hasUnappliedLinkInsurance = /insuranceid[=%]\w/.test(window.location.hash);
 
 /**
- * Saves the criteria of a route in the draft, and returns them with the patient who was chosen since. If staff opened
- * the app for one patient, that patient is always used, because a route from before the sign-in may contain a patient
- * number of the clinic's own system.
+ * Saves the criteria of a route in the draft. Returns these criteria with the patient whom the user has chosen since.
+ * If the clinic's system has opened the app for one patient, staff always get this patient, because a route from before
+ * the sign-in may contain a patient number of the clinic's own system.
  */
 export function applyRouteCriteria<Fields extends object>(KIV: Kiv, criteria: Fields): Fields & CriteriaFields {
   const { patient } = updateDraftCriteria(KIV, {
@@ -156,13 +159,16 @@ export function applyRouteCriteria<Fields extends object>(KIV: Kiv, criteria: Fi
   return { ...criteriaWithoutPatient, ...patient?.fields };
 }
 
-/** Like `applyRouteCriteria`, for a new search: replaces prefilled criteria by what the user had chosen. */
-export function applyRouteCriteriaWithoutPrefilled<Fields extends object>(
+/**
+ * Like `applyRouteCriteria`, for a new search: returns the user's own choices instead of the values that the app has
+ * prefilled.
+ */
+export function applyRouteCriteriaWithUserChoices<Fields extends object>(
   KIV: Kiv,
   criteria: Fields,
 ): Fields & CriteriaFields {
   const appliedCriteria = applyRouteCriteria(KIV, criteria);
-  return replacePrefilledCriteria(getBookingDraft(KIV, "answers") ?? {}, appliedCriteria);
+  return replacePrefilledWithUserChoices(getBookingDraft(KIV, "criteria") ?? {}, appliedCriteria);
 }
 
 /**
@@ -173,7 +179,7 @@ export const isForAccountHolder = (KIV: Kiv, userid: unknown): boolean =>
   !KIV.isAdminLoggedIn() && (realEmpty(userid) || String(userid) === String(KIV.getLoggedUserId()));
 
 /** Call this after the appointment was booked. */
-export const deleteBookingDraft = (KIV: Kiv): void => void KIV.localStorage.unset(...Object.values(STORAGE_KEYS));
+export const deleteBookingDraft = (KIV: Kiv): void => void KIV.localStorage.unset(...Object.values(DRAFT_STORAGE_KEYS));
 
 /** Adds the patient to the route of another search page. All other criteria are chosen again there. */
 export function addPatientToRoute(route: string, criteria: CriteriaFields): string {
@@ -186,14 +192,14 @@ export function addPatientToRoute(route: string, criteria: CriteriaFields): stri
 export interface BookingStartOptions {
   /** "times" opens the list of slots at once, if the criteria suffice. "search" asks for missing criteria first. */
   startPage?: "search" | "times";
-  /** The first step of the search, if the clinic has several kinds of search. */
+  /** Opens the older search page with its search for services, locations or doctors. */
   entity?: "activity" | "area" | "resource";
   /** The page to which the search's back button leads. */
   anchor?: { page: string; route?: string };
   alert?: AlertOptions;
   /**
-   * The app suggests these criteria, and the user has not chosen them. So the criteria of the link that opened the app
-   * stay in force.
+   * The app suggests these criteria, and the user has not chosen them. The criteria of the link that opened the app
+   * then stay in force.
    */
   isSuggestion?: boolean;
   /** The service is on a prescription that was just entered for this patient. */
@@ -201,51 +207,50 @@ export interface BookingStartOptions {
 }
 
 /**
- * Removes criteria of the link that opened the app when the user chooses other ones. Otherwise the link's doctor would
- * be booked instead of the chosen one, or an appointment would be moved to the link's service. The link's location
- * stays when another doctor is chosen, because it may stand for a clinic's branch. The patient of the link stays for
- * staff, because the clinic's system opens the app for one patient only.
+ * Prepares a new booking with these criteria. Deletes the criteria of the previous booking, and those criteria of the
+ * link that opened the app which the new ones replace. Otherwise the link's doctor would be booked instead of the
+ * chosen one, or an appointment would be moved to the link's service.
+ *
+ * The link's location stays when another doctor is chosen, because it may stand for a clinic's branch. The link's
+ * patient stays for staff, because the clinic's system opens the app for one patient only.
  */
-export function discardLinkCriteria(KIV: Kiv, criteria: CriteriaFields): void {
-  // A prescription search ends too, unless it is for the same service.
-  endPrescribedServiceSearch(KIV, criteria.activityid);
-  // Deletes the criteria of the previous booking, because its choice of another patient would replace the patient of
-  // the new route.
-  updateBookingDraft(KIV, { answers: undefined });
+export function clearPreviousCriteria(KIV: Kiv, criteria: CriteriaFields): void {
+  // Ends the search for a prescribed service, unless the new booking is for this service.
+  deselectPrescribedService(KIV, criteria.activityid);
+  // Deletes the criteria of the previous booking. Otherwise the patient who was chosen there would replace the patient
+  // of the new booking.
+  updateBookingDraft(KIV, { criteria: undefined });
   removeReplacedLinkCriteria(KIV, criteria);
 }
 
 function removeReplacedLinkCriteria(KIV: Kiv, criteria: CriteriaFields): void {
   const isRescheduling = !realEmpty(criteria.reservationid);
-  const replacedQuestions = (Object.keys(questions) as Question[])
-    .filter((question) => question !== "patient" || !KIV.isAdminLoggedIn())
-    .filter((question) => isRescheduling || questions[question].some((name) => !realEmpty(criteria[name])));
-  if (replacedQuestions.some((question) => question === "place" || question === "doctor"))
-    replacedQuestions.push("service");
-  if (replacedQuestions.some((question) => question === "place" || question === "service"))
-    replacedQuestions.push("doctor");
+  const replacedGroups = (Object.keys(questions) as CriteriaGroup[])
+    .filter((group) => group !== "patient" || !KIV.isAdminLoggedIn())
+    .filter((group) => isRescheduling || questions[group].some((name) => !realEmpty(criteria[name])));
+  if (replacedGroups.some((group) => group === "place" || group === "doctor")) replacedGroups.push("service");
+  if (replacedGroups.some((group) => group === "place" || group === "service")) replacedGroups.push("doctor");
   removeLinkParameters(
     KIV,
-    replacedQuestions.flatMap((question) => [...questions[question]]),
+    replacedGroups.flatMap((group) => [...questions[group]]),
   );
 }
 
-const linked = Object.entries(questions).flatMap(([question, names]) => (question === "patient" ? [] : names));
+const LINK_CRITERION_NAMES = Object.entries(questions).flatMap(([question, names]) =>
+  question === "patient" ? [] : names,
+);
 
-/** Whether the link that opened the app restricts every search. */
+/** Whether the link that opened the app contains criteria other than the patient. These restrict every search. */
 export const hasLinkCriteria = ({ querystring }: { querystring: CriteriaFields }): boolean =>
-  linked.some((name) => !empty(querystring[name]));
+  LINK_CRITERION_NAMES.some((name) => !empty(querystring[name]));
 
 /**
- * Removes the link's criteria. Call this if the clinic no longer offers what the link asks for, because every search
- * would find nothing.
+ * Removes the link's criteria, except the patient. Call this if the clinic no longer offers what the link asks for,
+ * because every search would find nothing.
  */
-export const removeAllLinkCriteria = (KIV: Kiv): void => removeLinkParameters(KIV, linked);
+export const removeAllLinkCriteria = (KIV: Kiv): void => removeLinkParameters(KIV, LINK_CRITERION_NAMES);
 
-/**
- * Opens the search or the slots for a new booking. The criteria have the names of the search: `startBooking(KIV, {
- * resourceid, userid })`.
- */
+/** Opens the search or the list of slots for a new booking. Example: `startBooking(KIV, { resourceid, userid })`. */
 export function startBooking(
   KIV: Kiv,
   criteria: CriteriaFields,
@@ -255,15 +260,16 @@ export function startBooking(
   const switchPhoneCall = KIV.prepareBooking?.({ patient: criteria.userid, isForNextCaller: isForPhoneCaller });
   const resetPreviousBooking = () => {
     switchPhoneCall?.();
-    if (!isSuggestion) discardLinkCriteria(KIV, criteria);
-    // The prescription stays if the clinic's system has opened the app for this patient.
-    if (isForPhoneCaller) saveFoundPrescription(KIV, getSavedPrescription(KIV));
+    if (!isSuggestion) clearPreviousCriteria(KIV, criteria);
+    // Keeps the prescription, but not its service. A prescription is still saved here if the clinic's system has opened
+    // the app for this patient.
+    if (isForPhoneCaller) saveFoundPrescription(KIV, getSearchedOrFoundPrescription(KIV));
     // The chosen slot is not deleted, because the user may go back to it.
     KIV.localStorage.unset(...(Object.keys(valuesUntilNextBooking) as (keyof typeof valuesUntilNextBooking)[]));
   };
   if (!switchPhoneCall) resetPreviousBooking();
   const page = startPage === "search" ? "search" : "availabilities";
-  // The newer search page has only one kind of search.
+  // The newer search page does not have separate searches for services, locations and doctors.
   const searchPath = entity && startPage === "search" && !usesNewerPage(KIV, "search") ? `${entity}/` : "";
   const query = encodeQuery(encodeFormData(criteria) || "&");
   const beforeOpen = switchPhoneCall && resetPreviousBooking;

@@ -5,10 +5,10 @@ import { NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
 import { getPaymentDeadline } from "../records/payment-deadline.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import { getOnlinePrice } from "../records/reservation-price.ts";
-import { fetchLatestReservation } from "../records/reservation-requests.ts";
+import { fetchUncachedReservation } from "../records/reservation-requests.ts";
 import {
   isPaymentCompulsory,
-  isPaymentOpen,
+  isPaymentNotStarted,
   isReservationCancelled,
   isReservationPaymentDisabled,
   isReservationToApprove,
@@ -23,7 +23,7 @@ export type BookingPaymentStatus = "paid" | "begun" | "unpaid" | "cancelled" | "
 
 interface BookingPaymentResult {
   payment: BookingPaymentStatus;
-  /** The latest time for the outstanding payment. */
+  /** The time by which the patient has to pay. */
   deadline?: string;
   /** Everything that is due in advance is paid, and the clinic still has to approve the appointment. */
   needsClinicApproval?: boolean;
@@ -36,15 +36,15 @@ export const hasPendingPayment = (KIV: Kiv, id: Id): boolean =>
   findPendingPayment(KIV, buildPaymentKey("reservation", id)) !== undefined;
 
 /**
- * Checks whether appointments that were booked together are paid, also after the patient has left the payment page.
- * `chosenId` is the appointment that the patient wants to pay now, although it can also be paid at the clinic.
+ * Fetches appointments that were booked together, and returns whether they are paid. An appointment that can also be
+ * paid at the clinic only counts as unpaid if its id is `chosenId`, because the patient wants to pay it now.
  */
 export async function fetchBookingPaymentStatus(
   KIV: Kiv,
   ids: readonly Id[],
   chosenId?: Id | null,
 ): Promise<BookingPaymentResult> {
-  const responses = await Promise.all(ids.map((id) => fetchLatestReservation(KIV, id)));
+  const responses = await Promise.all(ids.map((id) => fetchUncachedReservation(KIV, id)));
   if (responses.some((response) => response?.result === "ERROR" && response.exception !== NO_RESPONSE_EXCEPTION)) {
     return { payment: "closed", appointments: [] };
   }
@@ -56,7 +56,7 @@ export async function fetchBookingPaymentStatus(
     reservation &&
     isPaymentExpected(id, reservation) &&
     !isFreeOfCharge(getOnlinePrice(reservation)) &&
-    isPaymentOpen(reservation);
+    isPaymentNotStarted(reservation);
   if (knownReservations.some(isReservationCancelled)) return { payment: "cancelled", appointments: knownReservations };
   const unpaidIds = ids.filter((id, position) => isUnpaid(id, reservations[position]));
   if (unpaidIds.length === 0) {

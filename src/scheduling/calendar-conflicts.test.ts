@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { CalendarEvent } from "../bridge/bridge.ts";
 import { getPageGlobals } from "../core/start/globals.ts";
 import { findDeviceCalendarConflicts } from "./calendar-conflicts.ts";
-import { createSlot, createSlotKiv, found } from "./testing.ts";
+import { createSlot, createSlotResponse, fakeKivWithSlotList } from "./testing.ts";
 
 beforeEach(() => {
   getPageGlobals().fromMobileApp = true;
@@ -21,8 +21,8 @@ function phone(events: CalendarEvent[], pressed = 1, { settings = {}, members = 
   const confirm = vi.fn().mockResolvedValue(pressed);
   const findEvents = vi.fn().mockResolvedValue(events);
   const bridge = { dialogs: { confirm }, calendar: { list: async () => [{ id: "1", name: "Home" }], findEvents } };
-  const { KIV } = createSlotKiv({ showDeviceConflictsCalendar: 1, ...settings }, { bridge, ...members });
-  const conflicts = async (responses = [found(slots)]) => {
+  const { KIV } = fakeKivWithSlotList({ showDeviceConflictsCalendar: 1, ...settings }, { bridge, ...members });
+  const conflicts = async (responses = [createSlotResponse(slots)]) => {
     const ids = await findDeviceCalendarConflicts(KIV, responses);
     return slots.filter(({ id }) => ids.includes(id)).map(({ startTime }) => startTime);
   };
@@ -55,10 +55,10 @@ it("asks for permission only once", async () => {
 });
 
 it.each([
-  ["several places", {}, [found(slots), found([])]],
-  ["nothing free", {}, [found([])]],
-  ["an operator", { members: { isAdminLoggedIn: () => true } }, [found(slots)]],
-  ["a clinic that does not want it", { settings: { showDeviceConflictsCalendar: 0 } }, [found(slots)]],
+  ["several places", {}, [createSlotResponse(slots), createSlotResponse([])]],
+  ["nothing free", {}, [createSlotResponse([])]],
+  ["an operator", { members: { isAdminLoggedIn: () => true } }, [createSlotResponse(slots)]],
+  ["a clinic that does not want it", { settings: { showDeviceConflictsCalendar: 0 } }, [createSlotResponse(slots)]],
 ])("never asks for %s", async (_, setup, responses) => {
   const { conflicts, confirm } = phone([event("10:00:00", "11:00:00")], 1, setup);
   expect(await conflicts(responses)).toEqual([]);

@@ -29,7 +29,10 @@ async function askForCalendarPermission(KIV: Kiv): Promise<boolean> {
   return pressedButton === 1;
 }
 
-/** Returns the phone's calendar events from today to the end of the week that begins on this day. */
+/**
+ * Returns the phone's calendar events from today to the end of the week that begins on `firstDate`. Asks the patient
+ * for permission first.
+ */
 async function getDeviceCalendarEventsForWeek(KIV: Kiv, firstDate: string): Promise<CalendarEvent[]> {
   if (!(await askForCalendarPermission(KIV))) return [];
   const from = new Date();
@@ -40,11 +43,14 @@ async function getDeviceCalendarEventsForWeek(KIV: Kiv, firstDate: string): Prom
   return getDeviceEventsFromCalendar(KIV, from, to).catch(() => []);
 }
 
-/** Converts the phone's local time without a zone. Browsers parse its original format differently. */
+/**
+ * Parses a time of the phone's calendar. Replaces the space by a "T", because browsers parse the original format
+ * differently.
+ */
 const parseLocalTime = (time: Date | string) => (time instanceof Date ? time : new Date(time.replace(" ", "T")));
 
-/** Returns the local time in seconds as if it were UTC, because the platform's slots have such timestamps. */
-function getClinicTimestamp(time: Date | string): number {
+/** Converts a local time to seconds as if it were in UTC, because the platform's slots have such timestamps. */
+function convertToSlotTimestamp(time: Date | string): number {
   const date = parseLocalTime(time);
   return Math.floor(date.getTime() / 1000) - date.getTimezoneOffset() * 60;
 }
@@ -52,8 +58,11 @@ function getClinicTimestamp(time: Date | string): number {
 function getBusyTimes(events: readonly CalendarEvent[]): BusyTime[] {
   return (
     events
-      .map(({ startDate, endDate }) => ({ start: getClinicTimestamp(startDate), end: getClinicTimestamp(endDate) }))
-      // Ignores all-day events. Only they end in the last second of a minute.
+      .map(({ startDate, endDate }) => ({
+        start: convertToSlotTimestamp(startDate),
+        end: convertToSlotTimestamp(endDate),
+      }))
+      // Ignores all-day events. Only these end in the last second of a minute.
       .filter(({ end }) => end % 60 !== 59)
   );
 }

@@ -2,9 +2,9 @@ import { expect, test } from "vitest";
 import { type CriterionEvent, type DraftCriteria, draftCriteriaReducer } from "./criteria.ts";
 
 const [rossi, verdi, neri] = ["1", "2", "3"].map((resourceid) => ({ resourceid, resourceName: `Dr. ${resourceid}` }));
-const give = (fields = {}): CriterionEvent => ({ type: "give", question: "doctor", fields });
-const fillIn = (fields = {}): CriterionEvent => ({ type: "fillIn", question: "doctor", fields });
-const open: CriterionEvent = { type: "open", question: "doctor" };
+const give = (fields = {}): CriterionEvent => ({ type: "give", group: "doctor", fields });
+const fillIn = (fields = {}): CriterionEvent => ({ type: "fillIn", group: "doctor", fields });
+const open: CriterionEvent = { type: "open", group: "doctor" };
 const follow = (criteria = {}, isPayerLinked = false): CriterionEvent => ({
   type: "follow",
   criteria,
@@ -12,10 +12,10 @@ const follow = (criteria = {}, isPayerLinked = false): CriterionEvent => ({
 });
 const giveInsurance = (insuranceid: string): CriterionEvent => ({
   type: "give",
-  question: "insurance",
+  group: "insurance",
   fields: { insuranceid },
 });
-const other: CriterionEvent = { type: "give", question: "service", fields: { activityid: "6" } };
+const other: CriterionEvent = { type: "give", group: "service", fields: { activityid: "6" } };
 const prefilledWithoutDoctor = [follow({ activityid: 5 }), give(rossi), fillIn()];
 
 test.each<[string, CriterionEvent[], unknown, unknown]>([
@@ -39,7 +39,7 @@ test.each<[string, CriterionEvent[], unknown, unknown]>([
   ["an address without a doctor wants none", [give(rossi), follow({ activityid: 5 })], undefined, undefined],
 ])("%s", (_, events, shownDoctor, chosenDoctor) => {
   const { doctor } = events.reduce<DraftCriteria>(draftCriteriaReducer, {});
-  expect([doctor?.fields.resourceid, doctor?.own.resourceid]).toEqual([shownDoctor, chosenDoctor]);
+  expect([doctor?.fields.resourceid, doctor?.userChoice.resourceid]).toEqual([shownDoctor, chosenDoctor]);
 });
 
 test.each([
@@ -57,7 +57,7 @@ test.each(["activityid", "activity_legacyid"])(
   (name) => {
     const choose = (userid: string | null): CriterionEvent => ({
       type: "give",
-      question: "patient",
+      group: "patient",
       fields: { userid },
     });
     const search = (userid?: string) => follow({ [name]: "5", userid });

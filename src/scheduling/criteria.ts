@@ -36,20 +36,18 @@ export const questions = {
   hours: ["minTime", "maxTime"],
 } as const satisfies Record<string, readonly CriterionName[]>;
 
-export type Question = keyof typeof questions;
+export type CriteriaGroup = keyof typeof questions;
 export type CriteriaFields = Partial<Record<CriterionName, unknown>>;
 
 export interface DraftCriterion {
   fields: CriteriaFields;
   /**
-   * The page has filled in this criterion, because there was only one option. Ends as soon as there are several
-   * options.
+   * The app has prefilled this criterion, because there was only one option. The user's own choice returns as soon as
+   * there are several options.
    */
   isPrefilled: boolean;
-  /**
-   * What the user had chosen before the page prefilled the criterion. Restored when there are several options again.
-   */
-  own: CriteriaFields;
+  /** What the user had chosen before the app prefilled the criterion. */
+  userChoice: CriteriaFields;
   /**
    * The insurance comes from the link that opened the app. The sender of the link may have another insurance than the
    * patient.
@@ -59,17 +57,21 @@ export interface DraftCriterion {
   replacedPatientIds?: string[];
 }
 
-export type DraftCriteria = Partial<Record<Question, DraftCriterion>>;
+export type DraftCriteria = Partial<Record<CriteriaGroup, DraftCriterion>>;
 
 /**
- * What can happen to a criterion, and its value afterwards:
+ * An event that changes a criterion:
+ * - `give`: the user has chosen a value.
+ * - `fillIn`: the app prefills the only option.
+ * - `open`: there are several options again.
+ * - `follow`: the user has opened a URL with criteria.
  *
- * | before | event | criterion | the user's own choice |
+ * | before | event | criterion afterwards | the user's own choice afterwards |
  * |---|---|---|---|
  * | any | give A | A | A |
  * | A | fillIn B | B, prefilled | A |
  * | B, prefilled | fillIn C | C, prefilled | A |
- * | B, prefilled | open: there are several options again | A, if still possible | A |
+ * | B, prefilled | open | A | A |
  * | any | follow a URL with the same value | unchanged | unchanged |
  * | any | follow a URL with another value, or without | value of the URL | value of the URL |
  * | any | follow a URL for another service, or without criteria | value of the URL | value of the URL |
@@ -77,8 +79,8 @@ export type DraftCriteria = Partial<Record<Question, DraftCriterion>>;
  * | patient A, who replaced B | follow a URL for the same service with patient B | A | A |
  */
 export type CriterionEvent =
-  | { type: "give" | "fillIn"; question: Question; fields: CriteriaFields }
-  | { type: "open"; question: Question }
+  | { type: "give" | "fillIn"; group: CriteriaGroup; fields: CriteriaFields }
+  | { type: "open"; group: CriteriaGroup }
   | { type: "follow"; criteria: CriteriaFields; isInsuranceFromLink?: boolean };
 
 const pickNonEmptyCriteria = (fields: CriteriaFields, names: readonly CriterionName[]): CriteriaFields =>
@@ -106,7 +108,7 @@ const isInsuranceStillFromLink = (
     ? event.isInsuranceFromLink
     : previousCriterion?.isFromLink && String(previousCriterion.fields.insuranceid) === String(insuranceid);
 
-const getUserChoice = (criterion: DraftCriterion | undefined): CriteriaFields => criterion?.own ?? {};
+const getUserChoice = (criterion: DraftCriterion | undefined): CriteriaFields => criterion?.userChoice ?? {};
 
 function applyCriterionEvent(
   previousCriterion: DraftCriterion | undefined,
@@ -114,22 +116,26 @@ function applyCriterionEvent(
   event: CriterionEvent,
 ): DraftCriterion {
   if (event.type === "open")
-    return { fields: getUserChoice(previousCriterion), isPrefilled: false, own: getUserChoice(previousCriterion) };
+    return {
+      fields: getUserChoice(previousCriterion),
+      isPrefilled: false,
+      userChoice: getUserChoice(previousCriterion),
+    };
   const fields = pickNonEmptyCriteria(event.type === "follow" ? event.criteria : event.fields, names);
-  if (event.type === "fillIn") return { fields, isPrefilled: true, own: getUserChoice(previousCriterion) };
+  if (event.type === "fillIn") return { fields, isPrefilled: true, userChoice: getUserChoice(previousCriterion) };
   if (
     event.type === "follow" &&
     previousCriterion &&
     getCriteriaKey(previousCriterion.fields) === getCriteriaKey(fields)
   )
     return previousCriterion;
-  const criterion: DraftCriterion = { fields, isPrefilled: false, own: fields };
+  const criterion: DraftCriterion = { fields, isPrefilled: false, userChoice: fields };
   if (isInsuranceStillFromLink(previousCriterion, fields, event)) criterion.isFromLink = true;
   if (event.type === "give")
-    return event.question === "patient"
+    return event.group === "patient"
       ? { ...criterion, replacedPatientIds: getReplacedPatientIds(previousCriterion, fields) }
       : criterion;
-  // Keeps the replaced patients if the new patient comes from the URL, for example after a registration.
+  // Keeps the list of replaced patients when the new patient comes from a URL, for example after a registration.
   const replacedPatientIds = previousCriterion?.replacedPatientIds?.filter((id) => id !== String(fields.userid));
   return replacedPatientIds ? { ...criterion, replacedPatientIds } : criterion;
 }
@@ -151,7 +157,10 @@ const isNewSearch = ({ service }: DraftCriteria, criteria: CriteriaFields): bool
   SEARCH_CRITERION_NAMES.every((name) => realEmpty(criteria[name])) ||
   getServiceKey(criteria) !== getServiceKey(service?.fields ?? {});
 
-/** Whether a URL, for example in the browser's history, is older than the choice of the patient. */
+/**
+ * Whether a URL is older than the choice of the patient, for example after going back in the browser's history. Such a
+ * URL contains no patient, or a patient who was replaced since.
+ */
 const isOlderThanPatientChoice = ({ patient, service }: DraftCriteria, criteria: CriteriaFields): boolean =>
   patient !== undefined &&
   (realEmpty(criteria.userid) || Boolean(patient.replacedPatientIds?.includes(String(criteria.userid)))) &&
@@ -159,9 +168,9 @@ const isOlderThanPatientChoice = ({ patient, service }: DraftCriteria, criteria:
   getServiceOrLegacyKey(criteria) === getServiceOrLegacyKey(service?.fields);
 
 export function draftCriteriaReducer(draftCriteria: DraftCriteria, event: CriterionEvent): DraftCriteria {
-  const changedQuestions = event.type === "follow" ? (Object.keys(questions) as Question[]) : [event.question];
+  const changedGroups = event.type === "follow" ? (Object.keys(questions) as CriteriaGroup[]) : [event.group];
   const previousCriteria = event.type === "follow" && isNewSearch(draftCriteria, event.criteria) ? {} : draftCriteria;
-  const entries = changedQuestions.map((name) => [
+  const entries = changedGroups.map((name) => [
     name,
     applyCriterionEvent(previousCriteria[name], questions[name], event),
   ]);
@@ -170,15 +179,17 @@ export function draftCriteriaReducer(draftCriteria: DraftCriteria, event: Criter
   return keepsPatient ? { ...next, patient: draftCriteria.patient } : next;
 }
 
-/** Replaces prefilled criteria by what the user had chosen. */
-export function replacePrefilledCriteria<Fields extends object>(
+/** Returns the criteria with the user's own choices instead of the values that the app has prefilled. */
+export function replacePrefilledWithUserChoices<Fields extends object>(
   draftCriteria: DraftCriteria,
   criteria: Fields,
 ): Fields {
-  const prefilledQuestions = (Object.keys(questions) as Question[]).filter((name) => draftCriteria[name]?.isPrefilled);
+  const prefilledGroups = (Object.keys(questions) as CriteriaGroup[]).filter(
+    (name) => draftCriteria[name]?.isPrefilled,
+  );
   const otherCriteria = omitKeys(
     criteria as Record<string, unknown>,
-    prefilledQuestions.flatMap((name) => [...questions[name]]),
+    prefilledGroups.flatMap((name) => [...questions[name]]),
   );
-  return Object.assign(otherCriteria, ...prefilledQuestions.map((name) => draftCriteria[name]?.own)) as Fields;
+  return Object.assign(otherCriteria, ...prefilledGroups.map((name) => draftCriteria[name]?.userChoice)) as Fields;
 }

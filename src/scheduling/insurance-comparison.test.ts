@@ -1,9 +1,9 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { compareInsurances, groupSlotsForComparison, type OtherInsurance } from "./insurance-comparison.ts";
+import { compareInsurances, groupSlotsForComparison, type SuggestedInsurance } from "./insurance-comparison.ts";
 import type { Availability } from "./slot.ts";
 import { loadAvailabilitiesSearch } from "./store/index.ts";
 import { searchActions } from "./store/list-fields.ts";
-import { createSlot, createSlotKiv, found } from "./testing.ts";
+import { createSlot, createSlotResponse, fakeKivWithSlotList } from "./testing.ts";
 
 beforeAll(() => void vi.useFakeTimers({ toFake: ["Date"], now: new Date(2026, 2, 1, 9) }));
 afterAll(() => void vi.useRealTimers());
@@ -12,14 +12,14 @@ afterAll(() => void vi.useRealTimers());
 function compare(
   ownSlots: Availability[],
   otherSlots: Availability[],
-  { facts: otherInsurance = {}, ...settings }: Record<string, unknown> & { facts?: OtherInsurance } = {},
+  { facts: otherInsurance = {}, ...settings }: Record<string, unknown> & { facts?: SuggestedInsurance } = {},
 ) {
-  const { KIV } = createSlotKiv({ price: 1, ...settings });
+  const { KIV } = fakeKivWithSlotList({ price: 1, ...settings });
   loadAvailabilitiesSearch(KIV, { activityid: "12", init_start_date: "02/03/2026" }, false);
   const { store } = KIV.AvailabilitiesApp;
   if (!store) throw new Error("There is no store");
   const search = (slots: Availability[], beside = {}) => ({
-    rawResponse: [found(slots, beside)],
+    rawResponse: [createSlotResponse(slots, beside)],
     firstStartDate: slots[0]?.start_date ?? null,
   });
   store.dispatch(searchActions.main.change(search(ownSlots, { additional_data: otherInsurance })));
@@ -62,7 +62,7 @@ test.each([
 });
 
 test("groups slots by day and doctor, the earliest first", () => {
-  const { KIV } = createSlotKiv({ price: 1, currencySymbol: "€" });
+  const { KIV } = fakeKivWithSlotList({ price: 1, currencySymbol: "€" });
   const slots = [
     slot(4, "70", { resourceName: "Dr. Bo" }),
     slot(3, "60", { resourceName: "Dr. Ann", resourceid: "8" }),

@@ -6,12 +6,12 @@ import type { Id } from "../core/platform-data.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { getMinPropertyValueInObjArray } from "../utilities/lists.ts";
 import { getOrCreateGroup } from "./grouping/group-by-key.ts";
-import { findFirstSlot } from "./grouping/week-table.ts";
+import { findEarliestSlot } from "./grouping/week-table.ts";
 import { type Availability, getSlots, isHiddenResource, type SlotResponse } from "./slot.ts";
 import type { AvailabilitiesState, SearchResultSlice } from "./store/state.ts";
 
 /** Another insurance that the platform suggests in its response to a search for slots. */
-export interface OtherInsurance {
+export interface SuggestedInsurance {
   insurance_comparison_insuranceid?: Id;
   insurance_comparison_insurance_title?: string;
   /** 1 if the doctor cannot be chosen with this insurance. */
@@ -20,17 +20,18 @@ export interface OtherInsurance {
   insurance_comparison_is_deferred?: number | string;
 }
 
-export const findOtherInsurance = (responses: readonly SlotResponse[]): OtherInsurance =>
+export const getSuggestedInsurance = (responses: readonly SlotResponse[]): SuggestedInsurance =>
   (responses.find(
     ({ additional_data: additionalData }) =>
-      (additionalData as OtherInsurance | undefined)?.insurance_comparison_insurance_title,
-  )?.additional_data as OtherInsurance | undefined) ?? {};
+      (additionalData as SuggestedInsurance | undefined)?.insurance_comparison_insurance_title,
+  )?.additional_data as SuggestedInsurance | undefined) ?? {};
 
 const getSlotsOfSearch = ({ rawResponse }: SearchResultSlice): Availability[] => rawResponse.flatMap(getSlots);
 
 /** The earliest slot with the other insurance, at any location. */
-export const findFirstComparedSlot = ({ comparedAvailabilities }: AvailabilitiesState): Availability | undefined =>
-  findFirstSlot(getSlotsOfSearch(comparedAvailabilities));
+export const findEarliestSlotOfOtherInsurance = ({
+  comparedAvailabilities,
+}: AvailabilitiesState): Availability | undefined => findEarliestSlot(getSlotsOfSearch(comparedAvailabilities));
 
 export interface FirstSlotComparison {
   isInitDayToday: boolean;
@@ -72,7 +73,7 @@ export function compareInsurances(KIV: Kiv, state: AvailabilitiesState): Insuran
   const [firstOtherSlot] = otherSlots;
   const getLowestPrice = (slots: Availability[]) => getMinPropertyValueInObjArray(KIV, slots, "activityPrice");
   const isDoctorHidden = !empty(
-    findOtherInsurance(state.availabilities.rawResponse).insurance_comparison_isHiddenResource,
+    getSuggestedInsurance(state.availabilities.rawResponse).insurance_comparison_isHiddenResource,
   );
   return {
     ...compareFirstSlots(KIV, state),
@@ -107,7 +108,7 @@ export function groupSlotsForComparison(KIV: Kiv, slots: readonly Availability[]
     );
   }
   return [...groups].flatMap(([matchid, groupSlots]) => {
-    const firstSlotOfGroup = findFirstSlot(groupSlots);
+    const firstSlotOfGroup = findEarliestSlot(groupSlots);
     if (!firstSlotOfGroup) return [];
     const lowestPrice = getMinPropertyValueInObjArray(KIV, groupSlots, "activityPrice");
     return {

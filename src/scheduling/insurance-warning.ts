@@ -6,19 +6,19 @@ import { empty } from "../utilities/emptiness.ts";
 import { getBookingDraft, isForAccountHolder } from "./booking-draft.ts";
 import { getLastInsurance, isInsuranceFromLink } from "./search-insurance.ts";
 
-export interface ChosenInsurance {
+export interface SearchedInsurance {
   insuranceid: unknown;
   title: string;
   /**
-   * Whether the user has chosen the insurance. If the clinic has assumed it, the user is only warned when it differs
-   * from the patient's last insurance.
+   * False if the clinic has assumed the insurance. The user is then only warned if it differs from the patient's last
+   * insurance.
    */
   isChosen: boolean;
 }
 
 /** Whether the patient was changed after the search. */
 function hasPatientChanged(KIV: Kiv, userid: unknown): boolean {
-  const patient = getBookingDraft(KIV, "answers")?.patient;
+  const patient = getBookingDraft(KIV, "criteria")?.patient;
   const searchedPatientId = empty(patient?.fields.userid) ? KIV.getLoggedUserId() : patient?.fields.userid;
   return patient?.replacedPatientIds !== undefined || String(userid) !== String(searchedPatientId);
 }
@@ -29,13 +29,14 @@ async function fetchLastInsuranceOfFamilyMember(KIV: Kiv, userid: Id): Promise<u
 }
 
 /**
- * Returns a warning if the insurance may not be the patient's own: the insurance stays when another family member is
- * chosen, and the slot may not be free with another insurance. Returns an empty text if there is nothing to warn about.
+ * Returns a warning if the insurance may not be the patient's own, for example after another family member was chosen.
+ * The app does not change the insurance, because the slot may not be free with another one. Returns an empty text if
+ * there is nothing to warn about.
  */
 export async function getInsuranceWarning(
   KIV: Kiv,
   person: { id: Id; name: string } | null | undefined,
-  { insuranceid, title, isChosen }: ChosenInsurance,
+  { insuranceid, title, isChosen }: SearchedInsurance,
 ): Promise<string> {
   const hasInsuranceFilter = KIV.config.isSearchWidgetEnabled("insurances") && !empty(insuranceid) && title !== "";
   if (!person || !hasInsuranceFilter || KIV.isAdminLoggedIn()) return "";

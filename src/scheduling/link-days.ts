@@ -5,7 +5,7 @@ import { removeLinkParameters } from "../core/navigation/page-url.ts";
 import { omitKeys, pickKeys } from "../utilities/record-keys.ts";
 import { questions } from "./criteria.ts";
 
-function getInvalidDayCriteria(KIV: Kiv, criteria: object): string[] {
+function getInvalidDayCriterionNames(KIV: Kiv, criteria: object): string[] {
   const isInvalidDay = (day: unknown) => {
     if (typeof day !== "string" || day === "") return false;
     const date = humanDateToDateObj(KIV, day);
@@ -19,18 +19,18 @@ function getInvalidDayCriteria(KIV: Kiv, criteria: object): string[] {
  * link that opened the app, which would apply them to every search.
  */
 export function removeInvalidDays<Fields extends object>(KIV: Kiv, criteria: Fields): Fields {
-  removeLinkParameters(KIV, getInvalidDayCriteria(KIV, KIV.querystring));
-  return omitKeys(criteria as Record<string, unknown>, getInvalidDayCriteria(KIV, criteria)) as Fields;
+  removeLinkParameters(KIV, getInvalidDayCriterionNames(KIV, KIV.querystring));
+  return omitKeys(criteria as Record<string, unknown>, getInvalidDayCriterionNames(KIV, criteria)) as Fields;
 }
 
-const DAY_AND_HOUR_CRITERIA = [...questions.day, ...questions.hours];
+const DAY_AND_HOUR_CRITERION_NAMES = [...questions.day, ...questions.hours];
 
 /**
  * Moves the day and the hours of a clinic's link into the search criteria, so that the patient can change them there.
  */
-export function applyDaysAndHoursOfLink<Fields extends object>(KIV: Kiv, criteria: Fields): Fields {
+export function moveDayAndHoursFromLink<Fields extends object>(KIV: Kiv, criteria: Fields): Fields {
   const criteriaWithValidDays = removeInvalidDays(KIV, criteria);
-  const linkCriteria = pickKeys(KIV.querystring, DAY_AND_HOUR_CRITERIA);
-  removeLinkParameters(KIV, DAY_AND_HOUR_CRITERIA);
+  const linkCriteria = pickKeys(KIV.querystring, DAY_AND_HOUR_CRITERION_NAMES);
+  removeLinkParameters(KIV, DAY_AND_HOUR_CRITERION_NAMES);
   return { ...criteriaWithValidDays, ...linkCriteria };
 }

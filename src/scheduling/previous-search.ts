@@ -3,16 +3,16 @@ import { RETURN_ROUTE_KEYS } from "../core/navigation/return-route.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { getBookingDraft, updateBookingDraft } from "./booking-draft.ts";
 
-const PREVIOUS_SEARCH_KEYS = [
+const PREVIOUS_SEARCH_STORAGE_KEYS = [
   ...RETURN_ROUTE_KEYS,
   "last_availabilities_searched",
   "last_availabilities_additional_parameters",
   "conflictWithDeviceCalendarDialog",
 ] as const;
 
-/** Deletes what is stored of the previous search. Call this when a new search begins. */
+/** Deletes the stored values of the previous search. Call this when a new search begins. */
 export function deletePreviousSearch(KIV: Kiv): void {
-  KIV.localStorage.unset(...PREVIOUS_SEARCH_KEYS);
+  KIV.localStorage.unset(...PREVIOUS_SEARCH_STORAGE_KEYS);
   // Also deletes the form that staff have filled in before choosing a patient, because the next search is for the next
   // caller.
   if (KIV.isAdminLoggedIn() && empty(getBookingDraft(KIV, "form")?.bookingData.userid))

@@ -15,7 +15,7 @@ import { pickKeys } from "../utilities/record-keys.ts";
 import { SLOT_TAKEN_EXCEPTIONS } from "./slot.ts";
 
 export interface RescheduleData extends AppointmentReference {
-  /** The appointment before it was moved. Messages use its name. */
+  /** The appointment before it was moved, with the fields that the messages need. */
   from: ReservationFields;
   to: AppointmentSlot;
 }
@@ -28,13 +28,19 @@ export interface RescheduleResponse extends ResponseEnvelope {
   };
 }
 
-const SERVICE_FIELDS = ["typologyTitle", "activity_web_title", "activityTitle", "memberid", "portal_memberid"] as const;
-const PATIENT_FIELDS = ["social_name", "fname", "lname", "lname2", "lname_2", "birthday"] as const;
-const SLOT_FIELDS = ["start_date", "startTime", "resourceid"] as const;
+const SAVED_SERVICE_FIELDS = [
+  "typologyTitle",
+  "activity_web_title",
+  "activityTitle",
+  "memberid",
+  "portal_memberid",
+] as const;
+const SAVED_PATIENT_FIELDS = ["social_name", "fname", "lname", "lname2", "lname_2", "birthday"] as const;
+const SAVED_SLOT_FIELDS = ["start_date", "startTime", "resourceid"] as const;
 
 export const createRescheduleData = (from: ReservationFields, to: AppointmentSlot): RescheduleData => ({
   resid: from.resid ?? "",
-  from: pickKeys(from, [...SERVICE_FIELDS, ...PATIENT_FIELDS, ...SLOT_FIELDS]),
+  from: pickKeys(from, [...SAVED_SERVICE_FIELDS, ...SAVED_PATIENT_FIELDS, ...SAVED_SLOT_FIELDS]),
   to,
 });
 
@@ -54,7 +60,8 @@ export const rescheduleChange: ChangeKind<RescheduleData, ReservationFields> = {
     const appointment = { ...from, ...to, ...currentRecord, ...rescheduledAppointment };
     const defaultMsg = t(KIV.isAdminLoggedIn() ? "Kiv Admin Move Arrived" : "Kiv Move Arrived");
     const msg = rescheduledAppointment?.msg || response?.msg || defaultMsg;
-    // Staff return to a list of many appointments, so their message contains the new time.
+    // Patients see the new time on the page of the appointment. Staff return to a list of many appointments, so their
+    // message contains the new time.
     const isNewTimeVisible = isStillOnPage && !KIV.isAdminLoggedIn();
     return {
       msg: isNewTimeVisible ? msg : addNewTimeToMsg(KIV, appointment, msg),

@@ -12,7 +12,10 @@ declare module "../core/config/instance-settings.ts" {
   }
 }
 
-/** Returns the insurance of the signed-in patient's last appointment, if the clinic wants it to be preselected. */
+/**
+ * Returns the insurance of the signed-in patient's last appointment, or else the insurance in the profile. Returns
+ * undefined if the clinic does not want it to be preselected.
+ */
 export function getLastInsurance(KIV: Kiv): Id | undefined {
   const { config } = KIV;
   const isPreselectionEnabled =
@@ -28,7 +31,7 @@ export const hasInsuranceCriterion = (criteria: object): boolean =>
 
 /** Whether the insurance comes only from the link that opened the app, and the user has not chosen it. */
 export function isInsuranceFromLink(KIV: Kiv, insuranceid: unknown): boolean {
-  const { fields, isFromLink } = getBookingDraft(KIV, "answers")?.insurance ?? {};
+  const { fields, isFromLink } = getBookingDraft(KIV, "criteria")?.insurance ?? {};
   const isLastInsurance = String(insuranceid) === String(getLastInsurance(KIV));
   return (
     Boolean(isFromLink) &&
@@ -97,8 +100,8 @@ export const addLastInsuranceUnlessPrescribed = <Fields extends object>(
     : addLastInsurance(KIV, criteria, linkCriteria);
 
 /**
- * Removes an empty `insuranceid` before the criteria go into a URL, because there it means that the user wants no
- * insurance. It stays if the app has offered the user's last insurance, because then the user has declined it.
+ * Removes an empty `insuranceid` before the criteria go into a URL, where it would mean that the user wants no
+ * insurance. Keeps it if the app has offered the user's last insurance, because the user has then declined it.
  */
 export const omitEmptyInsuranceUnlessDeclined = (KIV: Kiv, fields: CriteriaFields): Record<string, unknown> =>
   realEmpty(fields.insuranceid) && !hasLastInsurance(KIV, fields) ? omitKeys(fields, ["insuranceid"]) : fields;

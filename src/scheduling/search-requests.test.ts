@@ -8,7 +8,7 @@ import {
 } from "./search-requests.ts";
 import { classifyAvailabilitiesFallback, classifyAvailabilitiesResponses } from "./search-responses.ts";
 import type { SlotResponse } from "./slot.ts";
-import { createSlotKiv, found } from "./testing.ts";
+import { createSlotResponse, fakeKivWithSlotList } from "./testing.ts";
 
 describe("search requests", () => {
   it.each([
@@ -20,7 +20,7 @@ describe("search requests", () => {
     ["", [undefined]],
     [[], [undefined]],
   ])("sends one request for each location: %j", (areaid, expectedAreaIds) => {
-    const { KIV, requests } = createSlotKiv();
+    const { KIV, requests } = fakeKivWithSlotList();
     void searchAvailabilitiesByArea(KIV, { areaid, areaTitle: "Centre" }, { 5: { searchid: "s5" } });
     expect(requests.map(({ query }) => query.areaid)).toEqual(expectedAreaIds);
     for (const { query } of requests) {
@@ -32,7 +32,7 @@ describe("search requests", () => {
   it("allows a fallback only for criteria of the page's URL", () => {
     const settings = { searchAvailabilitiesFallback: { enabled: 1 }, defaultDistanceSearchingRadius: 20 };
     const params = (querystring: object, criteria: object) =>
-      buildAvailabilitiesSearchParams(createSlotKiv(settings, { querystring }).KIV, { ...criteria }, false);
+      buildAvailabilitiesSearchParams(fakeKivWithSlotList(settings, { querystring }).KIV, { ...criteria }, false);
     expect(params({ areaid: "3" }, {})).toMatchObject({ prefiltered_area: 1, distance: 20, mergerType: "BD" });
     expect(params({}, { areaid: "3" })).not.toHaveProperty("prefiltered_area");
     expect(params({}, { latitude: "45", longitude: "" })).not.toHaveProperty("orders");
@@ -40,7 +40,7 @@ describe("search requests", () => {
   });
 
   it("sends the prescription with which the service was found", () => {
-    const { KIV } = createSlotKiv();
+    const { KIV } = fakeKivWithSlotList();
     KIV.localStorage.set("searchByPrescription", { user_idnumber: "A", prescription_code: "RX", activityid: "5" });
     const codeFor = (prescription_code: string) =>
       buildAvailabilitiesSearchParams(KIV, { activityid: "5", prescription_code }, false).prescription_code;
@@ -48,7 +48,7 @@ describe("search requests", () => {
   });
 
   it("sends services that are booked together, each with its own doctor", async () => {
-    const { KIV, next } = createSlotKiv();
+    const { KIV, next } = fakeKivWithSlotList();
     const criteria = {
       all_activityids: ["5", "7"],
       all_typologyids: ["1", "1"],
@@ -58,19 +58,19 @@ describe("search requests", () => {
     const request = buildMultipleAvailabilitiesRequest(KIV, criteria);
     const areaStates = { [noAreaRequestKey]: { nextResults: 9, providerSessionId: "p" } };
     const answers = searchMultipleAvailabilitiesByArea(KIV, request, areaStates);
-    const { query, data, answer } = next();
+    const { query, data, respond } = next();
     expect(data).toEqual({
       activities: [{ activityid: "5" }, { activityid: "7", resourceids: ["12"] }],
       nextResults: 9,
     });
     expect(query).toMatchObject({ resourceid: null, resourceName: null, providerSessionId: "p" });
-    await answer({ result: "OK", return: { solutions: [] } });
+    await respond({ result: "OK", return: { solutions: [] } });
     expect(await answers).toMatchObject([{ requestId: noAreaRequestKey }]);
   });
 });
 
 it("sends the doctors of single services, but not those of an unfinished booking", () => {
-  const { KIV } = createSlotKiv();
+  const { KIV } = fakeKivWithSlotList();
   KIV.localStorage.set("searchObjects", [{ activityid: "5", resourceid: "9" }, { activityid: "7" }]);
   const booking = { all_activityids: ["5", "7"], all_typologyids: ["1", "1"] };
   const activities = (more: object) => buildMultipleAvailabilitiesRequest(KIV, { ...booking, ...more }).post.activities;
@@ -91,14 +91,14 @@ describe("responses", () => {
   });
 
   it.each([
-    ["one place has slots", [failed, found([])], 3, 0],
+    ["one place has slots", [failed, createSlotResponse([])], 3, 0],
     ["no place has any", [failed, failed], 3, 1],
     ["the platform is busy", [busy], 3, 2],
     ["it is busy for several places", [busy, busy], 3, 1],
     ["it is busy and no retry allowed", [busy], 0, 1],
     ["nothing came", [], 3, 1],
   ])("when %s", (_, responses, attempts, outcome) => {
-    expect(classifyAvailabilitiesResponses(createSlotKiv(limit(attempts)).KIV, responses)).toBe(outcome);
+    expect(classifyAvailabilitiesResponses(fakeKivWithSlotList(limit(attempts)).KIV, responses)).toBe(outcome);
   });
 
   it.each([
@@ -109,8 +109,8 @@ describe("responses", () => {
   ] as const)(
     "returns the fallback result for %j and `fallbacked` %s",
     (searchAvailabilitiesFallback, fallbacked, outcome) => {
-      const { KIV } = createSlotKiv({ searchAvailabilitiesFallback });
-      expect(classifyAvailabilitiesFallback(KIV, [found([], { fallbacked })])).toBe(outcome);
+      const { KIV } = fakeKivWithSlotList({ searchAvailabilitiesFallback });
+      expect(classifyAvailabilitiesFallback(KIV, [createSlotResponse([], { fallbacked })])).toBe(outcome);
     },
   );
 });

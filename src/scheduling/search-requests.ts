@@ -12,11 +12,11 @@ import {
   getSlots,
   makeSlotIdsUnique,
   type SlotResponse,
-  type SlotReturn,
+  type SlotResponseContent,
 } from "./slot.ts";
-import type { AreaSearchState, BookedActivity, MultipleAppointmentsSearch, SearchCriteria } from "./store/state.ts";
+import type { AreaSearchState, MultipleAppointmentsSearch, SearchCriteria, ServiceToBook } from "./store/state.ts";
 
-/** Key of the request in a search without a location. */
+/** Used instead of a location's id if the search has no location. */
 export const noAreaRequestKey = "any-area";
 
 function hasPosition({ localization, latitude, longitude }: SearchCriteria): boolean {
@@ -30,15 +30,15 @@ const getCommonCriteria = (KIV: Kiv, criteria: SearchCriteria): SearchCriteria =
 });
 
 /**
- * Returns flags for criteria that the platform may ignore if it finds no slots. It may only ignore criteria of the
- * page's URL, not those that the patient has chosen.
+ * Returns flags for the location and the doctor in the page's URL. If the platform finds no slots, it may ignore these
+ * criteria, but not those that the patient has chosen.
  */
 function getFallbackFlags({ config, querystring }: Kiv): SearchCriteria {
   if (!isFlagOn(config.getInstanceConfig("searchAvailabilitiesFallback")?.enabled)) return {};
   const isInPageUrl = (...names: string[]) => names.some((name) => !empty(querystring[name]));
   return {
     ...(isInPageUrl("areaid", "areaTitle") && { prefiltered_area: 1 }),
-    // The platform spells this field wrongly.
+    // The platform expects this misspelled name.
     ...(isInPageUrl("resourceid", "resourceName") && { prefiltered_reseource: 1 }),
   };
 }
@@ -67,15 +67,15 @@ const SINGLE_SERVICE_CRITERION_NAMES = [
   "typologyid",
 ] as const;
 
-const toIdList = (value: unknown): Id[] => (Array.isArray(value) ? value : []);
+const getIdListOrEmpty = (value: unknown): Id[] => (Array.isArray(value) ? value : []);
 
 export function buildMultipleAvailabilitiesRequest(KIV: Kiv, criteria: SearchCriteria): MultipleAppointmentsSearch {
   const { resourceid, resource_consumerid, bundle_nominal_search_for: nominalActivityId } = criteria;
-  const doctor: Partial<BookedActivity> = empty(resourceid)
+  const doctor: Partial<ServiceToBook> = empty(resourceid)
     ? { resource_consumerid: resource_consumerid as Id }
     : { resourceids: [resourceid as Id] };
   const hasNominalDoctor = !empty(nominalActivityId) && !(empty(resourceid) && empty(resource_consumerid));
-  const doctors = toIdList(criteria.all_resourceids);
+  const doctors = getIdListOrEmpty(criteria.all_resourceids);
   return {
     querystring: {
       ...omitKeys(criteria, SINGLE_SERVICE_CRITERION_NAMES),
@@ -84,7 +84,7 @@ export function buildMultipleAvailabilitiesRequest(KIV: Kiv, criteria: SearchCri
       bypass_availabilities_fallback: true,
     },
     post: {
-      activities: toIdList(criteria.all_activityids).map((activityid, position) => ({
+      activities: getIdListOrEmpty(criteria.all_activityids).map((activityid, position) => ({
         activityid,
         ...(!empty(doctors[position]) && { resourceids: [doctors[position] as Id] }),
         ...(hasNominalDoctor && String(activityid) === String(nominalActivityId) && doctor),
@@ -94,7 +94,7 @@ export function buildMultipleAvailabilitiesRequest(KIV: Kiv, criteria: SearchCri
   };
 }
 
-/** Builds the same search for all locations nearby. */
+/** Returns the criteria for the same search at other locations, without the start date and the patient's position. */
 export const buildNeighbourSearchParams = (criteria: SearchCriteria): SearchCriteria => ({
   ...omitKeys(criteria, ["areaTitle", "resourceName", "start_date", "latitude", "longitude", "orders", "distance"]),
   bypass_availabilities_fallback: true,
@@ -121,7 +121,7 @@ async function searchEachArea(
   const responses = await Promise.all(
     getAreaRequestKeys(areaid).map(async (key): Promise<SlotResponse> => {
       const options = request(key, getAreaCriteria(key));
-      const response = await KIV.ajaxRest<SlotReturn>({
+      const response = await KIV.ajaxRest<SlotResponseContent>({
         ...options,
         loading: { enabled: false },
         bypassCheckResponse: skipsResponseCheck,
@@ -153,7 +153,7 @@ function buildAreaRequest(KIV: Kiv, criteria: SearchCriteria, areaCriteria: Sear
 }
 
 /** The URL of the request that `searchAvailabilitiesByArea` sends for one location. */
-export const getSearchUrl = (KIV: Kiv, criteria: SearchCriteria, key: string): string =>
+export const getSlotSearchRequestUrl = (KIV: Kiv, criteria: SearchCriteria, key: string): string =>
   ApiV3Module.getRestApi_AjaxUrl(KIV, buildAreaRequest(KIV, criteria, getAreaCriteria(key)));
 
 /**

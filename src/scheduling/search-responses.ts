@@ -31,8 +31,8 @@ export function classifyAvailabilitiesResponses(KIV: Kiv, responses: readonly Sl
 export type FallbackOutcome = "none" | "show" | "ask";
 
 /**
- * Whether the platform has also searched other locations or doctors than requested: "show" shows these slots at once,
- * "ask" asks the patient first.
+ * Returns how to show slots if the platform has also searched other locations or doctors than requested: "show" shows
+ * these slots at once, "ask" asks the patient first. Returns "none" if it has only searched the requested ones.
  */
 export function classifyAvailabilitiesFallback(KIV: Kiv, responses: readonly SlotResponse[]): FallbackOutcome {
   const { enabled, behaviour } = KIV.config.getInstanceConfig("searchAvailabilitiesFallback") ?? {};
@@ -51,7 +51,7 @@ export const getAreaSearchStates = (responses: readonly SlotResponse[]): Record<
     responses
       .filter(({ result }) => result === "OK")
       .map(({ requestId = "", return: slotReturn }) => {
-        // `return` may be missing if the location has no slots.
+        // The platform may leave out `return` if the location has no slots.
         const { searchid, nextResults, providerSessionId } = slotReturn ?? {};
         return [requestId, { searchid, nextResults, providerSessionId }];
       }),

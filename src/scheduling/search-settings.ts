@@ -7,7 +7,9 @@ export interface RetryRule {
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    /** Whether and how often the app retries when the platform is overloaded. The platform spells this name wrongly. */
+    /**
+     * Whether and how often the app retries when the platform is overloaded. The platform expects this misspelled name.
+     */
     apiConcurrentTroughputLimit: { search_availabilities?: RetryRule; insert_reservation?: RetryRule };
     searchAvailabilitiesFallback: { enabled?: Flag; behaviour?: NumericValue };
     defaultDistanceSearchingRadius: NumericValue;

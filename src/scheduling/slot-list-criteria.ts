@@ -8,7 +8,10 @@ import { omitKeys } from "../utilities/record-keys.ts";
 import { removeInvalidDays } from "./link-days.ts";
 import type { SearchCriteria } from "./store/state.ts";
 
-/** Builds the criteria for a list of slots. If an appointment is being rescheduled, the list begins with its day. */
+/**
+ * Builds the criteria for a list of slots, and loads the requested criteria into `search`. If an appointment is being
+ * rescheduled, the list begins with its day.
+ */
 export function buildSlotListCriteria(
   KIV: Kiv,
   search: SearchObject | null,
@@ -18,7 +21,7 @@ export function buildSlotListCriteria(
 ): SearchCriteria {
   const query = removeInvalidDays(KIV, requestedCriteria);
   search?.load(query, KIV.querystring);
-  // The platform does not know `localization`, but the search page needs it when the user returns.
+  // Adds `localization`, which the platform does not know, because the search page needs it when the user returns.
   if (!empty(query.localization)) search?.set({ localization: query.localization as Id });
   const searchCriteria: SearchCriteria = { ...search?.getFiltersToSearch() };
   // Leaves the insurance out if the query does not mention it. An empty insurance would mean that the patient wants

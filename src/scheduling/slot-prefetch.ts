@@ -5,7 +5,7 @@ import { empty } from "../utilities/emptiness.ts";
 import { parseNestedQuery } from "../utilities/nested-query.ts";
 import { decodeQuery } from "../utilities/query.ts";
 import { getServiceOrLegacyKey } from "./criteria.ts";
-import { buildAvailabilitiesSearchParams, getAreaRequestKeys, getSearchUrl } from "./search-requests.ts";
+import { buildAvailabilitiesSearchParams, getAreaRequestKeys, getSlotSearchRequestUrl } from "./search-requests.ts";
 import { buildSlotListCriteria } from "./slot-list-criteria.ts";
 import type { SearchCriteria } from "./store/state.ts";
 
@@ -24,7 +24,7 @@ export function prefetchSlots(KIV: Kiv): void {
   // A link without a service opens the search page, which needs no slots.
   if (getServiceOrLegacyKey(criteria) === "") return;
   const searchParams = buildAvailabilitiesSearchParams(KIV, criteria, false, search);
-  // The page's URL may contain another location than the route.
+  // The location may come from the link that opened the app instead of the route.
   const [areaKey = ""] = getAreaRequestKeys(criteria.areaid);
-  prefetchResponse(KIV, getSearchUrl(KIV, { ...searchParams, userid: criteria.userid }, areaKey));
+  prefetchResponse(KIV, getSlotSearchRequestUrl(KIV, { ...searchParams, userid: criteria.userid }, areaKey));
 }

@@ -4,20 +4,20 @@ import {
   convertToPortalIds,
   getBookingFields,
   getServiceAndDoctorNotices,
-  isForService,
   isHiddenResource,
+  isSlotForSameService,
   makeSlotIdsUnique,
 } from "./slot.ts";
-import { createSlot, createSlotKiv, found } from "./testing.ts";
+import { createSlot, createSlotResponse, fakeKivWithSlotList } from "./testing.ts";
 
 const createSlotWithoutId = (resourceid: string, areaid: string) =>
   createSlot("2024-03-04 09:00", { id: "", resourceid, areaid });
 
 it("creates unique slot ids from time, service, doctor and location", () => {
-  const { KIV } = createSlotKiv();
+  const { KIV } = fakeKivWithSlotList();
   const getSlotIds = (...doctors: [resourceid: string, areaid: string][]) => {
     const slots = doctors.map(([resourceid, areaid]) => createSlotWithoutId(resourceid, areaid));
-    availabilitiesSpecializedParse(KIV, found(slots));
+    availabilitiesSpecializedParse(KIV, createSlotResponse(slots));
     makeSlotIdsUnique(slots);
     return slots.map(({ id }) => id);
   };
@@ -41,7 +41,7 @@ it.each([
 ] as const)(
   "returns whether the doctor of %j is hidden, with a search for doctors (%s): %s",
   (slot, hasDoctorSearch, isHidden) => {
-    const { KIV } = createSlotKiv(hasDoctorSearch ? {} : { resources: null });
+    const { KIV } = fakeKivWithSlotList(hasDoctorSearch ? {} : { resources: null });
     expect(isHiddenResource(KIV, slot)).toBe(isHidden);
   },
 );
@@ -60,9 +60,9 @@ it("shows slots with the portal's ids, and books them with the clinic's ids", ()
     portal_typologyid: "",
     portal_insuranceid: "900",
   };
-  const { KIV } = createSlotKiv({ isPortal: 1 });
+  const { KIV } = fakeKivWithSlotList({ isPortal: 1 });
   const slot = createSlot("2026-03-02 09:00", clinicSlot);
-  availabilitiesSpecializedParse(KIV, found([slot]));
+  availabilitiesSpecializedParse(KIV, createSlotResponse([slot]));
   const portalTerms = {
     activityid: "201",
     activityTitle: "Visit",
@@ -77,19 +77,19 @@ it("shows slots with the portal's ids, and books them with the clinic's ids", ()
   expect(convertToPortalIds(KIV, slot)).toEqual(slot);
 
   for (const variant of [slot, sent]) {
-    const visits = ["201", 201, "", "45"].map((activityid) => isForService(KIV, { activityid }, variant));
+    const visits = ["201", 201, "", "45"].map((activityid) => isSlotForSameService(KIV, { activityid }, variant));
     expect(visits).toEqual([true, true, true, false]);
   }
-  const clinicKiv = createSlotKiv().KIV;
+  const clinicKiv = fakeKivWithSlotList().KIV;
   expect(convertToPortalIds(clinicKiv, clinicSlot)).toBe(clinicSlot);
-  expect(isForService(clinicKiv, { activityid: "45" }, clinicSlot)).toBe(true);
+  expect(isSlotForSameService(clinicKiv, { activityid: "45" }, clinicSlot)).toBe(true);
 });
 
 it.each([
   [true, "For the desk", "Knock first"],
   [false, "Come fasting", "Knock first"],
 ])("returns the clinic's notices, with separate texts for staff (%s)", (isStaff, activity, resource) => {
-  const { KIV } = createSlotKiv({}, { isAdminLoggedIn: () => isStaff });
+  const { KIV } = fakeKivWithSlotList({}, { isAdminLoggedIn: () => isStaff });
   const operator_notices = { activity: [{ description: "For the desk" }], resource: [] };
   const announcements = getServiceAndDoctorNotices(KIV, {
     operator_notices,

@@ -16,7 +16,7 @@ export const SLOT_TAKEN_EXCEPTIONS: readonly (string | undefined)[] = [
   "VELQUIN_RESERVATION_RED_SEMAPHORE",
 ];
 
-/** Several slots that fit together. */
+/** Several slots that are booked together, one for each appointment. */
 export interface Solution {
   solutionid: Id;
   availabilities: Availability[];
@@ -28,7 +28,7 @@ export interface Solution {
 export const getSlotsOfEntry = (entry: Availability | Solution): Availability[] =>
   "solutionid" in entry ? entry.availabilities : [entry];
 
-export interface SlotReturn {
+export interface SlotResponseContent {
   results?: { availabilities?: Availability[] };
   solutions?: Solution[];
   searchid?: Id;
@@ -36,8 +36,8 @@ export interface SlotReturn {
   nextResults?: unknown;
 }
 
-export interface SlotResponse extends ResponseEnvelope<SlotReturn> {
-  /** The location that was searched, or `noAreaRequestKey`. */
+export interface SlotResponse extends ResponseEnvelope<SlotResponseContent> {
+  /** Id of the location that was searched, or `noAreaRequestKey`. */
   requestId?: string;
   /** 1 if the platform has also searched other locations or doctors than those in the page's URL. */
   fallbacked?: Flag;
@@ -93,7 +93,7 @@ export function availabilitiesSpecializedParse<Answer extends SlotResponse>(KIV:
  * Whether an appointment and a slot are for the same service. Also true if the service is unknown, because a portal
  * does not know every service of its clinics.
  */
-export function isForService(
+export function isSlotForSameService(
   KIV: Kiv,
   { activityid }: { activityid?: Id | null | undefined },
   slot: Partial<Availability>,
@@ -134,8 +134,8 @@ export const isHiddenArea = (KIV: Kiv, slot: Pick<Availability, "isHiddenArea">)
   !empty(slot.isHiddenArea) || !KIV.config.isSearchWidgetEnabled("areas");
 
 /**
- * Returns how slots are merged into rows: by doctor, by location or by both, depending on what patients may see. Uses
- * only the slots, not the criteria of an earlier search.
+ * Returns how slots are merged into rows: by doctor, by location or by both. This depends on the clinic's settings and
+ * on what patients may see.
  */
 export function getRowMergerType(
   KIV: Kiv,
@@ -152,10 +152,10 @@ export function getRowMergerType(
 }
 
 /**
- * Returns the field by which slots are grouped into rows. If the platform merges the slots of several insurances, each
- * row is still one location.
+ * Returns the name of the field by which slots are grouped into rows. If the platform merges the slots of several
+ * insurances, the rows follow the default setting.
  */
-export function getRowKey(KIV: Kiv, slot: Partial<Availability>): keyof Availability {
+export function getRowGroupingField(KIV: Kiv, slot: Partial<Availability>): keyof Availability {
   const type = getRowMergerType(KIV, slot);
   const { MERGER_TYPE_INSURANCES, MERGER_TYPE_DEFAULT } = KIV.constants;
   const rowMergerType = type === MERGER_TYPE_INSURANCES ? getRowMergerType(KIV, slot, MERGER_TYPE_DEFAULT) : type;

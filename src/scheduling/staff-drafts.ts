@@ -19,31 +19,37 @@ export function getStaffDraftKey(
   service: unknown,
   ownerid?: Id,
 ): string | undefined {
-  // If the session has ended since, the stored phone call shows that the owner is staff.
+  // After the session has ended, a stored phone call shows that the owner of the draft is staff.
   const isStaffDraft = KIV.isAdminLoggedIn() || KIV.localStorage.findUserSection(ownerid)?.has("call");
   return isStaffDraft && !empty(patient) ? [kind, patient, service].join(" ") : undefined;
 }
 
-export function saveStaffDraft(KIV: Kiv, name: string, form: object, files: UploadedDocument[], ownerid?: Id): void {
+export function saveStaffDraft(
+  KIV: Kiv,
+  draftKey: string,
+  form: object,
+  files: UploadedDocument[],
+  ownerid?: Id,
+): void {
   const store = KIV.localStorage.findUserSection(ownerid);
-  const omitThisDraft = (record: object = {}) => omitKeys(record as Record<string, never>, [name]);
-  store?.set("written", getLatestEntries({ ...omitThisDraft(store.get("written")), [name]: form }));
+  const omitThisDraft = (record: object = {}) => omitKeys(record as Record<string, never>, [draftKey]);
+  store?.set("written", getLatestEntries({ ...omitThisDraft(store.get("written")), [draftKey]: form }));
   store?.memory.set(
     "staffDraftFiles",
-    getLatestEntries({ ...omitThisDraft(store.memory.get("staffDraftFiles")), [name]: files }),
+    getLatestEntries({ ...omitThisDraft(store.memory.get("staffDraftFiles")), [draftKey]: files }),
   );
 }
 
 export function findStaffDraft<Form>(
   { localStorage }: Kiv,
-  name: string | undefined,
+  draftKey: string | undefined,
 ): { form: Form; files: UploadedDocument[] } | undefined {
-  const form = name && localStorage.get("written")?.[name];
-  return form ? { form: form as Form, files: localStorage.memory.get("staffDraftFiles")?.[name] ?? [] } : undefined;
+  const form = draftKey && localStorage.get("written")?.[draftKey];
+  return form ? { form: form as Form, files: localStorage.memory.get("staffDraftFiles")?.[draftKey] ?? [] } : undefined;
 }
 
-export function deleteStaffDraft({ localStorage }: Kiv, name: string | undefined): void {
-  if (!name) return;
-  localStorage.set("written", omitKeys(localStorage.get("written") ?? {}, [name]));
-  localStorage.memory.set("staffDraftFiles", omitKeys(localStorage.memory.get("staffDraftFiles") ?? {}, [name]));
+export function deleteStaffDraft({ localStorage }: Kiv, draftKey: string | undefined): void {
+  if (!draftKey) return;
+  localStorage.set("written", omitKeys(localStorage.get("written") ?? {}, [draftKey]));
+  localStorage.memory.set("staffDraftFiles", omitKeys(localStorage.memory.get("staffDraftFiles") ?? {}, [draftKey]));
 }

@@ -28,31 +28,34 @@ export function createSlot(time: string, fields: Partial<Availability> = {}): Av
   };
 }
 
-export const found = (slots: Availability[], otherFields: Partial<SlotResponse> = {}): SlotResponse => ({
+export const createSlotResponse = (slots: Availability[], otherFields: Partial<SlotResponse> = {}): SlotResponse => ({
   result: "OK",
   return: { results: { availabilities: slots } },
   ...otherFields,
 });
 
-export interface SlotRequest {
+export interface FakeSlotRequest {
   path: string;
   query: Record<string, unknown>;
   data: Record<string, unknown>;
-  answer(response: ResponseEnvelope): Promise<void>;
+  respond(response: ResponseEnvelope): Promise<void>;
 }
 
 const waitForTimers = () => new Promise<void>((resolve) => setTimeout(resolve));
 
-const standard: Record<string, unknown> = {
+const DEFAULT_SETTINGS: Record<string, unknown> = {
   areas: { visibility: 1 },
   resources: { visibility: 1 },
   timeFormat: 24,
   dateFormat: "eu",
 };
 
-/** Creates an application object with the list of slots. Each request waits until the test sends a response. */
-export function createSlotKiv(settings: Record<string, unknown> = {}, members: { [Name in keyof Kiv]?: unknown } = {}) {
-  const requests: SlotRequest[] = [];
+/** Creates a test application with the list of slots. Each request waits until the test sends a response. */
+export function fakeKivWithSlotList(
+  settings: Record<string, unknown> = {},
+  members: { [Name in keyof Kiv]?: unknown } = {},
+) {
+  const requests: FakeSlotRequest[] = [];
   const alerts: unknown[] = [];
   const openedPages: unknown[][] = [];
   const KIV = fakeKiv({
@@ -94,7 +97,7 @@ export function createSlotKiv(settings: Record<string, unknown> = {}, members: {
           path: searchPath,
           query: querystring,
           data: (ajax?.data ?? {}) as Record<string, unknown>,
-          answer: (response) => {
+          respond: (response) => {
             resolve(response);
             return waitForTimers();
           },
@@ -103,7 +106,7 @@ export function createSlotKiv(settings: Record<string, unknown> = {}, members: {
     ...members,
   });
   KIV.config = new ConfigModel(KIV);
-  KIV.config.set({ instance: { configs: { ...standard, ...settings } } });
+  KIV.config.set({ instance: { configs: { ...DEFAULT_SETTINGS, ...settings } } });
   KIV.commands.setHandler("KIV:alert", (alert) => void alerts.push(alert));
   KIV.commands.setHandler("KIV:alert:danger", (alert) => void alerts.push(alert));
   KIV.commands.setHandler("KIV:clearAlert", () => void alerts.splice(0));
@@ -113,10 +116,10 @@ export function createSlotKiv(settings: Record<string, unknown> = {}, members: {
   KIV.startSubApp("AvailabilitiesApp");
 
   /** Removes and returns the oldest request that is still waiting. */
-  const next = (): SlotRequest => {
+  const next = (): FakeSlotRequest => {
     const request = requests.shift();
-    if (!request) throw new Error("Nothing has been asked for");
+    if (!request) throw new Error("No request is waiting");
     return request;
   };
-  return { KIV, requests, next, alerts, visits: openedPages };
+  return { KIV, requests, next, alerts, openedPages };
 }

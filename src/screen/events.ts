@@ -1,7 +1,8 @@
 import Backbone from "backbone";
 
 /**
- * Stores one handler for each name. Throws if a command or request has no handler, because that is a programming error.
+ * Stores one handler for each command or request. `execute` throws if there is no handler, because that is a
+ * programming error.
  */
 export class HandlerRegistry<Names extends object> {
   private readonly handlers = new Map<keyof Names, (...args: unknown[]) => unknown>();

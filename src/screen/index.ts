@@ -6,7 +6,7 @@ export { loadRightTemplate, type Template, templateEngine, templates } from "./t
 export {
   type Behavior,
   type BehaviorFactory,
-  behaviors,
+  behaviorFactories,
   View,
   type ViewEventHandler,
   type ViewEvents,

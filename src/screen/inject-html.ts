@@ -1,6 +1,6 @@
 /**
- * Inserts the clinic's markup into the page and returns the new nodes. Scripts are created again, because browsers do
- * not run scripts that are inserted as markup.
+ * Inserts markup from the clinic's settings into the page and returns the new nodes. Creates each script again, because
+ * browsers do not run scripts that are inserted as markup.
  */
 export function injectHtml(markup: string, selector: string, shouldPrepend = false): Node[] {
   const target = document.querySelector(selector);

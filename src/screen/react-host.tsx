@@ -5,7 +5,6 @@ import { Provider } from "react-redux";
 import { View } from "./view.ts";
 
 export interface ReactHostOptions {
-  /** The page's React elements. */
   tree: ReactNode;
   /** The store that the page's components use. */
   store?: Store;
@@ -17,8 +16,7 @@ export interface ReactHostOptions {
 }
 
 /**
- * A view that contains React elements. They are mounted when a region shows the view, and unmounted when it is
- * destroyed.
+ * A view that contains React elements. They are mounted when the view is rendered, and unmounted when it is destroyed.
  */
 export class ReactHost extends View {
   private root: Root | undefined;

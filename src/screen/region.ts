@@ -6,7 +6,7 @@ export class Region {
 
   constructor(readonly selector: string) {}
 
-  /** The region's element, which must exist in the page. */
+  /** The region's element. Throws if the page does not contain it. */
   get el(): HTMLElement {
     const element = document.querySelector<HTMLElement>(this.selector);
     if (!element) throw new Error(`The page has no element ${this.selector}`);

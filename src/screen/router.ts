@@ -1,20 +1,22 @@
 import Backbone from "backbone";
 
-/** Actions by route pattern. Optional parts are in parentheses, and parameters begin with a colon. */
+/**
+ * Functions by route pattern, such as "print/:id(/query/:query)". Optional parts are in parentheses, and parameters
+ * begin with a colon.
+ */
 export type RouteTable = Record<string, (...params: (string | null)[]) => void>;
 
-interface HistoryState {
+interface BackboneHistory {
   fragment?: string;
   getFragment(url?: string): string;
   handlers: unknown[];
 }
 
-const historyState = Backbone.history as unknown as HistoryState;
+const backboneHistory = Backbone.history as unknown as BackboneHistory;
 const isStarted = (): boolean => (Backbone.History as unknown as { started: boolean }).started;
 
 /**
- * Encodes a URL like browsers do. Existing percent codes are kept, because encoding them again would change their
- * meaning.
+ * Encodes a URL like browsers do. Keeps existing percent codes, because encoding them again would change their meaning.
  */
 export const encodeUrl = (text: string): string => encodeURI(text).replace(/%25(?=[0-9a-f]{2})/gi, "%");
 
@@ -30,7 +32,7 @@ function decodeIfPossible(value: string): string {
   }
 }
 
-/** Escapes the percent signs of a URL that cannot be decoded. Backbone's history would throw otherwise. */
+/** Escapes the percent signs of a URL that cannot be decoded. Otherwise Backbone's history would throw. */
 function escapeInvalidUrl(url: string): string {
   try {
     decodeURI(url);
@@ -40,7 +42,7 @@ function escapeInvalidUrl(url: string): string {
   }
 }
 
-class PageRouter extends Backbone.Router {
+class DecodingRouter extends Backbone.Router {
   override _extractParameters(route: RegExp, fragment: string): string[] {
     const values = route.exec(fragment)?.slice(1) ?? [];
     return values.map((value) => (value ? decodeIfPossible(value) : null)) as string[];
@@ -50,14 +52,14 @@ class PageRouter extends Backbone.Router {
 let redirectDepth = 0;
 
 /**
- * Adds a page's routes to the router. The first matching pattern of the table is used; a missing optional parameter is
- * null.
+ * Adds a page's routes to the router. If several patterns match, the first one of the table is used. Missing optional
+ * parameters are null.
  */
 export function addRoutes(routes: RouteTable): void {
-  const router = new PageRouter();
+  const router = new DecodingRouter();
   // Adds the patterns in reverse order, because Backbone tries the last one first.
   for (const [pattern, action] of Object.entries(routes).reverse()) {
-    // Leaves out the last argument, which is the query after the route.
+    // Leaves out Backbone's last argument, which is the query after the route.
     router.route(pattern, pattern, (...params) => history.runWithRedirects(() => action(...params.slice(0, -1))));
   }
 }
@@ -75,13 +77,13 @@ export const history = {
     }
   },
   isStarted,
-  getCurrentFragment: (): string | undefined => historyState.fragment,
+  getCurrentFragment: (): string | undefined => backboneHistory.fragment,
   /**
-   * Whether the URL has just changed and the browser's event, by which the router learns of the change, has not been
-   * fired yet.
+   * Whether the URL has changed, but the router has not noticed yet. The browser fires "hashchange" a moment after the
+   * change.
    */
   hasUnhandledUrl: (): boolean =>
-    isStarted() && historyState.fragment !== undefined && historyState.getFragment() !== historyState.fragment,
+    isStarted() && backboneHistory.fragment !== undefined && backboneHistory.getFragment() !== backboneHistory.fragment,
   /**
    * Runs an action that may navigate to another route. That navigation counts as a redirect and replaces the current
    * history entry.
@@ -95,25 +97,26 @@ export const history = {
     }
   },
   isRedirecting: (): boolean => redirectDepth > 0,
-  /** Resets the current route, so that navigating to the same route runs its action again. */
+  /** Forgets the current route. Otherwise navigating to the same route would do nothing. */
   resetCurrentFragment: (): void => {
-    historyState.fragment = undefined;
+    backboneHistory.fragment = undefined;
   },
   navigate: (route: string, options: { trigger?: boolean; replace?: boolean } = {}): void => {
     const url = escapeInvalidUrl(encodeUrl(route));
     Backbone.history.navigate(url, options);
-    // Saves the fragment as the URL shows it. Otherwise the browser's event would run the route a second time.
-    if (isStarted() && !options.trigger) historyState.fragment = historyState.getFragment(url);
+    // Saves the fragment in the form that the browser's URL has. Otherwise the router would treat the "hashchange"
+    // event as a new navigation and run the route a second time.
+    if (isStarted() && !options.trigger) backboneHistory.fragment = backboneHistory.getFragment(url);
   },
-  /** Calls the handler for each route that matches no pattern, except during `start`, which returns false instead. */
+  /** Calls the handler for each route that matches no pattern. For the first route, `start` returns false instead. */
   onUnknownRoute(handler: (fragment: string) => void): void {
     (Backbone.history as unknown as Backbone.Events).on("notfound", () => {
-      if (!isRouterStarting) handler(historyState.fragment ?? "");
+      if (!isRouterStarting) handler(backboneHistory.fragment ?? "");
     });
   },
   stop: (): void => {
     Backbone.history.stop();
     (Backbone.history as unknown as Backbone.Events).off("notfound");
-    historyState.handlers = [];
+    backboneHistory.handlers = [];
   },
 };

@@ -1,4 +1,4 @@
-/** A page with its state. Only one runs at a time, and it must release its state when it stops. */
+/** A page that can be started and stopped. Only one runs at a time, and `onStop` must release the page's state. */
 export interface SubApp {
   /** The module name, such as `LoginApp`. */
   name: string;

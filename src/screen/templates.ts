@@ -1,6 +1,6 @@
 import Handlebars from "handlebars/runtime";
 
-/** Renders its data as markup. Texts are escaped unless the template contains markup on purpose. */
+/** Returns the markup for the data. Escapes texts, unless the template inserts a value as markup. */
 export type Template = (data?: unknown) => string;
 
 /** The template engine with its helpers. The build compiles the page templates. */
@@ -13,14 +13,14 @@ export function registerTemplate(name: string, template: Template): Template {
   return template;
 }
 
-/** Registers a compiled template under its name. Other templates can include it with `{{> name}}`. */
-export function defineTemplate(name: string, specification: TemplateSpecification): Template {
+/** Registers a template that the build has compiled. Other templates can include it with `{{> name}}`. */
+export function registerPrecompiledTemplate(name: string, specification: TemplateSpecification): Template {
   const renderTemplate = Handlebars.template(specification);
   Handlebars.registerPartial(name, renderTemplate);
   return registerTemplate(name, (data) => renderTemplate(data ?? {}, { allowProtoPropertiesByDefault: false }));
 }
 
-/** The registered templates. A template is registered when the code that imports it is loaded. */
+/** The registered templates. A template is registered when code that imports it is loaded. */
 export const templates = {
   has: (name: string) => templatesByName.has(name),
   get: (name: string) => templatesByName.get(name),
@@ -28,7 +28,7 @@ export const templates = {
 
 let isMobileLayout: () => boolean = () => false;
 
-/** Sets the function that tells whether the phone layout is in use. */
+/** Sets the function that returns whether the phone layout is in use. */
 export function setMobileLayoutCheck(isMobile: () => boolean): void {
   isMobileLayout = isMobile;
 }

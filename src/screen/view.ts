@@ -8,7 +8,7 @@ export type ViewEventHandler = (event: Event, target: HTMLElement) => unknown;
 /** Handlers by event and selector: "click .save". An event without a selector is handled on the view's own element. */
 export type ViewEvents = Record<string, ViewEventHandler>;
 
-/** Event handlers that several views share. A behavior only works inside the views that list it. */
+/** Event handlers and callbacks that several views share. A view lists its behaviors in `behaviorNames`. */
 export interface Behavior {
   events?: ViewEvents;
   onCreate?(): void;
@@ -19,8 +19,8 @@ export interface Behavior {
 
 export type BehaviorFactory = (view: View) => Behavior;
 
-/** All behaviors by name. They are registered when the app is created. */
-export const behaviors: Record<string, BehaviorFactory> = {};
+/** Functions that create behaviors, by the behavior's name. They are registered when the app is created. */
+export const behaviorFactories: Record<string, BehaviorFactory> = {};
 
 // These events do not bubble, so their listeners must use the capture phase.
 const NON_BUBBLING_EVENTS = new Set(["focus", "blur", "load", "error", "scroll", "toggle", "mouseenter", "mouseleave"]);
@@ -38,10 +38,9 @@ export class View {
 
   /** A registered template's name, which may have a variant for the phone layout, or the template itself. */
   template: string | Template | undefined;
-  /** Set by views that replace a page while it is loading or after it has failed. */
-  placeholderKind?: "a page to come" | "a page that failed";
-  /** Names of behaviors. */
-  behaviors: string[] = [];
+  /** Set by views that are shown instead of a page: while the page is loading, or after loading has failed. */
+  placeholderKind?: "loading" | "failed";
+  behaviorNames: string[] = [];
 
   private activeBehaviors: Behavior[] | undefined;
   private readonly eventBus = Object.assign({}, Backbone.Events);
@@ -117,7 +116,7 @@ export class View {
     return this;
   }
 
-  /** Listens to the app, a record or a list until the view is destroyed. */
+  /** Listens to events of another object, such as the app or a list, until this view is destroyed. */
   listenTo<Names extends object, Name extends keyof Names>(
     source: Events<Names>,
     name: Name,
@@ -130,8 +129,8 @@ export class View {
   }
 
   private createBehaviors(): void {
-    this.activeBehaviors = this.behaviors.map((name) => {
-      const factory = behaviors[name];
+    this.activeBehaviors = this.behaviorNames.map((name) => {
+      const factory = behaviorFactories[name];
       if (!factory) throw new Error(`No behaviour is called "${name}"`);
       return factory(this);
     });

@@ -134,8 +134,8 @@ it.each([
   // The link does not contain the document's id, so it is the latest document.
   ["a document that was not paid", "error", "episodeid=2&downloadid=null&type=document", { 7: undefined }],
   ["a document that was paid", "success", "episodeid=null&downloadid=6&type=document", { 6: "paid" }],
-  ["what was not begun here", "success", "type=reservation&resid=9", {}],
-])("returning from %s settles only that payment", async (_, response, subjectName, changes) => {
+  ["a payment that was not started in this browser", "success", "type=reservation&resid=9", {}],
+])("the return from %s updates only that payment", async (_, response, subjectName, changes) => {
   const { KIV } = createClinicApp();
   const documentKeys = { 5: "reservation/5", 6: "document/6", 7: "document/7", 8: "document/8" };
   const at = Date.now();

@@ -5,32 +5,32 @@ import type { sharedConstants } from "../core/shared-constants.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { decodeFormValue, parseQueryString } from "../utilities/query.ts";
 
-// Written as texts, because this code loads before the constants. The types check that both are the same.
-const FROM_PAYMENT: typeof constants.AUTH_MODE_FROM_PAYMENT = "from_payment";
-const FROM_DIGITAL_IDENTITY: typeof sharedConstants.AUTH_MODE_SPID = "from_spid";
+// Copies of two constants, because this code loads before the constants. Their types ensure that the values are equal.
+const PAYMENT_AUTH_MODE: typeof constants.AUTH_MODE_FROM_PAYMENT = "from_payment";
+const DIGITAL_IDENTITY_AUTH_MODE: typeof sharedConstants.AUTH_MODE_SPID = "from_spid";
 
 export type LinkQuery = Record<string, string | undefined>;
 
 /**
  * Finds the message in a link from the payment page. The link is not encoded, so the message may contain "&" and "=".
- * The parameters always have this order, so those after the message are found from the end of the link.
+ * The end of the message is found by the parameters after it, which always have this order.
  */
 const PAYMENT_MESSAGE_PATTERN =
   /(^|&)alertMsg=(.*)(?=&(?:resid=[^&]*|episodeid=[^&]*&downloadid=[^&]*)&userid=[^&]*&type=[^&]*$)/s;
 
 function parseLinkQuery(query: string): LinkQuery {
-  const message = query.startsWith(`auth_mode=${FROM_PAYMENT}&`) && PAYMENT_MESSAGE_PATTERN.exec(query);
+  const message = query.startsWith(`auth_mode=${PAYMENT_AUTH_MODE}&`) && PAYMENT_MESSAGE_PATTERN.exec(query);
   if (!message) return parseQueryString(query);
   return { ...parseQueryString(query.replace(message[0], "")), alertMsg: decodeFormValue(message[2] ?? "") };
 }
 
-/** While the app is starting, the start code opens the link's page, because it also handles the sign-in. */
+/** Whether the app is still starting. The start code then handles the link, because it also signs the user in. */
 const isAppStarting = (KIV: Kiv): boolean => !KIV.config || Boolean(KIV.isStartHandlingLinks);
 
 export const createSchemaUrl = (_KIV: Kiv, scheme: string, query?: string | null): string =>
   `${scheme}://${query ? `?${query}` : ""}`;
 
-function signInWithLink(KIV: Kiv, link: LinkQuery, pendingLink: PendingLink): void {
+function signInAndOpenLinkPage(KIV: Kiv, link: LinkQuery, pendingLink: PendingLink): void {
   if (isAppStarting(KIV)) {
     pendingLink.doLoginForSchemaUrl = true;
     return;
@@ -39,14 +39,17 @@ function signInWithLink(KIV: Kiv, link: LinkQuery, pendingLink: PendingLink): vo
   const login = import("../core/start/link-login.ts").then(({ loginByLinkWhileRunning }) =>
     loginByLinkWhileRunning(KIV, pendingLink),
   );
-  // Opens the page even if the sign-in fails. The route guard then decides what a visitor may see.
+  // Opens the page even if the sign-in fails. The route guard then decides whether a visitor may see the page.
   const openPage = () => {
     if (!empty(forcePage)) KIV.changePage(forcePage, forceRoute);
   };
   login.then(openPage, openPage);
 }
 
-/** Follows a link with the app's own URL scheme. If the app is still starting, the start code follows the link. */
+/**
+ * Handles a link with the app's own URL scheme: signs in, opens a page, or shows the result of a payment. If the app is
+ * still starting, the start code signs in and opens the page.
+ */
 export function handleSchemaUrl(KIV: Kiv, url: string): void {
   requireApp(KIV);
   const scheme = window.KIV_globals?.customerConfig?.schemaUrl;
@@ -60,13 +63,13 @@ export function handleSchemaUrl(KIV: Kiv, url: string): void {
   if (!empty(link.sessionid) || !empty(link.ots_token)) {
     pendingLink.automatic_login = true;
     pendingLink.hidden_login = hasPage;
-    signInWithLink(KIV, link, pendingLink);
+    signInAndOpenLinkPage(KIV, link, pendingLink);
   }
   if (hasPage && isAppStarting(KIV)) pendingLink.doChangePageForSchemaUrl = true;
-  if (link.auth_mode !== FROM_PAYMENT && link.auth_mode !== FROM_DIGITAL_IDENTITY) return;
+  if (link.auth_mode !== PAYMENT_AUTH_MODE && link.auth_mode !== DIGITAL_IDENTITY_AUTH_MODE) return;
   const appStart = isAppStarting(KIV) ? new Promise<void>((resolve) => void KIV.once("start", resolve)) : undefined;
   import("./link-returns.ts").then((linkReturns) => {
-    if (link.auth_mode === FROM_PAYMENT) linkReturns.handlePaymentReturn(KIV, link, appStart);
+    if (link.auth_mode === PAYMENT_AUTH_MODE) linkReturns.handlePaymentReturn(KIV, link, appStart);
     else linkReturns.handleDigitalIdentityReturn(KIV, link, appStart);
   }, KIV.log);
 }

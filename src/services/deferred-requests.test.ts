@@ -44,7 +44,7 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-describe("a request to be called back", () => {
+describe("a deferred request", () => {
   it("sends all known fields, which extra fields can override", async () => {
     const ajaxRest = vi.fn(async (_options: { ajax: { data: object } }) => ({ result: "OK" }));
     const onDone = vi.fn();

@@ -6,11 +6,11 @@ import { requireApp } from "../core/require-app.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { encodePathSegment } from "../utilities/path-segment.ts";
-import { createHiddenForm, externalLinkProtocolValidator } from "./form-posting.ts";
+import { addHiddenFormToPage, externalLinkProtocolValidator } from "./form-posting.ts";
 
 /**
- * A request to the clinic to arrange an appointment, if no slot could be booked. Kept in the session storage until it
- * is sent.
+ * A request to the clinic to arrange an appointment, for example because no slot could be booked. Kept in the session
+ * storage until it is sent.
  */
 export interface DeferredRequest {
   activityid?: Id;
@@ -35,7 +35,10 @@ export interface DeferredRequest {
   prescription_summary?: string;
   from_fallback?: unknown;
   kivBookabilityOptions?: { deferredTarget?: string | null } | null;
-  /** URL of the clinic's own form. It has this name in the records of the older search page. */
+  /**
+   * URL of the clinic's own form, in records of the older search page. Other records have
+   * `kivBookabilityOptions.deferredTarget`.
+   */
   app_request_url?: string | null;
   /** Other services that are requested together with this one. */
   others?: Pick<DeferredRequest, "activityid" | "activityTitle" | "typologyTitle">[];
@@ -64,7 +67,7 @@ const pickFieldEntries = (record: object, names: string[]): FieldEntries =>
   names.map((name) => [name, Reflect.get(record, name)]);
 const omitEmptyFieldEntries = (fields: FieldEntries): FieldEntries => fields.filter(([, value]) => !empty(value));
 
-/** Asks the clinic to call the patient back. */
+/** Sends the request to the clinic through the platform. */
 export function makeDeferredRequest(
   KIV: Kiv,
   extraFields: Record<string, unknown> | null | undefined,
@@ -93,10 +96,10 @@ export function makeDeferredRequest(
     ...Object.entries(extraFields ?? {}),
   ]);
   const logAndCall =
-    <Outcome>(callback: ((requestContext: Outcome) => void) | null | undefined) =>
-    (requestContext: Outcome) => {
-      log(KIV, requestContext);
-      callback?.(requestContext);
+    <Result>(callback: ((result: Result) => void) | null | undefined) =>
+    (result: Result) => {
+      log(KIV, result);
+      callback?.(result);
     };
   KIV.ajaxRest({
     searchPath: `activities/${encodePathSegment(deferredRequest.activityid)}/_apprequest`,
@@ -108,7 +111,7 @@ export function makeDeferredRequest(
   }).then(logAndCall(onDone), logAndCall(onFail));
 }
 
-/** Returns fields with which the clinic's page can lead the patient back to the app. */
+/** Returns form fields that tell the clinic's page how to lead the patient back to the app. */
 function getOriginFields(): FieldEntries {
   const schemaUrl = window.KIV_globals?.customerConfig?.schemaUrl;
   return isMobileApp() && schemaUrl
@@ -124,11 +127,11 @@ const getInstanceFields = (KIV: Kiv): FieldEntries => [
   ["lang", KIV.config.get("lang")],
 ];
 
-/** Creates the form that sends the request to the clinic's own page. */
+/** Creates the form that sends the request to the clinic's own page, and adds the form to the document. */
 export function createDeferredForm(KIV: Kiv, deferredRequest: DeferredRequest): HTMLFormElement {
   requireApp(KIV);
   const target = deferredRequest.kivBookabilityOptions?.deferredTarget || deferredRequest.app_request_url;
-  return createHiddenForm("deferredForm", externalLinkProtocolValidator(KIV, target), [
+  return addHiddenFormToPage("deferredForm", externalLinkProtocolValidator(KIV, target), [
     ...pickFieldEntries(deferredRequest, ["insuranceid", "activityid", "activityTitle", "typologyTitle"]),
     ...getInstanceFields(KIV),
     ...omitEmptyFieldEntries(
@@ -139,10 +142,13 @@ export function createDeferredForm(KIV: Kiv, deferredRequest: DeferredRequest): 
   ]);
 }
 
-/** Creates the form that sends a cancellation to the clinic's own page, if the clinic has one for cancellations. */
+/**
+ * Creates the form that sends a cancellation to the clinic's own page, and adds the form to the document. The form has
+ * no action if the clinic has no page for cancellations.
+ */
 export function createCancelDeferredForm(KIV: Kiv, reservation: DeferredCancellation): HTMLFormElement {
   requireApp(KIV);
-  return createHiddenForm("deferredForm", externalLinkProtocolValidator(KIV, reservation.deferred_cancel_url), [
+  return addHiddenFormToPage("deferredForm", externalLinkProtocolValidator(KIV, reservation.deferred_cancel_url), [
     ...pickFieldEntries(reservation, [
       "activityid",
       "activityTitle",

@@ -8,7 +8,10 @@ const addOneYear = (from: Date): Date => {
   return date;
 };
 
-/** Returns the events of all calendars on the device. Ignores calendars that cannot be read. */
+/**
+ * Returns the events of all calendars on the device, by default those of the next year. Ignores calendars that cannot
+ * be read.
+ */
 export async function getDeviceEventsFromCalendar(
   KIV: Kiv,
   from?: Date | null,

@@ -24,12 +24,16 @@ test("passes on a position that arrives after the timeout", async () => {
 
 test.each([
   [
-    "tells it",
+    "finds its position",
     (...[onSuccess]: PositionArguments) => onSuccess({ coords: coordinates } as GeolocationPosition),
     coordinates,
   ],
-  ["may not tell it", (...[, onError]: PositionArguments) => onError?.({} as GeolocationPositionError), undefined],
-  ["is still waiting for its person's answer", () => {}, undefined],
+  [
+    "refuses access to its position",
+    (...[, onError]: PositionArguments) => onError?.({} as GeolocationPositionError),
+    undefined,
+  ],
+  ["still waits for the user's permission", () => {}, undefined],
 ])("resolves as soon as possible if a device %s", async (_, getCurrentPosition, expected) => {
   vi.useFakeTimers();
   vi.stubGlobal("navigator", { geolocation: { getCurrentPosition } });

@@ -2,8 +2,8 @@ import type { Kiv } from "../core/kiv.ts";
 import type { Position } from "../utilities/distance.ts";
 
 /**
- * Returns the device's position, or undefined after the timeout. `onFound` also receives a position that arrives later,
- * for example because the user was slow to allow it.
+ * Returns the device's position, or undefined if it is unavailable or the timeout is over. `onFound` also receives a
+ * position that arrives after the timeout, for example because the user was slow to allow access.
  */
 export async function locateDevice(
   KIV: Kiv,
@@ -12,7 +12,8 @@ export async function locateDevice(
 ): Promise<Position | undefined> {
   if (KIV.config.isMobileApp()) await KIV.bridge.whenReady();
   return new Promise((resolve) => {
-    // Needs its own timer, because the browser's timeout only starts when the user has allowed access to the position.
+    // Uses a timer in addition to the browser's timeout, which only starts when the user has allowed access to the
+    // position.
     const timer = setTimeout(() => resolve(undefined), options.timeout);
     const finish = (position?: Position) => {
       clearTimeout(timer);

@@ -15,7 +15,7 @@ export interface ForgotPasswordResponse {
   translate2?: string;
 }
 
-export interface ForgotPasswordOptions {
+export interface ParsedForgotPasswordResponse {
   status: "duplicates" | "register" | "waiting" | "";
   media: "email" | "sms" | "";
   attempt: number | string;
@@ -23,7 +23,7 @@ export interface ForgotPasswordOptions {
   translate2: string;
 }
 
-export function extractForgotPasswordOptions(response: ForgotPasswordResponse): ForgotPasswordOptions {
+export function extractForgotPasswordOptions(response: ForgotPasswordResponse): ParsedForgotPasswordResponse {
   if (typeof response !== "object" || response === null || Array.isArray(response)) {
     throw new TypeError("The parameter has to be an Object");
   }
@@ -36,7 +36,7 @@ export function extractForgotPasswordOptions(response: ForgotPasswordResponse): 
   };
 }
 
-/** Returns the page that the user wanted to open before resetting the password. */
+/** Returns the page that the user wanted to open before resetting the password, or the profile. */
 export function getPageAfterPasswordReset(KIV: Kiv): PageRoute {
   const store = KIV.localStorage;
   const profile = { page: "profile", route: "profile/expired" };
@@ -45,7 +45,7 @@ export function getPageAfterPasswordReset(KIV: Kiv): PageRoute {
     return search?.page_route && !empty(search.page_route) ? search.page_route : profile;
   }
   const returnRoute = getReturnRoute(KIV);
-  // Pages of the profile are not used, because the new password is set on one of them.
+  // Ignores a saved page of the profile, because the user sets the new password on "profile/expired".
   return returnRoute.page && returnRoute.route && returnRoute.page !== "profile" ? returnRoute : profile;
 }
 

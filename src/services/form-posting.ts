@@ -5,7 +5,7 @@ import { t } from "../translations/translator.ts";
 import { isMobileApp, isSafariBrowser } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
 
-/** Adds "https://" to a URL of a clinic's own site if it has no scheme, because clinics often omit it. */
+/** Adds "https://" to the URL of a clinic's own site if the URL has no scheme, because clinics often omit it. */
 export function externalLinkProtocolValidator(_KIV: Kiv, url?: string | null): string | null {
   if (!url || empty(url)) return null;
   return url.startsWith("http") ? url : `https://${url}`;
@@ -18,8 +18,11 @@ export function createHiddenFormInput(name: string, value: unknown): HTMLInputEl
   return input;
 }
 
-/** Creates a hidden form and adds it to the page. Without an action the form is never sent. */
-export function createHiddenForm(id: string, action: string | null, fields: [string, unknown][]): HTMLFormElement {
+/**
+ * Creates a hidden form and adds it to the page. A form without an action is never submitted, because `checkFormAction`
+ * shows an error instead.
+ */
+export function addHiddenFormToPage(id: string, action: string | null, fields: [string, unknown][]): HTMLFormElement {
   const form = document.createElement("form");
   const attributes = { id, method: "post", type: "hidden", ...(action && { action }) };
   for (const [attribute, text] of Object.entries(attributes)) form.setAttribute(attribute, text);
@@ -28,7 +31,7 @@ export function createHiddenForm(id: string, action: string | null, fields: [str
   return form;
 }
 
-// Calls the method of the prototype, because a field named "submit" would hide the form's own method.
+// Calls the prototype's `submit`, because a field named "submit" would hide the form's own method.
 const submit = (form: HTMLFormElement, target?: string) => {
   if (target) form.setAttribute("target", target);
   HTMLFormElement.prototype.submit.call(form);
@@ -39,7 +42,7 @@ const encodeBase64 = (text: string) =>
   btoa(Array.from(new TextEncoder().encode(text), (byte) => String.fromCharCode(byte)).join(""));
 
 export function openUrlInNewTabWithPostParameters(url: string, fields: Record<string, unknown>): void {
-  const form = createHiddenForm("", url, Object.entries(fields));
+  const form = addHiddenFormToPage("", url, Object.entries(fields));
   submit(form, "_blank");
   form.remove();
 }
@@ -48,20 +51,20 @@ export function openUrlInNewTabWithPostParameters(url: string, fields: Record<st
  * Submits the form in a browser that opens above the phone app. That browser first loads a small page with a copy of
  * the form.
  */
-export function openFormInAppBrowser(KIV: Kiv, form: HTMLFormElement): InAppWindow {
+export function submitInAppBrowser(KIV: Kiv, form: HTMLFormElement): InAppWindow {
   const copy = document.createElement("form");
   for (const name of ["id", "action"]) copy.setAttribute(name, form.getAttribute(name) ?? "");
   copy.setAttribute("method", "post");
   copy.setAttribute("type", "hidden");
   copy.innerHTML = form.innerHTML;
-  // Without a declared encoding, the browser would send accents and non-Latin scripts incorrectly.
+  // Declares the encoding. Otherwise the browser would send accents and non-Latin scripts incorrectly.
   const page = `<html><head><meta charset="utf-8"></head><body>${copy.outerHTML}<script>${SUBMIT_SCRIPT}</script></body></html>`;
   const url = `data:text/html;base64,${encodeBase64(page)}`;
   return KIV.bridge.inAppBrowser.open(url, "_blank", "location=no,hidespinner=yes");
 }
 
-function postFromInAppBrowser(KIV: Kiv, form: HTMLFormElement): void {
-  const appBrowser = openFormInAppBrowser(KIV, form);
+function submitInAppBrowserThenGoHome(KIV: Kiv, form: HTMLFormElement): void {
+  const appBrowser = submitInAppBrowser(KIV, form);
   appBrowser.addEventListener("exit", () => KIV.changePage("home"));
 }
 
@@ -71,8 +74,8 @@ function submitFromFrame(KIV: Kiv, form: HTMLFormElement): void {
 }
 
 /**
- * Returns false if the browser blocks the new window. Browsers only allow new windows directly after a click, and not
- * after a response.
+ * Submits the form to a new window. Returns false if the browser blocks the window, because browsers only allow new
+ * windows directly after a click.
  */
 function submitToNewWindow(form: HTMLFormElement): boolean {
   const name = `form-${Date.now()}`;
@@ -85,8 +88,8 @@ function submitToNewWindow(form: HTMLFormElement): boolean {
 }
 
 /**
- * Whether the form has an action. Without one it would send the patient's data to the app's own page, so an error is
- * shown.
+ * Returns whether the form has an action, and shows an error if not. Without an action, the browser would send the
+ * patient's data to the app's own page.
  */
 function checkFormAction(KIV: Kiv, form: HTMLFormElement): boolean {
   if (form.getAttribute("action")) return true;
@@ -100,10 +103,11 @@ export function handleFormRedirection(KIV: Kiv, form: HTMLFormElement): void {
   if (checkFormAction(KIV, form)) {
     const usesSameWindow = KIV.config.isSettingOn("customDeferredReservationTarget");
     const opensInSameWindow = usesSameWindow || (KIV.config.isMobile() && isSafariBrowser());
-    if (isMobileApp()) postFromInAppBrowser(KIV, form);
+    if (isMobileApp()) submitInAppBrowserThenGoHome(KIV, form);
     else if (!opensInSameWindow && submitToNewWindow(form)) KIV.changePage("search");
     else {
-      // Replaces the history entry. Otherwise going back from the clinic's page would start the same request again.
+      // Replaces the current history entry by the search. Otherwise going back from the clinic's page would start the
+      // same request again.
       KIV.navigate("search", { replace: true });
       if (KIV.config.isInIFrame()) submitFromFrame(KIV, form);
       else submit(form);
@@ -116,7 +120,7 @@ export function handleFormRedirection(KIV: Kiv, form: HTMLFormElement): void {
 export function handleSSOFormRedirection(KIV: Kiv, form: HTMLFormElement): void {
   requireApp(KIV);
   if (checkFormAction(KIV, form)) {
-    if (isMobileApp()) postFromInAppBrowser(KIV, form);
+    if (isMobileApp()) submitInAppBrowserThenGoHome(KIV, form);
     else if (KIV.config.isInIFrame()) submitFromFrame(KIV, form);
     else submit(form, "_self");
   }

@@ -5,7 +5,7 @@ export interface UrlParts {
   KIV: Kiv;
   pathname: string;
   querystring?: Record<string, unknown>;
-  /** With the scheme, for example "https://example.com". If missing, the clinic's own host is used. */
+  /** Scheme and host, such as "https://example.com". The default is the clinic's own host. */
   hostname?: string;
 }
 

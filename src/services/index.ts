@@ -35,7 +35,7 @@ import { GoogleMapsModule } from "./maps.ts";
 import { openRightMap } from "./navigation-apps.ts";
 import { share } from "./sharing.ts";
 
-/** All shared helpers in one object, for `KIV.Utilities`. Import single helpers by name in new code. */
+/** Many shared functions in one object, for `KIV.Utilities`. New code should import each function from its own file. */
 export const utilities = {
   ...browser,
   ...calendarDays,

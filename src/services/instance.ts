@@ -4,11 +4,14 @@ import type { AlertOptions } from "../core/page/commands.ts";
 import { requireApp } from "../core/require-app.ts";
 import { paymentMethod } from "./payment-methods.ts";
 
-/** Whether a payment method opens the provider's own page. With `leaveOutCartaSi`, CartaSi does not count. */
+/**
+ * Whether a payment with this method continues on the provider's own page. With `leaveOutCartaSi`, returns false for
+ * CartaSi, whose page only opens in a browser.
+ */
 export function isExternalPayment(KIV: Kiv, method: string, leaveOutCartaSi = false): boolean {
   requireApp(KIV);
-  const redirectsFrom = paymentMethod(method)?.redirectsFrom;
-  return redirectsFrom === "app" || (redirectsFrom === "page" && !leaveOutCartaSi);
+  const opensProviderPage = paymentMethod(method)?.opensProviderPage;
+  return opensProviderPage === "always" || (opensProviderPage === "only in a browser" && !leaveOutCartaSi);
 }
 
 export function isPortalInstancePrivacyEnabled({ KIV }: { KIV: Kiv }): boolean {
@@ -16,7 +19,7 @@ export function isPortalInstancePrivacyEnabled({ KIV }: { KIV: Kiv }): boolean {
   return KIV.config.isSettingOn("portal2privacy", true) && KIV.config.isSettingOn("isPortal");
 }
 
-/** Returns to the booking that was interrupted because the patient's profile was incomplete. */
+/** Opens the page of the booking that was interrupted because the patient's profile was incomplete. */
 export function completProfileFlowToAddReservation(KIV: Kiv, alert: AlertOptions | null = null): void {
   requireApp(KIV);
   KIV.localStorage.set("complete_profile_flow_proceed", true);

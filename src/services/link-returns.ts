@@ -5,13 +5,13 @@ import { t } from "../translations/translator.ts";
 import { encodePathSegment } from "../utilities/path-segment.ts";
 import { escapeMarkup } from "../utilities/text.ts";
 import type { LinkQuery } from "./deep-links.ts";
-import { findLatestDocumentPayment, savePendingPaymentResult } from "./pending-payments.ts";
+import { findLatestDocumentPaymentKey, savePendingPaymentResult } from "./pending-payments.ts";
 
 /**
- * Creates the alert of a link. Anybody can write such a link, so its text is escaped, and only known alert types are
- * used.
+ * Creates an alert with the message in a link. Escapes the message and only accepts known alert types, because anybody
+ * can write such a link.
  */
-function createLinkAlert({ alertType, alertMsg }: LinkQuery): AlertOptions | null {
+function createAlertFromLink({ alertType, alertMsg }: LinkQuery): AlertOptions | null {
   if (!alertMsg) return null;
   const knownType = (["success", "info", "warning", "danger"] as const).find((type) => type === alertType);
   // Links from a payment provider's page use "error" instead of "danger".
@@ -19,7 +19,9 @@ function createLinkAlert({ alertType, alertMsg }: LinkQuery): AlertOptions | nul
   return { type: knownType ?? "info", msg: escapeMarkup(alertMsg) };
 }
 
-/** Returns a function that opens the page with the payment's result. Returns undefined for unknown types. */
+/**
+ * Returns a function that opens the page with the payment's result. Returns undefined if the link has an unknown type.
+ */
 function createPaymentResultOpener(KIV: Kiv, link: LinkQuery, alert: AlertOptions | null): (() => void) | undefined {
   const { resid = "", userid = "" } = link;
   const [user, success] = [encodePathSegment(userid), link.response === "success"];
@@ -49,22 +51,26 @@ function createPaymentResultOpener(KIV: Kiv, link: LinkQuery, alert: AlertOption
 function updatePendingPayment(KIV: Kiv, { response, type, resid, requestid, downloadid }: LinkQuery): void {
   const isPaid = response === "success";
   const key =
-    type === "document" && !isPaid ? findLatestDocumentPayment(KIV) : `${type}/${resid ?? requestid ?? downloadid}`;
+    type === "document" && !isPaid ? findLatestDocumentPaymentKey(KIV) : `${type}/${resid ?? requestid ?? downloadid}`;
   if (key) savePendingPaymentResult(KIV, key, isPaid);
 }
 
-/** `appStart` is given if the app is still starting, because the phone may have closed it during the payment. */
+/**
+ * Shows the payment's result when the payment page returns to the app with a link. If the phone has closed the app
+ * during the payment, the app is still starting, and `appStart` resolves when it has started.
+ */
 export function handlePaymentReturn(KIV: Kiv, link: LinkQuery, appStart?: Promise<void>): void {
   KIV.bridge.browserView.hide();
-  const alert = createLinkAlert(link);
+  const alert = createAlertFromLink(link);
   const openResultPage = createPaymentResultOpener(KIV, link, alert);
   if (!openResultPage) return;
   const showResult = () => {
     updatePendingPayment(KIV, link);
-    // If the user has to sign in first, the alert is shown again afterwards, together with the appointment.
+    // If the user has to sign in first, saves the alert after the sign-in, so that it is shown together with the
+    // appointment.
     if (!KIV.isLoggedIn()) KIV.vent.once("session:set", () => void KIV.localStorage.set("alert", alert ?? undefined));
-    // Deletes the saved page. Otherwise the app would open the list when it becomes visible, instead of the payment's
-    // result.
+    // Deletes the marker for a payment outside the app. Otherwise the app would open the list of appointments instead
+    // of the payment's result.
     KIV.localStorage?.unset("paymentAnchor");
     openResultPage();
   };
@@ -84,10 +90,11 @@ async function signInWithDigitalIdentity(KIV: Kiv, tokenid: string): Promise<voi
     await KIV.LM.doLogin({ sessionid }, null, loadPendingFamilyMember(KIV));
   } catch (failure) {
     KIV.TM.unblockLoading();
-    // If the failure is empty, the request layer has already shown a message.
+    // Shows no alert if `failure` is empty, because the request layer has already shown a message.
     const alert: AlertOptions = { type: "danger", msg: t("Sign On Failed") };
     if (!failure) return;
-    // While the app is starting, the first page would remove the alert. So it is saved for that page.
+    // While the app is starting, saves the alert for the first page. An alert that is shown now would disappear when
+    // that page opens.
     if (KIV.currentApp) KIV.execute("KIV:alert", alert);
     else KIV.localStorage.set("alert", alert);
   }

@@ -3,7 +3,6 @@ import type { Kiv } from "../core/kiv.ts";
 import { t } from "../translations/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
 
-/** The centre of a map if no position is given. */
 const DEFAULT_CENTRE = { latitude: 44.495508, longitude: 11.339789 };
 const MAP_VISIBLE_DELAY_MS = 200;
 
@@ -14,26 +13,26 @@ interface LatLng {
 interface Bounds {
   extend(point: LatLng): void;
 }
-interface GoogleMapObject {
+interface GoogleMapInstance {
   setCenter(point: unknown): void;
   fitBounds(bounds: Bounds): void;
 }
 interface GoogleMapsApi {
   Geocoder: new () => Geocoder;
   LatLngBounds: new () => Bounds;
-  Map: new (element: HTMLElement | null, options: Record<string, unknown>) => GoogleMapObject;
+  Map: new (element: HTMLElement | null, options: Record<string, unknown>) => GoogleMapInstance;
   Marker: new (options: Record<string, unknown>) => unknown;
-  event: { trigger(map: GoogleMapObject, name: string): void };
+  event: { trigger(map: GoogleMapInstance, name: string): void };
 }
 interface Geocoder {
   geocode(
     request: { address: string },
-    answer: (results: { geometry: { location: { lat(): number; lng(): number } } }[] | null, status: string) => void,
+    callback: (results: { geometry: { location: { lat(): number; lng(): number } } }[] | null, status: string) => void,
   ): void;
 }
 
-export interface GoogleMap {
-  map: GoogleMapObject;
+export interface GoogleMapWithBounds {
+  map: GoogleMapInstance;
   bounds: Bounds;
 }
 export interface MarkedPosition {
@@ -43,14 +42,14 @@ export interface MarkedPosition {
 }
 
 const service = () => (window as unknown as { google: { maps: GoogleMapsApi } }).google.maps;
-const mapGlobals = window as unknown as { geocoder: Geocoder; bounds_map: Bounds; google_map: GoogleMapObject };
+const mapGlobals = window as unknown as { geocoder: Geocoder; bounds_map: Bounds; google_map: GoogleMapInstance };
 
 function initializeGoogleMap(
   elementId: string,
   zoom?: number,
   latitude?: number | string | null,
   longitude?: number | string | null,
-): GoogleMap {
+): GoogleMapWithBounds {
   const maps = service();
   mapGlobals.geocoder = new maps.Geocoder();
   mapGlobals.bounds_map = new maps.LatLngBounds();
@@ -68,7 +67,7 @@ function initializeGoogleMap(
   return { map, bounds: new maps.LatLngBounds() };
 }
 
-function addGoogleMapMarker(googleMap: GoogleMap, position: MarkedPosition): GoogleMap | undefined {
+function addGoogleMapMarker(googleMap: GoogleMapWithBounds, position: MarkedPosition): GoogleMapWithBounds | undefined {
   if (!position.latitude || !position.longitude) return undefined;
   const point = { lat: Number(position.latitude), lng: Number(position.longitude) };
   googleMap.map.setCenter(point);
@@ -77,19 +76,19 @@ function addGoogleMapMarker(googleMap: GoogleMap, position: MarkedPosition): Goo
   return googleMap;
 }
 
-function resizeGoogleMap(googleMap: GoogleMap, fit = false): GoogleMap {
+function resizeGoogleMap(googleMap: GoogleMapWithBounds, fit = false): GoogleMapWithBounds {
   service().event.trigger(googleMap.map, "resize");
   if (fit) googleMap.map.fitBounds(googleMap.bounds);
   return googleMap;
 }
 
-function loadGoogleMapByPositions(elementId: string, positions: MarkedPosition[]): GoogleMap {
+function loadGoogleMapByPositions(elementId: string, positions: MarkedPosition[]): GoogleMapWithBounds {
   const googleMap = initializeGoogleMap(elementId);
   for (const position of positions) addGoogleMapMarker(googleMap, position);
   return resizeGoogleMap(googleMap, true);
 }
 
-/** Shows a map of the address and its elements. Hides the elements if the address cannot be found. */
+/** Shows a map of the address, together with `elements`. Hides `elements` if the address cannot be found. */
 function loadGoogleMapByAddress(
   KIV: Kiv,
   address: string,
@@ -109,7 +108,7 @@ function loadGoogleMapByAddress(
   const showMapAt = (position: MarkedPosition) => {
     for (const element of elements) KIV.TM.show(element);
     addGoogleMapMarker(googleMap, { ...position, title: address });
-    // Waits until the element is visible, because the map measures its size.
+    // Waits until the map's element is visible, because the map measures the element's size.
     setTimeout(() => {
       resizeGoogleMap(googleMap).map.setCenter({ lat: Number(position.latitude), lng: Number(position.longitude) });
     }, MAP_VISIBLE_DELAY_MS);

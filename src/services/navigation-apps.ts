@@ -5,8 +5,10 @@ import { isAppleDevice, isMobileApp } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
 
 interface NavigationApp {
-  /** The name by which the device checks whether the app is installed. */
-  schema: string;
+  /**
+   * Identifies the app when the phone checks whether it is installed: a URL scheme on iOS, a package name on Android.
+   */
+  schemeOrPackage: string;
   app: string;
   schemaUrl: string;
 }
@@ -18,12 +20,12 @@ function getNavigationApps(position: string, label: string | null | undefined, i
     : `geo:${name ? position : "0,0"}?q=${name || position}`;
   return [
     {
-      schema: isApple ? "comgooglemaps://" : "com.google.android.apps.maps",
+      schemeOrPackage: isApple ? "comgooglemaps://" : "com.google.android.apps.maps",
       app: "Google Maps",
       schemaUrl: googleMapsUrl,
     },
     {
-      schema: isApple ? "waze://" : "com.waze",
+      schemeOrPackage: isApple ? "waze://" : "com.waze",
       app: "Waze",
       schemaUrl: `https://waze.com/ul?ll=${position}`,
     },
@@ -34,13 +36,13 @@ async function filterInstalledApps(KIV: Kiv, apps: NavigationApp[]): Promise<Nav
   const installed: NavigationApp[] = [];
   await Promise.all(
     apps.map(async (app) => {
-      if (await KIV.bridge.apps.isInstalled(app.schema).catch(() => false)) installed.push(app);
+      if (await KIV.bridge.apps.isInstalled(app.schemeOrPackage).catch(() => false)) installed.push(app);
     }),
   );
   return installed;
 }
 
-/** Shows the way to a location in the navigation app that the patient chooses. */
+/** Shows a location on a map. In the phone app, the patient chooses one of the installed navigation apps. */
 export async function openRightMap(
   KIV: Kiv,
   latitude: number | string,
@@ -56,7 +58,7 @@ export async function openRightMap(
     return;
   }
   const apps = await filterInstalledApps(KIV, getNavigationApps(position, label, isApple));
-  if (isApple) apps.push({ schema: "maps", app: t("App Maps Dialog Maps", [], true), schemaUrl: systemMaps });
+  if (isApple) apps.push({ schemeOrPackage: "maps", app: t("App Maps Dialog Maps", [], true), schemaUrl: systemMaps });
   const pressedButton = await KIV.bridge.dialogs.confirm({
     message: t("App Maps Dialog Description", [], true),
     title: "",

@@ -34,9 +34,9 @@ const resolveLater = async (url?: string) => {
 };
 
 test.each([
-  ["opens in the window of the press", () => {}, "window"],
-  ["takes the app's place where the browser opens no window", () => (opensWindows = false), "place"],
-  ["is handed to the phone", () => (window.KIV_globals = { fromMobileApp: true }), "phone"],
+  ["opens in the window that the click has opened", () => {}, "window"],
+  ["opens in place of the app if the browser blocks new windows", () => (opensWindows = false), "place"],
+  ["opens in the phone's browser", () => (window.KIV_globals = { fromMobileApp: true }), "phone"],
 ])("a URL that is loaded after the click %s", async (_case, prepare, expected) => {
   prepare();
   expect(await runDuringClick(() => openUrlWhenReady(KIV, () => resolveLater(DOCUMENT_URL)))).toBe(true);

@@ -4,9 +4,9 @@ import { t } from "../translations/translator.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 
 /**
- * Opens a URL that still has to be loaded in a new window. Browsers only allow new windows during a click, so the
- * window opens at once and shows the URL as soon as `getUrl` resolves. Without a URL the window closes again. Returns
- * whether there was a URL.
+ * Opens a new window for a URL that still has to be fetched. Browsers only allow new windows during a click, so an
+ * empty window opens at once and shows the URL when `getUrl` resolves. If there is no URL, the window closes again.
+ * Returns whether there was a URL.
  */
 export async function openUrlWhenReady(
   KIV: Kiv,
@@ -26,7 +26,7 @@ export async function openUrlWhenReady(
   if (!url) newWindow?.close();
   else if (newWindow) newWindow.location.replace(url);
   else if (isMobileApp()) openOnPhone(url);
-  // If the browser blocks new windows, the URL opens in place of the app. The back button returns to the app.
+  // Opens the URL in place of the app if the browser has blocked the new window. The back button returns to the app.
   else openUrl(url);
   return Boolean(url);
 }

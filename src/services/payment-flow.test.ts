@@ -102,7 +102,7 @@ test("keeps the result that the page has sent when its window closes", async () 
   expect(KIV.goToPrintReservation).not.toHaveBeenCalled();
 });
 
-test("a document leads back to its episode", async () => {
+test("opens a document's episode after its payment", async () => {
   const { KIV, opened } = phone();
   startPaymentFlow(KIV, "8", "7", "document", "document/8/userid/7", null, false, { id_episode: "5" });
   await vi.waitFor(() => expect(opened).toHaveLength(1));

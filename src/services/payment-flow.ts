@@ -14,12 +14,12 @@ import { buildPaymentKey, deletePendingPayment, savePendingPayment } from "./pen
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    /** A colour without "#". */
+    /** The colour of the clinic's buttons, mostly without "#". */
     kiv_buttonBckgnd: string;
   }
 }
 
-/** Records that can be paid from other pages. Payment requests have their own route. */
+/** The records that `startPaymentFlow` can pay. The payment page has a separate route for payment requests. */
 type PayableKind = typeof constants.PAYMENT_RESERVATION | typeof constants.PAYMENT_DOCUMENT;
 
 interface Document {
@@ -30,8 +30,8 @@ interface Document {
 const encodeRoute = (route: string) => encodeURIComponent(route).replaceAll("%2F", "/").replaceAll("%40", "@");
 
 /**
- * Returns the URL of the clinic's payment page. The page signs in with the token, and returns to the app with its URL
- * scheme.
+ * Returns the URL of the payment page on the clinic's website. That page signs the user in with the token, and returns
+ * to the phone app through the app's URL scheme.
  */
 function getWebPaymentUrl(KIV: Kiv, token: string, route: string, kind: PayableKind): string {
   const dbName = encodeURIComponent(KIV.getDbName());
@@ -59,7 +59,10 @@ async function fetchPaymentToken(KIV: Kiv, kind: PayableKind, id: Id): Promise<s
   return (await TokenService(KIV, entity, id, reason, true)).token;
 }
 
-/** In the phone app, the payment opens on the clinic's web page, in a browser above the app. */
+/**
+ * Opens the payment page of the clinic's website in a browser above the phone app. Calls `showResult` when that browser
+ * is closed or cannot open the page.
+ */
 async function payInBrowserView(
   KIV: Kiv,
   kind: PayableKind,
@@ -83,7 +86,7 @@ async function payInBrowserView(
       showResult(null);
       return;
     }
-    // Saves the attempt, because the patient may return before the clinic knows about the payment.
+    // Saves the payment as pending, because the patient may return before the clinic knows about it.
     const key = buildPaymentKey(kind, id);
     const attemptStart = savePendingPayment(KIV, key, "app");
     deleteAttempt = () => deletePendingPayment(KIV, key, ({ startedAt }) => startedAt === attemptStart);
@@ -91,8 +94,8 @@ async function payInBrowserView(
       barColor: parseAccentColor(KIV.config.getInstanceConfig("kiv_buttonBckgnd")),
       onClosed() {
         KIV.localStorage.unset("paymentAnchor");
-        // Does nothing if the payment page has returned with its own link, because that link has already shown the
-        // result.
+        // Shows no result if the payment page has returned to the app with a link, because the code that handles the
+        // link has already shown it.
         const link = KIV.queryStringSchemaUrl;
         const hasReturned = link !== previousLink && link.auth_mode === KIV.constants.AUTH_MODE_FROM_PAYMENT;
         if (!hasReturned) showResult(null);
@@ -101,7 +104,7 @@ async function payInBrowserView(
     KIV.TM.unblockLoading();
   } catch (failure) {
     KIV.log(failure);
-    // The payment page did not open, so nothing can have been paid.
+    // Deletes the pending payment. Nothing can have been paid, because the payment page did not open.
     deleteAttempt();
     const alert = { type: "danger", msg: t("Something Went Wrong") } as const;
     KIV.TM.unblockLoading();
@@ -111,8 +114,9 @@ async function payInBrowserView(
 }
 
 /**
- * Starts the payment of an appointment or a document from any page. `route` is a route of the payment page, such as
- * "pay/12/userid/7". Afterwards the appointment, or the document's episode, opens and shows the result.
+ * Starts the payment of an appointment or a document. `route` is a route of the payment page, such as
+ * "pay/12/userid/7". In the phone app, the appointment or the document's episode opens after the payment and shows the
+ * result.
  */
 export function startPaymentFlow(
   KIV: Kiv,

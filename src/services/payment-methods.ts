@@ -1,22 +1,22 @@
 import { constants } from "../core/constants.ts";
 
 interface PaymentMethod {
-  /** "app": the payment opens on the provider's own page. "page": this happens only in a browser (CartaSi). */
-  redirectsFrom?: "app" | "page";
-  /** Payments by link of this provider may not be refundable. */
-  isPaidByLink?: true;
+  /** When the payment continues on the provider's own page. Undefined means never. */
+  opensProviderPage?: "always" | "only in a browser";
+  /** Whether the clinic can offer this method as "pay by link". Such payments may not be refundable. */
+  supportsPayByLink?: true;
 }
 
-/** All payment methods that the app supports, with the properties that other code needs. */
+/** The payment methods that the app supports. */
 const methods: Record<string, PaymentMethod> = {
-  [constants.PAYMENT_METHOD_PAYPAL]: { redirectsFrom: "app" },
-  [constants.PAYMENT_METHOD_CARTASI]: { redirectsFrom: "page" },
-  [constants.PAYMENT_METHOD_REDSYS]: { redirectsFrom: "app" },
-  [constants.PAYMENT_METHOD_INGENICO]: { redirectsFrom: "app" },
-  [constants.PAYMENT_METHOD_TRANSBANK]: { redirectsFrom: "app" },
-  [constants.PAYMENT_METHOD_CONEKTA]: { redirectsFrom: "app", isPaidByLink: true },
-  [constants.PAYMENT_METHOD_CONEKTA_HOSTED]: { redirectsFrom: "app", isPaidByLink: true },
-  [constants.PAYMENT_METHOD_CONEKTA_EMBEDDED]: { isPaidByLink: true },
+  [constants.PAYMENT_METHOD_PAYPAL]: { opensProviderPage: "always" },
+  [constants.PAYMENT_METHOD_CARTASI]: { opensProviderPage: "only in a browser" },
+  [constants.PAYMENT_METHOD_REDSYS]: { opensProviderPage: "always" },
+  [constants.PAYMENT_METHOD_INGENICO]: { opensProviderPage: "always" },
+  [constants.PAYMENT_METHOD_TRANSBANK]: { opensProviderPage: "always" },
+  [constants.PAYMENT_METHOD_CONEKTA]: { opensProviderPage: "always", supportsPayByLink: true },
+  [constants.PAYMENT_METHOD_CONEKTA_HOSTED]: { opensProviderPage: "always", supportsPayByLink: true },
+  [constants.PAYMENT_METHOD_CONEKTA_EMBEDDED]: { supportsPayByLink: true },
   [constants.PAYMENT_METHOD_PAYMILL]: {},
   [constants.PAYMENT_METHOD_BRAINTREE]: {},
   [constants.PAYMENT_METHOD_BRAINTREE_3D]: {},

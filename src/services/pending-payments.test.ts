@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { fakeKiv } from "../core/testing.ts";
 import {
-  cancelPendingPayment,
   deletePendingPayment,
+  deleteProviderAttempts,
   findPendingPayment,
   isPossiblyPaidAtProvider,
   type PaymentAttempt,
@@ -49,10 +49,10 @@ it.each<[left: PaymentAttempt["step"] | undefined, begun: PaymentAttempt["step"]
 it("deletes attempts when the patient says that nothing was paid, except those reported as paid", () => {
   const { KIV, begin, by } = createBrowser();
   begin("provider", "provider");
-  cancelPendingPayment(KIV, KEY);
+  deleteProviderAttempts(KIV, KEY);
   expect(by()).toBeUndefined();
   begin("paid", "provider");
-  cancelPendingPayment(KIV, KEY);
+  deleteProviderAttempts(KIV, KEY);
   expect(by()).toBe("paid");
 });
 

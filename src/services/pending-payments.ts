@@ -14,11 +14,12 @@ export interface PaymentAttempt {
    * - "provider": the payment continues at the payment provider.
    * - "app": the phone app has opened the payment in a browser.
    * - "paid": the provider has reported the payment, but the clinic does not know about it yet.
-   * - "unheard": was "paid" long ago, and the clinic still does not know about it.
+   * - "unheard": `findPendingPayment` returns this instead of "paid" if the clinic still does not know about the
+   * payment after 30 minutes.
    */
   step: "sent" | "provider" | "app" | "paid" | "unheard";
   ownerid: Id | undefined;
-  /** Start of the attempt in milliseconds. Also identifies the attempt. */
+  /** Start of the attempt in milliseconds, which also identifies the attempt. */
   startedAt: number;
 }
 
@@ -48,8 +49,8 @@ function change(KIV: Kiv, key: string, updateAttempts: (attempts: PaymentAttempt
 }
 
 /**
- * Saves an attempt and returns its start time, which identifies it. If the patient continues an attempt with a further
- * step, `previousStart` is the start time that is replaced.
+ * Saves an attempt and returns its start time, which identifies it. If this is the next step of an attempt,
+ * `previousStart` is the start time of the previous step, which is deleted.
  */
 export function savePendingPayment(
   KIV: Kiv,
@@ -63,14 +64,14 @@ export function savePendingPayment(
 }
 
 /**
- * Call this when the result is known: of the whole payment, or only of the attempts for which `isOver` returns true.
+ * Deletes the payment's attempts, or only those for which `isOver` returns true. Call this when their result is known.
  */
 export const deletePendingPayment = (KIV: Kiv, key: string, isOver: PaymentAttemptFilter = () => true): void =>
   change(KIV, key, (attempts) => attempts.filter((attempt) => !isOver(attempt)));
 
 /**
- * Returns the most important attempt: first "paid", so that the patient does not pay twice, then "sent", which the app
- * can check.
+ * Returns the user's most important attempt: first "paid", so that the patient does not pay twice, then "sent", which
+ * the app can check, and otherwise the latest.
  */
 export function findPendingPayment(
   KIV: Kiv,
@@ -95,8 +96,8 @@ const isStartedAtProvider: PaymentAttemptFilter = ({ step }) => step === "provid
 export const isPossiblyPaidAtProvider: PaymentAttemptFilter = ({ step }) => step === "provider" || step === "unheard";
 
 /**
- * Saves the result that the provider has reported: paid, or cancelled. Anybody can write a link with such a result, so
- * it only counts for a payment that was started in this browser.
+ * Saves the result that the provider has reported: paid or cancelled. Ignores the result if no payment was started in
+ * this browser, because anybody can write a link with such a result.
  */
 export function savePendingPaymentResult(KIV: Kiv, key: string, isPaid: boolean): void {
   change(KIV, key, (attempts) => {
@@ -106,20 +107,23 @@ export function savePendingPaymentResult(KIV: Kiv, key: string, isPaid: boolean)
   });
 }
 
-/** Call this when the patient says that nothing was paid. Attempts that were sent or reported as paid stay. */
-export const cancelPendingPayment = (KIV: Kiv, key: string): void =>
+/**
+ * Deletes the attempts that have not got further than the provider's page. Call this when the patient says that nothing
+ * was paid. Keeps attempts that were sent to the platform or reported as paid.
+ */
+export const deleteProviderAttempts = (KIV: Kiv, key: string): void =>
   deletePendingPayment(KIV, key, isStartedAtProvider);
 
 /**
- * Returns the key of the document payment that the phone app has opened last, because the phone app does not learn
- * which payment was cancelled.
+ * Returns the key of the document payment that the phone app has opened last. A cancelled payment must be this one,
+ * because its link does not contain the document's id.
  */
-export const findLatestDocumentPayment = (KIV: Kiv): string | undefined =>
+export const findLatestDocumentPaymentKey = (KIV: Kiv): string | undefined =>
   Object.entries(getPendingPayments(KIV))
-    .flatMap(([key, attempts]) => attempts.map(({ step, startedAt }) => ({ key, by: step, at: startedAt })))
-    .filter(({ key, by }) => by === "app" && key.startsWith("document/"))
-    .sort((firstAttempt, secondAttempt) => secondAttempt.at - firstAttempt.at)[0]?.key;
+    .flatMap(([key, attempts]) => attempts.map(({ step, startedAt }) => ({ key, step, startedAt })))
+    .filter(({ key, step }) => step === "app" && key.startsWith("document/"))
+    .sort((firstAttempt, secondAttempt) => secondAttempt.startedAt - firstAttempt.startedAt)[0]?.key;
 
-/** Runs a payment in only one window of the browser at a time. */
+/** Runs a payment while no other window of the browser runs a payment with the same key. */
 export const payInOneWindow = <Value>(key: string, run: () => Promise<Value>): Promise<Value> =>
   runWithWindowLock(`payment/${key}`, run);

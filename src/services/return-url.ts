@@ -8,7 +8,7 @@ const DISPLAY_PARAMETERS =
   "pay_payment_request forceMobileApp forceHomeBottomBar forceTemplate kivAllowMultipleReservations enableNewSearch " +
   "enableNewDossier enableNewPatientShow nocache auth_mode";
 
-/** Parameters by which the websites of clinics find the page that contains the app. */
+/** Parameters by which a clinic's website finds the page that contains the app, such as `page_id`. */
 const pages = "page_id pageid p page id Itemid option view L tabid";
 
 /** Parameters with the URL of the parent page, which contains the app's frame. */
@@ -17,9 +17,9 @@ const PARENT_PAGE_URL_PARAMETERS = ["parent_location", "kivIframeReturnPage"];
 const ALLOWED_PARAMETERS = new Set(`${DISPLAY_PARAMETERS} ${pages}`.split(" "));
 
 /**
- * Returns only the parameters that may be in a return URL for an external site, such as a payment provider. Links to
- * the app may contain sessions, names, and codes of results or prescriptions. So everything is removed that is neither
- * allowed here nor in `extraNames`.
+ * Returns only the parameters that may be in a return URL for an external site, such as a payment provider. Removes all
+ * others, except those in `extraNames`, because links to the app may contain sessions, names, and codes of results or
+ * prescriptions. The URLs of parent pages are filtered in the same way.
  */
 export function filterReturnQuery(
   query: Record<string, string>,
@@ -35,7 +35,7 @@ export function filterReturnQuery(
   return Object.fromEntries([...allowedEntries, ...urlEntries]);
 }
 
-/** Applies `filterReturnQuery` to a whole URL. Also removes the route, because the return URL gets its own. */
+/** Applies `filterReturnQuery` to the query of a URL. Also removes the route, because the caller adds another one. */
 export function createReturnUrl(url: string, extraNames?: readonly string[]): string {
   const { origin, pathname, search } = new URL(url, window.location.href);
   const query = encodeFormData(filterReturnQuery(parseQueryString(search.slice(1)), extraNames));

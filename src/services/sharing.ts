@@ -23,7 +23,7 @@ export interface SharedDocument {
   passcode?: string;
   onetime?: unknown;
   expiration?: unknown;
-  /** 1: returns a link instead of sending an email. */
+  /** If set, the platform returns a link instead of sending an email. */
   return_link?: 1;
 }
 
@@ -57,11 +57,14 @@ export const share = {
 
   sendEmail(KIV: Kiv, data: Record<string, unknown>): Promise<ResponseEnvelope | undefined> {
     requireApp(KIV);
-    // Uses POST, because URLs are written to logs, and the link opens the document for everybody.
+    // Uses POST, because URLs are written to server logs, and everybody who has the link can open the document.
     return KIV.ajax({ fetch_fn: "share_downloads", ajax: { options: { method: "POST" }, data } });
   },
 
-  /** The caller has to check `result` and show `msg`. */
+  /**
+   * Shares a document by email or link. Shows no error, so the caller has to check the response's `result` and show its
+   * `msg`.
+   */
   shareWithEmail(
     KIV: Kiv,
     document: SharedDocument,

@@ -145,7 +145,7 @@ describe("texts", () => {
   });
 });
 
-describe("addresses of pages and of the platform", () => {
+describe("routes of pages and URLs of the platform", () => {
   it.each([
     ["search", "query/x", "search", "search/query/x"],
     ["reservations", "reservations/print/5", "reservations", "reservations/print/5"],

@@ -9,7 +9,7 @@ function page(behavior: string, markup: string, members = {}) {
   headerCalls.length = 0;
   KIV.on("showBack", () => headerCalls.push("push")).on("popCallback", () => headerCalls.push("pop"));
   const view = new View();
-  view.behaviors = [behavior];
+  view.behaviorNames = [behavior];
   view.template = () => markup;
   document.body.replaceChildren(view.render().el);
   const click = (selector: string) => view.find(selector)?.click();

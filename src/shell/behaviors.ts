@@ -1,6 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
 import { suggestionBehavior } from "../core/page/suggestion-behavior.ts";
-import { type BehaviorFactory, behaviors, type View } from "../screen/index.ts";
+import { type BehaviorFactory, behaviorFactories, type View } from "../screen/index.ts";
 import { createCommonBehavior } from "./common-behavior.ts";
 import { createNestedPageBehavior } from "./nested-pages.ts";
 
@@ -13,7 +13,7 @@ const templateNameBehavior: BehaviorFactory = (view: View & { templateName?: str
 
 /** Registers the behaviours that views can use by name. */
 export function registerBehaviors(KIV: Kiv): void {
-  Object.assign(behaviors, {
+  Object.assign(behaviorFactories, {
     CommonBehavior: createCommonBehavior(KIV),
     HotDogBehavior: suggestionBehavior,
     NestedPageBehavior: createNestedPageBehavior(KIV),

@@ -184,14 +184,14 @@ export function createCommonViews(KIV: Kiv): CommonViews {
   }
 
   class Loading extends View {
-    override placeholderKind = "a page to come" as const;
+    override placeholderKind = "loading" as const;
     override template = "loading";
   }
 
   const advertising = createAdvertisingFunctions(KIV);
 
   class LoadingAdv extends View {
-    override placeholderKind = "a page to come" as const;
+    override placeholderKind = "loading" as const;
     override template = "loading_advertising";
 
     override data() {

@@ -1,7 +1,7 @@
 import type { Kiv } from "../core/kiv.ts";
 import { restoreSessionCookie } from "../core/session/browser-session.ts";
 import { getPageGlobals } from "../core/start/globals.ts";
-import { takePaymentResult } from "../services/provider-return.ts";
+import { savePaymentResultFromUrl } from "../services/payment-result.ts";
 
 /** Longest time to wait for the platform's response to a sign-out. */
 const SIGN_OUT_TIMEOUT_MS = 5000;
@@ -45,7 +45,7 @@ export async function endKioskSession(KIV: Kiv, { isActive } = createKioskSessio
 /** Ends the previous kiosk session while the app is starting, and lets the app start with an empty search. */
 export async function endKioskSessionAtStart(KIV: Kiv): Promise<void> {
   if (KIV.isLoggedIn()) await signOutWithTimeout(KIV);
-  takePaymentResult(KIV);
+  savePaymentResultFromUrl(KIV);
   clearKioskSession(KIV);
   // Resets the URL, because an external sign-in may have opened the previous person's page.
   getPageGlobals().page = "search";

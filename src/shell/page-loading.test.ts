@@ -21,5 +21,5 @@ test("without a network, the phone app does not show the previous page under the
   });
   KIV.mainRegion.show(new View(), "never ages");
   const isStillWaiting = showPageLoading(KIV);
-  expect([KIV.mainRegion.currentView?.placeholderKind, isStillWaiting()]).toEqual(["a page that failed", true]);
+  expect([KIV.mainRegion.currentView?.placeholderKind, isStillWaiting()]).toEqual(["failed", true]);
 });

@@ -4,7 +4,7 @@ import type { Id } from "../core/platform-data.ts";
 import { NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
 import { getAppointmentSubject } from "../records/appointment-subject.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
-import { fetchLatestReservation } from "../records/reservation-requests.ts";
+import { fetchUncachedReservation } from "../records/reservation-requests.ts";
 import { t } from "../translations/translator.ts";
 import { isSameStartTime } from "../utilities/clock.ts";
 import { runWithLoadingMask } from "./run-with-loading-mask.ts";
@@ -19,7 +19,7 @@ export async function refetchAppointment(
   resid: Id,
   hasButtonSpinner = false,
 ): Promise<ReservationFields | undefined> {
-  const fetchAppointment = () => fetchLatestReservation(KIV, resid, { preventThrowException: true });
+  const fetchAppointment = () => fetchUncachedReservation(KIV, resid, { preventThrowException: true });
   const response = await (hasButtonSpinner ? fetchAppointment() : runWithLoadingMask(KIV, fetchAppointment));
   if (response?.result === "OK" && response.return) return { ...response.return, resid };
   if (response && response.exception !== NO_RESPONSE_EXCEPTION) {

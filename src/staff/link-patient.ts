@@ -6,7 +6,7 @@ import { searchLegacyUsers } from "../records/user-requests.ts";
 import { t } from "../translations/translator.ts";
 import { escapeMarkup } from "../utilities/text.ts";
 
-const runningPatientSearches = new WeakMap<Kiv, Promise<void>>();
+const startedPatientSearches = new WeakMap<Kiv, Promise<void>>();
 
 async function search(KIV: Kiv, legacyid: string): Promise<void> {
   const response = await searchLegacyUsers(KIV, { legacyid }, { handlesNoResponse: true });
@@ -21,18 +21,18 @@ async function search(KIV: Kiv, legacyid: string): Promise<void> {
 }
 
 /**
- * Replaces the patient's id in the link that opened the app. The clinic's own system may use its own patient numbers,
- * and the same number can belong to another patient on the platform. So call this before any page uses the id. Rejects
- * if the patient cannot be loaded.
+ * Replaces the clinic's own patient number in the link that opened the app with the patient's id on the platform. Call
+ * this before any page uses the id, because the same number can belong to another patient on the platform. Rejects if
+ * the patient cannot be loaded.
  */
-export function resolveLinkPatient(KIV: Kiv): Promise<void> | undefined {
+export function replacePatientIdOfLink(KIV: Kiv): Promise<void> | undefined {
   const { userid } = KIV.querystring;
   const usesLegacyIds = KIV.config.isSettingOn("forceKivPatientSearchOnLegacy");
   if (!userid || !usesLegacyIds || !KIV.isAdminLoggedIn()) return undefined;
-  const runningSearch = runningPatientSearches.get(KIV);
+  const runningSearch = startedPatientSearches.get(KIV);
   if (runningSearch) return runningSearch;
   const newSearch = search(KIV, userid);
-  runningPatientSearches.set(KIV, newSearch);
-  newSearch.catch(() => runningPatientSearches.delete(KIV));
+  startedPatientSearches.set(KIV, newSearch);
+  newSearch.catch(() => startedPatientSearches.delete(KIV));
   return newSearch;
 }

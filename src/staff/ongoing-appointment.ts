@@ -11,13 +11,13 @@ export const getDoctorSummaryRoute = (resid: Id | null | undefined): string =>
   `agenda/${encodePathSegment(resid)}/summary`;
 
 /** Returns the latest booked appointment, if it has this id. */
-export function findLastBookedAppointment(KIV: Kiv, resid: Id): ReservationFields | undefined {
+export function findLatestBookedAppointment(KIV: Kiv, resid: Id): ReservationFields | undefined {
   const booked = KIV.localStorage.get("last_reservation_added");
   return booked && String(booked.resid) === String(resid) ? booked : undefined;
 }
 
 /**
- * Returns a link from an appointment that was just booked to the ongoing appointment, during which it was booked. The
+ * Returns a link back to the ongoing appointment, for the page of an appointment that the doctor has just booked. The
  * patient may still be in the room. The link contains the patient's name, because the new appointment may be for
  * somebody else.
  */
@@ -35,12 +35,14 @@ export function getOngoingAppointmentLink(
 }
 
 /**
- * Saves the ongoing appointment. Call this when a doctor books the next appointment from its page. When another
- * follow-up is booked after that, the first ongoing appointment stays saved.
+ * Saves the ongoing appointment. Call this when a doctor books the next appointment from the page of `reservation`. If
+ * `reservation` was itself booked during an ongoing appointment, that ongoing appointment stays saved.
  */
 export function saveOngoingAppointment(KIV: Kiv, reservation: ReservationFields): void {
   const { resid, start_date, startTime } = reservation;
-  const isFollowUp = Boolean(findLastBookedAppointment(KIV, resid ?? "") && KIV.localStorage.get("ongoingAppointment"));
+  const isFollowUp = Boolean(
+    findLatestBookedAppointment(KIV, resid ?? "") && KIV.localStorage.get("ongoingAppointment"),
+  );
   const patientName = getPatientCompleteName(reservation).trim();
   if (!isFollowUp) KIV.localStorage.set("ongoingAppointment", { resid, start_date, startTime, patientName });
 }

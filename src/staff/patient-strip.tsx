@@ -5,7 +5,7 @@ import { fetchUserInBackground } from "../records/user-requests.ts";
 import { Region } from "../screen/index.ts";
 import { t } from "../translations/translator.ts";
 import { decodeQuery } from "../utilities/query.ts";
-import { resolveLinkPatient } from "./link-patient.ts";
+import { replacePatientIdOfLink } from "./link-patient.ts";
 import { PatientLine } from "./patient-line.tsx";
 import { startWebsiteRequestSearch } from "./phone-calls.ts";
 import { isPatientChosenFirst } from "./staff-permissions.ts";
@@ -23,12 +23,12 @@ const hasPatientStrip = (KIV: Kiv, route: string): boolean =>
   KIV.isAdminLoggedIn() && /^(search|availabilities|prescriptions)/.test(route) && !/\/(summary|deferred)/.test(route);
 
 /**
- * Returns the patient of the current search, prescription or list of slots. Returns undefined if the search asks for
- * the patient first. A patient in the page's URL applies to every search.
+ * Returns the id of the patient for whom staff search or book. Returns undefined if the page has no strip, or if the
+ * search asks for the patient first. A patient in the URL's query applies to every search.
  */
-async function getBookedPatientId(KIV: Kiv, route: string): Promise<string | undefined> {
+async function findBookingPatientId(KIV: Kiv, route: string): Promise<string | undefined> {
   if (!hasPatientStrip(KIV, route) || (route.startsWith("search") && isPatientChosenFirst(KIV))) return undefined;
-  await resolveLinkPatient(KIV);
+  await replacePatientIdOfLink(KIV);
   return KIV.querystring.userid || /[/&]userid=([^&/]+)/.exec(decodeQuery(route))?.[1];
 }
 
@@ -54,27 +54,28 @@ function PatientStrip({ patient, request }: { patient: UserFields | undefined; r
   );
 }
 
-let isStripActive = false;
+let isStripInitialized = false;
 
 /**
  * Shows a strip above the pages of a booking by staff: the patient, and a request from the website that has not been
  * booked yet.
  */
-export function showPatientStrip(KIV: Kiv): void {
-  if (isStripActive) return;
-  isStripActive = true;
+export function initializePatientStrip(KIV: Kiv): void {
+  if (isStripInitialized) return;
+  isStripInitialized = true;
   let shownContent = "";
   const updateStrip = async () => {
     // Reads the URL, because the router may update the current route only later.
     const route = window.location.hash.slice(1);
-    const userid = await getBookedPatientId(KIV, route).catch(() => undefined);
+    const userid = await findBookingPatientId(KIV, route).catch(() => undefined);
     const answersRequest = KIV.localStorage.has("callWebsiteRequest");
     const request = hasPatientStrip(KIV, route) && !answersRequest ? findUnbookedWebsiteRequest(KIV) : undefined;
     const content = `${userid ?? ""}${request ? " with a request" : ""}`;
     if (content === shownContent || route !== window.location.hash.slice(1)) return;
     shownContent = content;
     place.reset();
-    // Marks the strip as loading, because screen readers announce the patient's name together with the page's heading.
+    // Marks the strip as loading. The focus moves to the page's heading only after that, so that screen readers
+    // announce the patient's name together with the heading.
     if (userid) place.el.append(loadingElement);
     const patient = userid ? await fetchUserInBackground(KIV, userid) : undefined;
     if (shownContent !== content) return;
@@ -84,7 +85,8 @@ export function showPatientStrip(KIV: Kiv): void {
   };
   window.addEventListener("hashchange", updateStrip);
   KIV.vent.on("session:reset", updateStrip);
-  // The result of an earlier booking decides whether its request is still waiting.
+  // Updates the strip when the result of a booking arrives, because the strip only shows website requests that have not
+  // been booked.
   KIV.on("change:state", updateStrip);
   updateStrip();
 }

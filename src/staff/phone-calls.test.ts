@@ -3,8 +3,8 @@ import type { Kiv } from "../core/kiv.ts";
 import type { WindowValues } from "../core/memory/stored-values.ts";
 import type { PageChangeOptions } from "../core/navigation/page-change.ts";
 import { createTestWindowStore, fakeKiv } from "../core/testing.ts";
-import { updatePrescribedServices } from "../records/prescription-criteria.ts";
-import { createPrescriptionDraft } from "../records/prescription-draft.ts";
+import { savePrescribedServiceStatus } from "../records/prescription-criteria.ts";
+import { createPrescriptionDraftStorage } from "../records/prescription-draft.ts";
 import { saveFoundPrescription } from "../records/prescription-search.ts";
 import { prepareStaffPage, startWebsiteRequestSearch } from "./phone-calls.ts";
 import {
@@ -17,7 +17,7 @@ import {
 const prescription = { user_idnumber: "A", prescription_code: "RX" };
 const files = [{ id: "f1" }] as never;
 
-vi.mock("./patient-strip.tsx", () => ({ showPatientStrip: () => {} }));
+vi.mock("./patient-strip.tsx", () => ({ initializePatientStrip: () => {} }));
 
 /** The windows of earlier tests receive history events too. */
 let latestKiv: Kiv;
@@ -77,18 +77,18 @@ test("restores an interrupted phone call when staff go back to it", async () => 
 });
 
 test.each([
-  ["there again for their patient, whichever way staff go back", 0, ["RX", "", ""]],
-  ["over once all of it is booked", 1, ["", "", ""]],
+  ["restored for their patient when staff go back", 0, ["RX", "", ""]],
+  ["deleted after all prescribed services are booked", 1, ["", "", ""]],
 ])("a prescription's codes are %s", async (_, booked, expected) => {
   const KIV = await staffKiv();
-  createPrescriptionDraft(KIV, "5").complete("RX");
+  createPrescriptionDraftStorage(KIV, "5").complete("RX");
   saveFoundPrescription(KIV, { ...prescription, activities: [{ activityid: "1" }] });
-  updatePrescribedServices(KIV, ["1"], { userid: "5", idnumber: "A" }, booked as 0 | 1);
+  savePrescribedServiceStatus(KIV, ["1"], { userid: "5", idnumber: "A" }, booked as 0 | 1);
   for (const patient of ["6", "5"]) beginVisit(KIV, patient);
-  const read = (patient: string) => createPrescriptionDraft(KIV, patient).load().code;
+  const read = (patient: string) => createPrescriptionDraftStorage(KIV, patient).load().code;
   expect(["5", "6", ""].map(read)).toEqual(expected);
   // The patient has another prescription now.
-  for (const name of ["code", "idnumber"]) createPrescriptionDraft(KIV, "5").keep({ [name]: "" });
+  for (const name of ["code", "idnumber"]) createPrescriptionDraftStorage(KIV, "5").save({ [name]: "" });
   expect(read("5")).toBe("");
 });
 
@@ -165,7 +165,7 @@ test("each request belongs to its own booking, and a booked request is not used 
 });
 
 test.each([
-  ["another kind with the same number", { lead_id: "10" }, { booking_requestid: "10" }, false],
+  ["the same number of another kind of request", { lead_id: "10" }, { booking_requestid: "10" }, false],
   [
     "one of its two numbers, as with several appointments",
     { booking_requestid: "9", lead_id: "7" },
@@ -173,7 +173,7 @@ test.each([
     true,
   ],
   [
-    "both numbers of another one by the same caller",
+    "both numbers of another request by the same caller",
     { booking_requestid: "9", lead_id: "7" },
     { booking_requestid: "10", lead_id: "7" },
     false,
@@ -238,12 +238,17 @@ test("the choice on the summary applies to the whole phone call, also after goin
 });
 
 test.each<[string, Record<string, string>, string, boolean]>([
-  ["another request from the website begins a call", { booking_requestid: "10" }, "booking_requestid 9", false],
-  ["the app that starts anew with the same one, as for another language, does not", link, "booking_requestid 9", true],
-  ["nor does it where staff have begun to book that request in another call", link, "7", true],
-  ["another patient of the clinic's system begins a call", { userid: "6" }, "userid 5", false],
-  ["the app that is opened for nobody begins one after a patient's", {}, "userid 5", false],
-  ["it goes on with any other", {}, "7", true],
+  [
+    "a link with another website request starts a phone call",
+    { booking_requestid: "10" },
+    "booking_requestid 9",
+    false,
+  ],
+  ["a reload with the same website request continues the phone call", link, "booking_requestid 9", true],
+  ["a reload continues the phone call that answers the same website request", link, "7", true],
+  ["a link with another patient starts a phone call", { userid: "6" }, "userid 5", false],
+  ["a link without a patient starts a phone call after a patient's link", {}, "userid 5", false],
+  ["a link without a patient continues a phone call that no link has started", {}, "7", true],
 ])("%s", async (_, querystring, call, isSame) => {
   const KIV = await staffKiv(querystring, { call, callWebsiteRequest: link, searchByPrescription: prescription });
   expect([KIV.localStorage.get("call") === call, KIV.localStorage.has("searchByPrescription")]).toEqual([

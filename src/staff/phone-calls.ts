@@ -21,7 +21,7 @@ import { history } from "../screen/index.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { decodeQuery, encodeQuery } from "../utilities/query.ts";
 import { omitKeys, pickKeys } from "../utilities/record-keys.ts";
-import { resolveLinkPatient } from "./link-patient.ts";
+import { replacePatientIdOfLink } from "./link-patient.ts";
 import {
   findUnbookedWebsiteRequest,
   getWebsiteRequestKey,
@@ -85,14 +85,14 @@ function swapStoredValues<
 
 const createPhoneCallId = () => String(Date.now());
 
-function getOrCreatePhoneCall({ localStorage }: Kiv): string {
+function getOrCreatePhoneCallId({ localStorage }: Kiv): string {
   if (!localStorage.has("call")) localStorage.set("call", createPhoneCallId());
   return localStorage.get("call") ?? "";
 }
 
 function switchPhoneCall(KIV: Kiv, next: string): void {
   const { localStorage: store } = KIV;
-  const phoneCalls: [string, string] = [getOrCreatePhoneCall(KIV), next];
+  const phoneCalls: [string, string] = [getOrCreatePhoneCallId(KIV), next];
   swapStoredValues(store, PHONE_CALL_STORAGE_KEYS, "calls", phoneCalls);
   swapStoredValues(store.memory, PHONE_CALL_FILE_KEYS, "archivedCallFiles", phoneCalls);
   store.set("call", next);
@@ -104,24 +104,24 @@ function closePage(KIV: Kiv): void {
   KIV.mainRegion.reset();
 }
 
-/** Assigns the new history entry to this phone call. */
-function openPhoneCallInHistoryEntry(KIV: Kiv, phoneCall: string): void {
+/** Closes the page, switches to this phone call, and assigns the new history entry to it. */
+function switchPhoneCallAndHistoryEntry(KIV: Kiv, phoneCall: string): void {
   closePage(KIV);
-  if (phoneCall !== getOrCreatePhoneCall(KIV)) switchPhoneCall(KIV, phoneCall);
+  if (phoneCall !== getOrCreatePhoneCallId(KIV)) switchPhoneCall(KIV, phoneCall);
   window.history.replaceState({ call: phoneCall }, "");
 }
 
 /**
- * Returns the phone call that belongs to the link of the clinic's system. Each patient, request or caller in a link has
- * its own phone call.
+ * Returns the id of the phone call that belongs to the link of the clinic's system. Each patient, request or caller in
+ * a link has its own phone call. Only these ids contain a blank.
  */
-const getPhoneCallOfLink = ({ querystring }: Kiv): string =>
+const getPhoneCallIdOfLink = ({ querystring }: Kiv): string =>
   getWebsiteRequestKey(querystring, ["userid", ...WEBSITE_REQUEST_ID_PARAMETERS]);
-const isPhoneCallOfLink = (phoneCall: string): boolean => phoneCall.includes(" ");
+const isPhoneCallFromLink = (phoneCall: string): boolean => phoneCall.includes(" ");
 
 /**
- * Continues the prescription search in the next phone call. The previous phone call keeps the prescription, but not the
- * search.
+ * Switches the phone call, and continues the prescription search in the next one. The previous phone call keeps the
+ * prescription, but not the search.
  */
 function switchPhoneCallWithPrescription(KIV: Kiv, switchCall: () => void): void {
   const prescription = getPrescriptionSearch(KIV);
@@ -132,7 +132,7 @@ function switchPhoneCallWithPrescription(KIV: Kiv, switchCall: () => void): void
 
 /** Starts a new phone call. Applies the parameters of this website request, and removes those of other requests. */
 function startPhoneCall(KIV: Kiv, request?: WebsiteRequest, call = createPhoneCallId()): void {
-  openPhoneCallInHistoryEntry(KIV, call);
+  switchPhoneCallAndHistoryEntry(KIV, call);
   removeLinkParameters(KIV, getWebsiteRequestParameters(KIV));
   if (!request) return;
   KIV.localStorage.set("callWebsiteRequest", request);
@@ -142,20 +142,19 @@ function startPhoneCall(KIV: Kiv, request?: WebsiteRequest, call = createPhoneCa
 }
 
 /**
- * Returns a function that starts a new phone call, or undefined if the current one continues. A website request is
- * answered by the booking that its link has opened. Another booking answers it only if it is for the caller whom the
- * link contains.
+ * Returns a function that starts another phone call, or undefined if the current one continues. The new phone call
+ * answers the latest website request only if the request's link contains the same caller.
  */
-function createPhoneCallSwitch(
+function createPhoneCallStarter(
   KIV: Kiv,
   { patient, isForNextCaller, phoneCallId }: StaffBookingOptions,
 ): (() => void) | undefined {
   const { localStorage: store, querystring } = KIV;
   if (phoneCallId) {
     const request = store.get("calls")?.[phoneCallId]?.callWebsiteRequest;
-    return phoneCallId === getOrCreatePhoneCall(KIV) ? undefined : () => startPhoneCall(KIV, request, phoneCallId);
+    return phoneCallId === getOrCreatePhoneCallId(KIV) ? undefined : () => startPhoneCall(KIV, request, phoneCallId);
   }
-  // The clinic's own system opens the app for one patient, so there are no other callers.
+  // If the clinic's own system has opened the app for one patient, there are no other callers.
   if (!KIV.isAdminLoggedIn() || querystring.userid) return undefined;
   const waitingRequest = findUnbookedWebsiteRequest(KIV);
   const request = !empty(patient) && waitingRequest?.lead_contact_id === String(patient) ? waitingRequest : undefined;
@@ -174,7 +173,7 @@ export function startWebsiteRequestSearch(KIV: Kiv): void {
 
 /** Switches to the phone call of the current history entry. Returns whether it has changed. */
 function syncPhoneCallWithHistory(KIV: Kiv): boolean {
-  const phoneCall = getOrCreatePhoneCall(KIV);
+  const phoneCall = getOrCreatePhoneCallId(KIV);
   const { state } = window.history;
   if (state?.call === phoneCall) return false;
   if (!state?.call) {
@@ -185,7 +184,10 @@ function syncPhoneCallWithHistory(KIV: Kiv): boolean {
   return true;
 }
 
-/** Whether the URL of an earlier history entry contains a website request that its phone call no longer answers. */
+/**
+ * Whether the URL contains a website request that the current phone call does not answer. This happens when staff go
+ * back to an earlier history entry.
+ */
 const isOutdatedWebsiteRequest = (KIV: Kiv, requestOfUrl: WebsiteRequest): boolean =>
   !["", getWebsiteRequestKey(KIV.localStorage.get("callWebsiteRequest"))].includes(getWebsiteRequestKey(requestOfUrl));
 
@@ -201,11 +203,12 @@ function removeOutdatedRequestFromUrl(KIV: Kiv): boolean {
 function handleHistoryChange(KIV: Kiv): void {
   const { call, whose: ownerId = "" } = window.history.state ?? {};
   if (!KIV.isAdminLoggedIn() || ![KIV.localStorage.ownerKey, ""].includes(ownerId)) return;
-  if (call && call !== getOrCreatePhoneCall(KIV)) closePage(KIV);
+  if (call && call !== getOrCreatePhoneCallId(KIV)) closePage(KIV);
   const isOtherCall = syncPhoneCallWithHistory(KIV);
   const isOtherUrl = removeOutdatedRequestFromUrl(KIV);
   if (!isOtherCall && !isOtherUrl) return;
-  // The browser sends no event if the route stays the same, but the phone call or the URL's query has changed.
+  // Sends the event that opens the page. The browser sends none if the route stays the same, and only the phone call or
+  // the URL's query has changed.
   if (isOtherCall) history.resetCurrentFragment();
   setTimeout(() => window.dispatchEvent(new Event("hashchange")));
 }
@@ -222,21 +225,22 @@ function startPhoneCallOfLink(KIV: Kiv): void {
     if (isOutdatedWebsiteRequest(KIV, KIV.querystring)) removeLinkParameters(KIV, getWebsiteRequestParameters(KIV));
     return;
   }
-  const [link, previousCall] = [getPhoneCallOfLink(KIV), getOrCreatePhoneCall(KIV)];
+  const [link, previousCall] = [getPhoneCallIdOfLink(KIV), getOrCreatePhoneCallId(KIV)];
   const isSameCall = [previousCall, getWebsiteRequestKey(KIV.localStorage.get("callWebsiteRequest"))].includes(link);
-  if (link ? !isSameCall : isPhoneCallOfLink(previousCall)) {
-    // A booking that was started before the sign-in belongs to the link.
+  if (link ? !isSameCall : isPhoneCallFromLink(previousCall)) {
+    // Without an earlier phone call, the stored values are kept, because a booking that was started before the sign-in
+    // belongs to the link.
     if (isFirst) KIV.localStorage.set("call", link);
     else switchPhoneCall(KIV, link || createPhoneCallId());
-    window.history.replaceState({ ...window.history.state, call: getOrCreatePhoneCall(KIV) }, "");
+    window.history.replaceState({ ...window.history.state, call: getOrCreatePhoneCallId(KIV) }, "");
   }
   const request = { ...getWebsiteRequestOfLink(KIV), openedAt: String(Date.now()) };
   if (getWebsiteRequestKey(request)) KIV.localStorage.set({ lastWebsiteRequest: request, callWebsiteRequest: request });
 }
 
 /**
- * Deletes the website request if it was sent with a booking whose result is still unknown. After the sign-out the
- * result is not checked any more, and the next member of staff would book the request again.
+ * Deletes the website request if it was sent with a booking whose result is still unknown. Otherwise the next member of
+ * staff would book the request again, because the result is not checked after the sign-out.
  */
 function deleteSentWebsiteRequest(KIV: Kiv, isSessionExpired: boolean): void {
   if (!isSessionExpired && !findUnbookedWebsiteRequest(KIV)) KIV.localStorage.unset("lastWebsiteRequest");
@@ -247,11 +251,12 @@ const initializedApps = new WeakSet<Kiv>();
 function initializePhoneCalls(KIV: Kiv): void {
   initializedApps.add(KIV);
   // Shows the patient above every search, also if the app opens with the search page.
-  import("./patient-strip.tsx").then(({ showPatientStrip }) => showPatientStrip(KIV), KIV.log);
-  // Loaded now, because a sign-out without a connection would delete a half-registered patient without a question.
+  import("./patient-strip.tsx").then(({ initializePatientStrip }) => initializePatientStrip(KIV), KIV.log);
+  // Imports the dialog that warns of lost drafts in advance. Otherwise a sign-out without a connection would delete a
+  // half-registered patient without a warning.
   import("../shell/confirm-draft-loss.ts").catch(KIV.log);
   startPhoneCallOfLink(KIV);
-  KIV.prepareBooking = (bookingStart) => createPhoneCallSwitch(KIV, bookingStart);
+  KIV.prepareBooking = (bookingStart) => createPhoneCallStarter(KIV, bookingStart);
   KIV.vent.on("session:ending", (isSessionExpired) => deleteSentWebsiteRequest(KIV, isSessionExpired));
   // Runs before other listeners, because they need the updated URL.
   window.addEventListener("popstate", () => handleHistoryChange(KIV), true);
@@ -261,5 +266,5 @@ function initializePhoneCalls(KIV: Kiv): void {
 export function prepareStaffPage(KIV: Kiv): Promise<void> | undefined {
   if (!KIV.isAdminLoggedIn()) return undefined;
   if (!initializedApps.has(KIV)) initializePhoneCalls(KIV);
-  return resolveLinkPatient(KIV);
+  return replacePatientIdOfLink(KIV);
 }

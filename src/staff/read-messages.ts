@@ -6,11 +6,11 @@ const READ_AFTER_MS = 5000;
 
 const MESSAGE_SELECTOR = '[id^="late-alert-"]:not(:empty, [hidden])';
 
-function createCollapsedMessages(): HTMLDetailsElement {
+function createCollapsedMessagesElement(): HTMLDetailsElement {
   const detailsElement = document.createElement("details");
   detailsElement.className = "qv-late-alert qv-staff-earlier";
   const summaryElement = detailsElement.appendChild(document.createElement("summary"));
-  // Counts again after each change, because every message can be closed separately.
+  // Updates the number of messages after each change, because every message can be closed separately.
   const updateCount = () => {
     const { length } = detailsElement.querySelectorAll(MESSAGE_SELECTOR);
     const text = t("Kiv Earlier Messages", [length]);
@@ -34,7 +34,7 @@ export function collapseReadMessages(KIV: Kiv): void {
   if (!KIV.isAdminLoggedIn()) return;
   for (const message of document.querySelectorAll<HTMLElement>(MESSAGE_SELECTOR)) {
     if (!isProbablyRead(message.dataset.at) || !message.querySelector(".qv-alert--success")) continue;
-    // Hides it at once. Otherwise it would fade out on the next patient's page and move that page up.
+    // Hides the message at once. Otherwise it would fade out on the next patient's page, and the page would move up.
     message.hidden = true;
     message.querySelector<HTMLElement>(".js-alert-close")?.click();
   }
@@ -43,7 +43,7 @@ export function collapseReadMessages(KIV: Kiv): void {
   const readMessages = messages.filter(({ dataset }) => isProbablyRead(dataset.above));
   KIV.alertRegion.el.before(...messages);
   if (readMessages.length < 2) return;
-  line ??= createCollapsedMessages();
+  line ??= createCollapsedMessagesElement();
   line.open = false;
   messages[0]?.before(line);
   line.append(...readMessages);

@@ -46,18 +46,18 @@ test.each<[string, ReservationFields, string]>([
 });
 
 test.each<[string, ReservationFields, number]>([
-  ["gives back by its tiers", {}, 50],
-  ["has no tiers, and gives back all", { refund_cancel_policy: [] }, 100],
-  ["has taken the money at the desk", { refund_cancel_policy: [], payment_mode: 2 }, 0],
-  ["has taken none", { refund_cancel_policy: [], payment_status: 0 }, 0],
+  ["has refund tiers", {}, 50],
+  ["has no refund tiers and refunds the full price", { refund_cancel_policy: [] }, 100],
+  ["has received the payment at the desk", { refund_cancel_policy: [], payment_mode: 2 }, 0],
+  ["has received no payment", { refund_cancel_policy: [], payment_status: 0 }, 0],
 ])("returns the refund in percent if the clinic %s", (_, otherFields, percent) => {
   expect(getRefundPercent(fakeKiv({ config }), { ...paid, ...otherFields })).toBe(percent);
 });
 
 test.each<[string, ReservationFields]>([
-  ["where none was taken", { resid: "5" }],
-  ["that is not paid yet", { ...paid, payment_status: 0 }],
-  ["that this appointment does not give back", { ...paid, is_partially_refundable: undefined }],
+  ["without a payment", { resid: "5" }],
+  ["before the payment has arrived", { ...paid, payment_status: 0 }],
+  ["if the clinic has no refund tiers for the appointment", { ...paid, is_partially_refundable: undefined }],
 ])("staff see which other appointments are cancelled, but no refund %s", (_, fields) => {
   const bundle = { ...fields, bundle_set_info: [{}, {}, {}] };
   expect(getStaffCancellationTexts(fakeKiv({ config }), bundle)).toEqual(["with 2"]);
@@ -71,9 +71,9 @@ test("staff see that an appointment is only an offer before they cancel it", () 
 });
 
 test.each([
-  ["stands", 0, [0], "warning"],
+  ["is not cancelled", 0, [0], "warning"],
   ["is cancelled", 4, [4], "success"],
-  ["cannot be asked for", undefined, [], "warning"],
+  ["has an unknown state", undefined, [], "warning"],
 ])("after a lost response, staff see that the appointment %s", async (_, is_pending, shown, type) => {
   const alert = vi.fn();
   const KIV = fakeKiv({

@@ -6,7 +6,7 @@ import { invalidateData } from "../core/page/request-context.ts";
 import type { Id } from "../core/platform-data.ts";
 import { cancellationChange, createCancellationData } from "../records/appointment-changes.ts";
 import { getAppointmentSubjectFields } from "../records/appointment-name.ts";
-import { getRemainingOfferText } from "../records/earlier-appointment-terms.ts";
+import { getOfferStillValidText } from "../records/earlier-appointment-terms.ts";
 import { getRefundIfCancelledNow, type RefundResult } from "../records/refund.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import { cancelReservation } from "../records/reservation-requests.ts";
@@ -38,7 +38,7 @@ export function getStaffCancellationTexts(
   const question = isBundleReservation(reservation)
     ? bundleQuestion
     : `<strong>${t(isUnacceptedOffer(reservation) ? "Kiv Admin Cancel Offer" : "Delete?")}</strong>`;
-  const offerText = getRemainingOfferText(KIV, reservation, knownAppointments);
+  const offerText = getOfferStillValidText(KIV, reservation, knownAppointments);
   return [question, formatStaffRefund(KIV, reservation, payByLinkText), offerText].filter(Boolean);
 }
 
@@ -66,17 +66,19 @@ export function formatStaffRefund(KIV: Kiv, reservation: ReservationFields, payB
   if (refund === "never") return payByLinkText;
   if (refund.percent === 0) return t("Kiv Refund Percent 0 Dialog: staff");
   const details = [refund.percent, refund.amount, ...refund.until];
-  return refund.isLast
+  return refund.appliesUntilStart
     ? t("Kiv Refund Time 0 Dialog: staff", details)
     : t("Kiv Total Refund Within Dialog: staff", details);
 }
 
-/** Cancels an appointment for a patient and shows the result. `showRecord` receives the appointment's new state. */
+/**
+ * Cancels an appointment for a patient and shows the result. `showAppointment` receives the fields that have changed.
+ */
 export async function cancelForPatient(
   KIV: Kiv,
   reservation: ReservationFields,
   reason: Id,
-  showRecord: (currentRecord: ReservationFields) => void,
+  showAppointment: (currentRecord: ReservationFields) => void,
 ): Promise<void> {
   const appointmentSubject = getAppointmentSubjectFields(KIV, reservation);
   await submitChange(KIV, cancellationChange, {
@@ -86,7 +88,7 @@ export async function cancelForPatient(
     data: createCancellationData(reservation),
     send: (requestContext) => cancelReservation(KIV, reservation, reason, requestContext),
     onOutcomeKnown({ state, currentRecord = state === "made" ? { is_pending: constants.RES_ADMIN_CANCELLED } : {} }) {
-      showRecord(currentRecord);
+      showAppointment(currentRecord);
       // After a refusal the clinic may have changed or deleted the appointment.
       if (state === "refused") invalidateData(KIV, "appointments");
     },

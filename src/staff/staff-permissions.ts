@@ -1,7 +1,7 @@
 import { usesNewerPage } from "../core/config/newer-pages.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
-import { isPatientExpected, isReservationEndPast } from "../records/reservation-status.ts";
+import { isLatestPossibleEndPast, isPatientExpected } from "../records/reservation-status.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { toWholeNumber } from "../utilities/numbers.ts";
 
@@ -9,7 +9,7 @@ type PatientManagementRight = "is_allowed_to_create_patient" | "is_allowed_to_up
 
 const canManagePatients = (KIV: Kiv, permission: PatientManagementRight): boolean =>
   !KIV.isBaseResourceLoggedIn() &&
-  // With this setting, patients are managed in the clinic's own system.
+  // If `forceKivPatientSearchOnLegacy` is on, patients are managed in the clinic's own system.
   !KIV.config.isSettingOn("forceKivPatientSearchOnLegacy") &&
   !empty(KIV.getLoggedUserDataField(permission)) &&
   !empty(KIV.getLoggedUserDataField("is_allowed_to_access_sensitive_data"));
@@ -25,11 +25,13 @@ const canChangeAppointments = (KIV: Kiv): boolean =>
   !empty(KIV.getLoggedUserDataField("is_operator_allowed_to_reschedule_reservations"));
 
 /**
- * Whether only colleagues can move or cancel this future appointment. `canAct`: the user can do anything with this
- * appointment.
+ * Whether this future appointment can be moved or cancelled only by colleagues, because the user has no permission.
+ * `canAct`: the user can do anything at all with this appointment.
  */
 export const canOnlyColleaguesChange = (KIV: Kiv, reservation: ReservationFields, canAct = true): boolean =>
-  !(canAct && canChangeAppointments(KIV)) && isPatientExpected(reservation) && !isReservationEndPast(KIV, reservation);
+  !(canAct && canChangeAppointments(KIV)) &&
+  isPatientExpected(reservation) &&
+  !isLatestPossibleEndPast(KIV, reservation);
 
 /**
  * Whether the search begins with the patient. Only the newer search page can do this, and all its results depend on the

@@ -11,7 +11,7 @@ export interface CalledPatient {
   name: string;
   /** The appointment that the voice call is about. */
   resid?: Id;
-  /** The newer patients page has a different layout. */
+  /** Whether the call starts on the newer patients page, which has a different layout. */
   fromNewPatientsPage?: boolean;
 }
 

@@ -32,8 +32,8 @@ export function getWebsiteRequestKey(
 }
 
 /**
- * Whether `sent` belongs to this request. If several appointments are booked together, `sent` contains only one of the
- * request's ids.
+ * Whether the request ids in `sent` belong to this request. If several appointments are booked together, `sent`
+ * contains only one of the request's ids.
  */
 export function isSameWebsiteRequest(request: object = {}, sent: object = {}): boolean {
   const idNames = WEBSITE_REQUEST_ID_NAMES.filter((kind) => Reflect.get(sent, kind));
@@ -76,8 +76,8 @@ export function setWebsiteRequestAnswered(KIV: Kiv, request: WebsiteRequest, isA
 }
 
 /**
- * Deletes a request after it was answered. `sent` contains its id, because staff may already be working on the next
- * one.
+ * Deletes a request after it was answered. `sent` contains the ids that were sent with the booking. Other requests
+ * stay, because staff may already be working on the next one.
  */
 export function deleteAnsweredWebsiteRequest(KIV: Kiv, sent: object = {}): void {
   const name = getWebsiteRequestKey(sent);

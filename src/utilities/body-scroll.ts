@@ -9,7 +9,8 @@ const getScrollElement = () => document.scrollingElement ?? document.documentEle
 
 /** Stops the page behind an overlay from scrolling. */
 export function lockBodyScroll(): void {
-  // Does nothing for a second overlay. Otherwise it would save the locked style as the original one.
+  // Does nothing if another overlay has already locked the page. Otherwise the locked style would be saved as the
+  // original one.
   if (window.kivQVBodyPreviouslyOriginalStyle !== undefined) return;
   const position = getScrollElement().scrollTop;
   window.kivQVPreviouslyScrollPosition = position;

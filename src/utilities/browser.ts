@@ -2,7 +2,8 @@ const userAgentMatches = (pattern: RegExp) => pattern.test(navigator.userAgent);
 const hasWindowProperty = (name: string) => Boolean(Reflect.get(window, name));
 
 /**
- * True in the phone app, and in a browser that simulates it with `forceMobileApp`, unless `excludesSimulation` is set.
+ * Returns true in the phone app, and in a browser that simulates the phone app with `forceMobileApp`. With
+ * `excludesSimulation`, returns true only in the real phone app.
  */
 export function isMobileApp(excludesSimulation = false): boolean {
   const globals = window.KIV_globals;
@@ -15,7 +16,7 @@ export const isAndroidDevice = () => userAgentMatches(/Android/i);
 export const isIpad = () => userAgentMatches(/iPad/);
 
 export function isAppleDevice(): boolean {
-  // Tablets call themselves computers, so the phone app's own data are used if available.
+  // Prefers the phone app's device data, because an iPad's browser may identify itself as a computer.
   const device = window.KIV_shell?.device;
   return isMobileApp() && device ? device.platform === "iOS" : userAgentMatches(/iPad|iPhone|iPod/);
 }

@@ -1,6 +1,6 @@
 import { declareTranslationKeys } from "../translations/translator.ts";
 
-export const MONTHS = declareTranslationKeys([
+export const MONTH_TEXT_KEYS = declareTranslationKeys([
   "January",
   "February",
   "March",
@@ -14,7 +14,7 @@ export const MONTHS = declareTranslationKeys([
   "November",
   "December",
 ]);
-export const SHORT_MONTHS = declareTranslationKeys([
+export const SHORT_MONTH_TEXT_KEYS = declareTranslationKeys([
   "January Abbreviated",
   "February Abbreviated",
   "March Abbreviated",
@@ -29,8 +29,8 @@ export const SHORT_MONTHS = declareTranslationKeys([
   "December Abbreviated",
 ]);
 
-/** From Sunday on, like `Date.getDay()`. */
-export const WEEK_DAYS = declareTranslationKeys([
+/** Begins with Sunday, like `Date.getDay()`. */
+export const WEEK_DAY_TEXT_KEYS = declareTranslationKeys([
   "Sunday",
   "Monday",
   "Tuesday",
@@ -39,7 +39,7 @@ export const WEEK_DAYS = declareTranslationKeys([
   "Friday",
   "Saturday",
 ]);
-export const SHORT_WEEK_DAYS = declareTranslationKeys([
+export const SHORT_WEEK_DAY_TEXT_KEYS = declareTranslationKeys([
   "Sunday Abbr",
   "Monday Abbr",
   "Tuesday Abbr",
@@ -49,8 +49,8 @@ export const SHORT_WEEK_DAYS = declareTranslationKeys([
   "Saturday Abbr",
 ]);
 
-/** The abbreviations above a calendar's columns, from Monday on. */
-export const CALENDAR_WEEK_DAYS = declareTranslationKeys([
+/** The abbreviations above a calendar's columns, beginning with Monday. */
+export const CALENDAR_WEEK_DAY_TEXT_KEYS = declareTranslationKeys([
   "KIV Calendar Abbreviation Monday",
   "KIV Calendar Abbreviation Tuesday",
   "KIV Calendar Abbreviation Wednesday",

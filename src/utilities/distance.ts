@@ -1,4 +1,4 @@
-import { formatDecimal, round } from "./numbers.ts";
+import { localizeDecimalSeparator, round } from "./numbers.ts";
 
 const EARTH_RADIUS_KM = 6371;
 const toRadians = (degrees: number) => (degrees * Math.PI) / 180;
@@ -26,5 +26,5 @@ export const myPositionIn = (position: Position, centre: Position, radius: numbe
 export function formatDistanceToPrint(kilometres?: number | string | null): string | undefined {
   if (!kilometres) return undefined;
   const distance = Number(kilometres);
-  return distance < 1 ? `${round(1000 * distance, 0)} m ` : `${formatDecimal(round(distance, 1))} km `;
+  return distance < 1 ? `${round(1000 * distance, 0)} m ` : `${localizeDecimalSeparator(round(distance, 1))} km `;
 }

@@ -1,4 +1,4 @@
-/** Starts the download of a URL, such as that of a file that the app has created. */
+/** Downloads a URL as a file with this name. The URL may also be that of a file that the app has created. */
 export function downloadFile(url: string, name: string): void {
   const link = document.createElement("a");
   link.href = url;

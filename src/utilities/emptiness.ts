@@ -1,12 +1,18 @@
 const EMPTY_VALUES: unknown[] = ["", "null", null, undefined, "undefined"];
 
-/** Includes inherited members, because files and page elements have all their members on the prototype. */
+/**
+ * Includes inherited members. Otherwise files and page elements would seem empty, because all their members are
+ * inherited.
+ */
 function hasMembers(value: object): boolean {
   for (const _ in value) return true;
   return false;
 }
 
-/** True for empty texts, "null", "undefined", and objects or lists without members. False for 0, "0" and false. */
+/**
+ * Returns true for empty texts, null, undefined, "null", "undefined", and objects or lists without members. Returns
+ * false for 0, "0" and false.
+ */
 export function realEmpty<Value>(value: Value): value is Extract<Value, "" | null | undefined> {
   return EMPTY_VALUES.includes(value) || (typeof value === "object" && value !== null && !hasMembers(value));
 }

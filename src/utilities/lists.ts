@@ -1,6 +1,9 @@
 import { empty } from "./emptiness.ts";
 
-/** Returns a function that compares objects by a property. With "-" before the name the highest value comes first. */
+/**
+ * Returns a function for `sort` that compares objects by a property. With "-" before the property's name, the highest
+ * value comes first.
+ */
 export function orderArrayByProperty<Name extends string>(
   property: Name | `-${Name}`,
 ): (first: { [Key in Name]?: unknown }, second: { [Key in Name]?: unknown }) => number {
@@ -13,7 +16,7 @@ export function orderArrayByProperty<Name extends string>(
   };
 }
 
-/** Returns the smallest value, or -1 if there is none. Ignores 0, which means an unknown price. */
+/** Returns the smallest value of a property, or -1 if there is none. Ignores 0, which means an unknown price. */
 export function getMinPropertyValueInObjArray(_KIV: unknown, list: readonly object[], property: string): number {
   const values = list
     .map((record): unknown => Reflect.get(record, property))

@@ -1,13 +1,14 @@
-/** Formats a number with two digits, for times and dates. */
 export const formatTwoDigits = (value: number): string => String(value).padStart(2, "0");
 
-/** Uses the decimal separator of the page's language. Only for texts on the page, never for requests. */
-export const formatDecimal = (value: number | string): string =>
+/**
+ * Replaces the decimal point by the separator of the page's language. Only for texts on the page, never for requests.
+ */
+export const localizeDecimalSeparator = (value: number | string): string =>
   String(value).replace(".", () => (0.5).toLocaleString(document.documentElement.lang || "en").charAt(1));
 
 /**
- * Returns the whole number at the start of a value, and 1 for "true". Returns NaN if there is none, so that a
- * comparison with any code is false.
+ * Returns the whole number at the start of a value, 1 for true, and 0 for false. Otherwise returns NaN, which is not
+ * equal to any code.
  */
 export const toWholeNumber = (value: unknown): number =>
   Number.parseInt(String(value).replace("true", "1").replace("false", "0"), 10);
@@ -23,7 +24,7 @@ export function convertMeasureOrder(value: number, from: number, to: number): nu
   return (value * to) / from;
 }
 
-/** Rounds like the platform: halves are rounded away from zero, unless `mode` says otherwise. */
+/** Rounds a number like the platform. Halves are rounded away from zero, unless `mode` has another rule. */
 export function round(value: number, precision: number, mode?: string | null): number {
   if ([value, precision].some((number) => typeof number !== "number" || Number.isNaN(number))) {
     throw new TypeError("The parameter has to be a number");
@@ -32,10 +33,10 @@ export function round(value: number, precision: number, mode?: string | null): n
   if (precision < 0) throw new RangeError("The parameter has to be >= 0");
   const factor = 10 ** Math.trunc(precision);
   const product = value * factor;
-  return (Math.abs(product % 1) === 0.5 ? roundHalf(product, mode) : Math.round(product)) / factor;
+  return (Math.abs(product % 1) === 0.5 ? roundHalfwayNumber(product, mode) : Math.round(product)) / factor;
 }
 
-function roundHalf(value: number, mode?: string | null): number {
+function roundHalfwayNumber(value: number, mode?: string | null): number {
   const [towardsZero, awayFromZero] = [Math.trunc(value), Math.trunc(value) + Math.sign(value)];
   const even = towardsZero % 2 === 0 ? towardsZero : awayFromZero;
   switch (mode) {

@@ -1,6 +1,9 @@
-/** Whether a click on a link opens another tab or window. The browser does that itself. */
-export const opensNewWindow = ({ ctrlKey, metaKey, shiftKey }: Pick<MouseEvent, "ctrlKey" | "metaKey" | "shiftKey">) =>
-  ctrlKey || metaKey || shiftKey;
+/** Whether this click on a link opens another tab or window. The app must then leave the click to the browser. */
+export const isNewWindowClick = ({
+  ctrlKey,
+  metaKey,
+  shiftKey,
+}: Pick<MouseEvent, "ctrlKey" | "metaKey" | "shiftKey">) => ctrlKey || metaKey || shiftKey;
 
 export function insertAfterNode(node: Node, reference: Node): void {
   reference.parentNode?.insertBefore(node, reference.nextSibling);
@@ -10,15 +13,15 @@ export function insertBeforeNode(node: Node, reference: Node): void {
   reference.parentNode?.insertBefore(node, reference);
 }
 
-/** Fires an "onShow" event on the body for scripts of the page around the app. */
+/** Fires an "onShow" event on the body, for scripts on the clinic's page around the app. */
 export function triggerExternalEvent(event: Record<string, unknown>): boolean {
   event.type = "onShow";
   return document.body.dispatchEvent(new CustomEvent("onShow", { detail: event, bubbles: true }));
 }
 
 /**
- * Loads a script or style sheet and resolves to whether that was successful. `onLoad` can be the name of a global
- * function that the script calls.
+ * Loads a script or style sheet. Returns whether this was successful. For Google's scripts, `onLoad` can be the name of
+ * a global function that the script calls.
  */
 export function loadjscssfile(
   url: string,

@@ -1,12 +1,12 @@
-import { hasCountryCode, parsePhoneNumber } from "./phone-number.ts";
+import { hasCountryCode, parsePhoneDigits } from "./phone-number.ts";
 import { normalizeCode } from "./text.ts";
 
 /**
- * Normalizes a person's data before they are sent to the clinic. Otherwise different spellings would create two records
- * of the same person.
+ * These functions normalize a person's data before they are sent to the clinic. Otherwise different spellings would
+ * create two records of the same person.
  */
 
-/** Replaces the curly apostrophes of phones and copied texts, and removes superfluous spaces. */
+/** Replaces curly apostrophes, which phones insert, by straight ones, and removes superfluous spaces. */
 export const normalizeName = (typed: string): string =>
   typed
     .replace(/[\u2018\u2019\u02bc\u00b4\u2032`]/g, "'")
@@ -14,26 +14,26 @@ export const normalizeName = (typed: string): string =>
     .trim();
 
 /**
- * Returns the length from which a number that begins with its country code contains that code. Shorter ones may begin
- * with the same digits by chance, such as an area code in Brazil.
+ * Returns the minimum length of a phone number with this country code. A shorter number may begin with the same digits
+ * by chance, for example with a Brazilian area code.
  */
-const getMinLengthWithCode = (code: string) => (code === "55" ? 12 : 11);
+const getMinLengthWithCountryCode = (code: string) => (code === "55" ? 12 : 11);
 
-/** Adds the country code. `prefix` is that of the clinic, for numbers without one. */
+/** Adds the country code if the phone number has none. `prefix` is the country code of the clinic. */
 export function normalizePhone(typed: string, prefix: string | undefined): string {
-  const phoneNumber = (parsePhoneNumber(typed) ?? typed).replace(/^00/, "+");
+  const phoneNumber = (parsePhoneDigits(typed) ?? typed).replace(/^00/, "+");
   if (!phoneNumber || !prefix || hasCountryCode(phoneNumber) || /\D/.test(phoneNumber)) return phoneNumber;
   const countryCode = prefix.replace(/\D/g, "");
-  if (phoneNumber.startsWith(countryCode) && phoneNumber.length >= getMinLengthWithCode(countryCode))
+  if (phoneNumber.startsWith(countryCode) && phoneNumber.length >= getMinLengthWithCountryCode(countryCode))
     return `+${phoneNumber}`;
-  // Removes the leading zero, which is only used inside the country. Italian numbers keep it.
+  // Removes the leading zero, which is only dialled inside the country. Italian numbers keep the zero.
   return `+${countryCode}${countryCode === "39" ? phoneNumber : phoneNumber.replace(/^0/, "")}`;
 }
 
 const NAME_FIELDS = ["fname", "social_name", "lname", "lname_2"];
 const PHONE_FIELDS = ["phone", "hometel", "otherphone"];
 
-/** Normalizes a value by the name of its field. `prefix` is the clinic's phone prefix. */
+/** Normalizes the value of a form field, depending on the field's name. `prefix` is the country code of the clinic. */
 export function normalizeFieldValue(name: string, typed: string, prefix: string | undefined): string {
   if (PHONE_FIELDS.includes(name)) return normalizePhone(typed, prefix);
   if (NAME_FIELDS.includes(name)) return normalizeName(typed);
@@ -43,7 +43,10 @@ export function normalizeFieldValue(name: string, typed: string, prefix: string 
 const DATE_PATTERN = /^\d{1,2}([ -])\d{1,2}\1(\d{4}|\d{2})$/;
 const MIN_PHONE_DIGITS = 6;
 
-/** Returns the part of a phone number that is the same in all spellings: without country code, "+" and "00". */
+/**
+ * Returns the part of a phone number that is the same in all spellings: without country code, "+" and "00". Returns
+ * dates and short numbers unchanged.
+ */
 function getPhoneSearchText(typed: string, prefix: string | undefined): string {
   if (DATE_PATTERN.test(typed) || typed.replace(/\D/g, "").length < MIN_PHONE_DIGITS) return typed;
   const phoneNumber = normalizePhone(typed, prefix);
@@ -52,7 +55,7 @@ function getPhoneSearchText(typed: string, prefix: string | undefined): string {
 
 /**
  * Returns the texts to search for in the clinic's list of patients, for example for "D'Amico 320 555 7788". The first
- * is the normalized form. The others find older records and those of the clinic's own system.
+ * text is normalized. The others find records with another spelling: older ones, and those of the clinic's own system.
  */
 export function getPatientSearchVariants(typed: string, prefix: string | undefined): [string, ...string[]] {
   const name = normalizeName(typed);

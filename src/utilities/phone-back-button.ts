@@ -4,8 +4,8 @@ interface CloseWatcher {
 }
 
 /**
- * Closes an overlay with the phone's back button, if the browser supports it. Otherwise the button would leave the
- * page. Returns a function that stops this.
+ * Calls `close` when the user presses the phone's back button, if the browser supports this. Otherwise the button would
+ * leave the page instead of closing the overlay. Returns a function that removes the handler.
  */
 export function closeOnPhoneBack(close: () => void): () => void {
   const { CloseWatcher } = window as { CloseWatcher?: new () => CloseWatcher };

@@ -1,15 +1,17 @@
-/** The fewest digits that a mobile number can have. */
 export const MIN_MOBILE_DIGITS = 7;
 
-/** Spaces, dashes and invisible characters that copied numbers contain. */
+/** Spaces, dashes, dots, slashes, and the invisible characters that copied numbers may contain. */
 const SEPARATOR_PATTERN = /[\s\p{Cf}\p{Pd}\u2212./]/gu;
-/** The "(0)" after a country code, which is only dialled inside the country. Italian numbers keep their zero. */
+/**
+ * A country code and "(0)", such as "+49(0)". The zero is only dialled inside the country. Italian numbers keep their
+ * zero.
+ */
 const TRUNK_ZERO_PATTERN = /^\(?(\+|00)(?!39)(\d{1,3})\)?\(0\)/;
-/** The beginning of a "(0)" after a country code, while the user is still typing. */
+/** A country code and the beginning of "(0)", while the user is still typing. */
 const PARTIAL_TRUNK_ZERO_PATTERN = /^(\+|00)\d{1,3}\(0?$/;
 
-/** Returns the number without separators, or undefined if the text is not a phone number. */
-export function parsePhoneNumber(typed: string): string | undefined {
+/** Returns the phone number without separators, or undefined if the text is not a phone number. */
+export function parsePhoneDigits(typed: string): string | undefined {
   const text = typed
     .replace(SEPARATOR_PATTERN, "")
     .replace(/^tel:?/i, "")
@@ -19,13 +21,16 @@ export function parsePhoneNumber(typed: string): string | undefined {
   return /^[\d+]*$/.test(number) ? number : undefined;
 }
 
-/** Numbers without a country code belong to the clinic's country. */
+/** Whether the number begins with a country code. Otherwise it belongs to the clinic's country. */
 export const hasCountryCode = (number: string): boolean => /^(\+|00)/.test(number);
 
 export const isCompleteMobileNumber = (number: string): boolean =>
   number.replace(/\D/g, "").length >= MIN_MOBILE_DIGITS;
 
-/** Compares two numbers without separators and country codes. Missing numbers are never the same. */
+/**
+ * Whether the longer number ends with the shorter one, because only one of them may have a country code. Numbers with
+ * fewer than six digits are never the same.
+ */
 export function isSamePhoneNumber(first: unknown, second: unknown): boolean {
   const [shorter = "", longer = ""] = [first, second]
     .map((number) =>

@@ -1,17 +1,20 @@
-export interface PollerOptions<Answer> {
-  pollingFunction: (this: unknown) => Promise<Answer> | Answer;
-  /** Returns true to accept the response and stop. */
-  stopFunction: (answer: Answer) => boolean;
-  /** Milliseconds between two checks. */
+export interface PollerOptions<PolledValue> {
+  pollingFunction: (this: unknown) => Promise<PolledValue> | PolledValue;
+  /** Returns true if the response is the expected one. The polling then stops. */
+  stopFunction: (response: PolledValue) => boolean;
+  /** Milliseconds between two calls of `pollingFunction`. */
   timeout?: number;
   maxExecutionTime?: number;
-  /** Stops when the user opens another page. */
+  /** Whether the polling stops when the user opens another page. */
   stopOnWindowsChange?: boolean;
 }
 
-export interface Poller<Answer> {
-  /** Rejects with `{ type: "maxExecutionTime" }` if no response was accepted in time. */
-  run(context?: unknown): Promise<Answer>;
+export interface Poller<PolledValue> {
+  /**
+   * Starts the polling and returns the accepted response. Rejects with `{ type: "maxExecutionTime" }` if no response
+   * was accepted in time.
+   */
+  run(context?: unknown): Promise<PolledValue>;
   halt(): void;
 }
 
@@ -20,32 +23,33 @@ const requireFunction = (value: unknown, name: string) => {
 };
 
 /**
- * Waits for a slow operation of the platform: checks again and again until a response is accepted or the time is over.
+ * Waits for a slow operation of the platform. Calls `pollingFunction` at each interval until `stopFunction` accepts the
+ * response, or `maxExecutionTime` is over.
  */
-export function Pollinger<Answer>(options: PollerOptions<Answer>): Poller<Answer> {
+export function Pollinger<PolledValue>(options: PollerOptions<PolledValue>): Poller<PolledValue> {
   const { pollingFunction, stopFunction, stopOnWindowsChange = false } = options;
   requireFunction(pollingFunction, "pollingFunction");
   requireFunction(stopFunction, "stopFunction");
   let interval: ReturnType<typeof setInterval> | undefined;
   const halt = () => clearInterval(interval);
-  let resolveResult: (answer: Answer) => void = () => {};
+  let resolveResult: (response: PolledValue) => void = () => {};
   let rejectResult: (failure: unknown) => void = () => {};
-  const result = new Promise<Answer>((resolve, reject) => {
+  const result = new Promise<PolledValue>((resolve, reject) => {
     resolveResult = resolve;
     rejectResult = reject;
   });
 
-  // Waits a moment, because the page that starts the poller may still be changing its own route.
+  // Adds the listener a moment later, because the page that starts the polling may still be changing its own route.
   if (stopOnWindowsChange) setTimeout(() => window.addEventListener("hashchange", halt));
 
   return {
     run(context) {
       const check = async () => {
         try {
-          const answer = await pollingFunction.call(context);
-          if (!stopFunction(answer)) return;
+          const response = await pollingFunction.call(context);
+          if (!stopFunction(response)) return;
           halt();
-          resolveResult(answer);
+          resolveResult(response);
         } catch (failure) {
           rejectResult(failure);
         }

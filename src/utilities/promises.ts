@@ -1,25 +1,28 @@
 /**
- * Returns a promise that never settles. It stops a caller that must not continue, because the error was already shown
+ * Returns a promise that never settles. This stops a caller that must not continue, because an error was already shown
  * or the page is about to be replaced.
  */
-export function neverSettles<Value = never>(): Promise<Value> {
+export function waitForever<Value = never>(): Promise<Value> {
   return new Promise(() => {});
 }
 
 export const sleep = (milliseconds: number): Promise<void> =>
   new Promise((resolve) => setTimeout(resolve, milliseconds));
 
-/** Waits until the platform has probably processed requests whose connection was lost. */
-export const waitForLateRequests = (): Promise<void> => sleep(3000);
+/**
+ * Waits three seconds after a connection was lost. By then, the platform has probably processed the requests that were
+ * sent before.
+ */
+export const waitForInterruptedRequests = (): Promise<void> => sleep(3000);
 
 /**
- * Repeats a request until it has a result. A device reports that it is online before its connection works, and reports
- * it only once.
+ * Repeats a request until it returns a value, because a device reports that it is online before its connection works.
+ * Stops after the last attempt, or if the device is offline.
  */
-export async function retryUntilDefined<Answer>(
-  request: () => Promise<Answer | undefined>,
+export async function retryUntilDefined<Result>(
+  request: () => Promise<Result | undefined>,
   attempts = 3,
-): Promise<Answer | undefined> {
+): Promise<Result | undefined> {
   const result = await request();
   if (result !== undefined || attempts <= 1 || !navigator.onLine) return result;
   await sleep(2000);

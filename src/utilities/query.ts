@@ -37,7 +37,7 @@ function flattenFormValue(name: string, value: unknown): [string, string][] {
   if (value === null || value === undefined) return [[name, ""]];
   if (typeof value !== "object") return [[name, String(value)]];
   if (Array.isArray(value)) {
-    // Adds the position for nested objects. Otherwise the platform would read each member as a separate item.
+    // Adds the index to objects in a list. Otherwise the platform would read each of their members as a separate item.
     return value.flatMap((item: unknown, position) =>
       flattenFormValue(`${name}[${typeof item === "object" && item !== null ? position : ""}]`, item),
     );
@@ -46,14 +46,15 @@ function flattenFormValue(name: string, value: unknown): [string, string][] {
 }
 
 /**
- * Encodes data in the platform's form: nested members in brackets, spaces as "+", and missing values as empty texts.
+ * Encodes data in the format that the platform expects: nested members in brackets, spaces as "+", and missing values
+ * as empty texts.
  */
 export function encodeFormData(data: Record<string, unknown>): string {
   const pairs = Object.entries(data).flatMap(([name, value]) => flattenFormValue(name, value));
   return new URLSearchParams(pairs).toString();
 }
 
-/** Encodes a query as part of a hash route, which the browser decodes once. */
+/** Encodes a query as one segment of a route. */
 export function encodeQuery(text: string): string {
   if (typeof text !== "string") throw new TypeError("The parameter has to be a string");
   return encodeURIComponent(text.replaceAll("%", "{PERCENT}").replaceAll("'", "{SINGLE_QUOTE}"));
@@ -65,13 +66,13 @@ export function decodeQuery(text: string): string {
 }
 
 /**
- * Returns the route with this patient in its query, so that other pages and a reload keep the choice. The rest of the
- * query is unchanged.
+ * Returns the route with this patient in its query, so that the patient stays selected on other pages and after a
+ * reload. Keeps the rest of the query.
  */
 export const getRouteWithPatient = (route: string, userid: string | number | null): string =>
   getRouteWithCriterion(route, "userid", userid || null);
 
-/** Returns the route with another value for one criterion in its query. Null removes the criterion. */
+/** Returns the route with a new value for one criterion in its query. Null removes the criterion. */
 export function getRouteWithCriterion(route: string, name: string, value: string | number | null): string {
   return route.replace(/(\/query\/)([^/]*)/, (_, start: string, segment: string) => {
     const criteria = decodeQuery(segment)

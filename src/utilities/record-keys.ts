@@ -1,4 +1,3 @@
-/** Returns a new object with only these keys. */
 export function pickKeys<Fields extends object, Key extends keyof Fields>(
   record: Fields | null | undefined,
   keys: readonly Key[],
@@ -8,7 +7,6 @@ export function pickKeys<Fields extends object, Key extends keyof Fields>(
   return picked;
 }
 
-/** Returns a new object without these keys. */
 export const omitKeys = <Fields extends object, Key extends keyof Fields>(
   record: Fields,
   keys: readonly Key[],

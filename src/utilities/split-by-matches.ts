@@ -6,14 +6,12 @@ interface TextPart {
   startIndex: number;
 }
 
-/**
- * Splits a text into parts that match the search and parts that do not. Ignores accents and case, but keeps them in the
- * result.
- */
+/** Splits a text into parts that match the search and parts that do not. The search ignores accents and case. */
 export function splitByMatches(text: string, searchText: string): TextPart[] {
   const normalizedSearch = normalizeForSearch(searchText);
   if (normalizedSearch.trim() === "") return [{ text, isMatch: false, startIndex: 0 }];
-  // Normalizes each letter separately, because the normalized text may have a different length.
+  // Normalizes each letter separately to find its position in the original text, because the normalized text may have a
+  // different length.
   const letters = [...text.normalize("NFC")];
   const letterPositions: number[] = [];
   let normalizedText = "";

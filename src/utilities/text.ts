@@ -1,10 +1,10 @@
-import { escape as escapeText } from "underscore";
+import { escape as underscoreEscape } from "underscore";
 
-const CHARACTERS = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789";
+const RANDOM_ID_CHARACTERS = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789";
 
-/** Creates a random id for local names. It is not safe for secrets. */
+/** Creates a random id. Do not use it for secrets, because it can be guessed. */
 export function makeRandomID(length = 4): string {
-  const getRandomCharacter = () => CHARACTERS.charAt(Math.floor(Math.random() * CHARACTERS.length));
+  const getRandomCharacter = () => RANDOM_ID_CHARACTERS.charAt(Math.floor(Math.random() * RANDOM_ID_CHARACTERS.length));
   return Array.from({ length: length || 4 }, getRandomCharacter).join("");
 }
 
@@ -25,11 +25,13 @@ export const normalizeCode = (text: unknown): string =>
     .replace(/\s+/g, "")
     .toUpperCase();
 
-/** Escapes a text for use in a regular expression. */
 export const escapeRegExp = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
 
-/** Escapes text from outside before it is inserted into markup, such as an alert's message. */
-export const escapeMarkup = (text: unknown): string => escapeText(String(text ?? ""));
+/**
+ * Escapes a text so that it can be inserted into markup, such as an alert's message. Otherwise text from links or the
+ * platform could run scripts.
+ */
+export const escapeMarkup = (text: unknown): string => underscoreEscape(String(text ?? ""));
 
 /** Returns the plain text of a message that contains markup. */
 export const getMarkupText = (msg: string): string =>

@@ -1,14 +1,14 @@
 import { parseUrl } from "./parse-url.ts";
 import { parseQueryString } from "./query.ts";
 
-/** Environment variables of the build, because they differ by deployment. */
+/** The build's environment variables. They contain the hosts, which differ by deployment. */
 const environmentVariables: Record<string, string | undefined> = import.meta.env;
 
 const isPageOnHost = (host: string | undefined) => Boolean(host) && location.host.includes(String(host));
 
 const getPageOrigin = (): string => location.origin;
 
-/** Adds the parameters that have a value. Returns an invalid URL unchanged. */
+/** Adds parameters to a URL, except those without a value. Returns an invalid URL unchanged. */
 function addUrlParameters(urlText: string, parameters: Record<string, unknown> = {}): string {
   const url = parseUrl(urlText);
   if (!url) return urlText;

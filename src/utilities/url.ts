@@ -1,7 +1,10 @@
 import { decodeFormValue } from "./query.ts";
 import { escapeRegExp } from "./text.ts";
 
-/** Sets a parameter, or removes it if the value is missing, false, 0 or empty. Does not encode the value. */
+/**
+ * Sets a parameter of a URL. Removes the parameter if the value is missing, false, 0 or empty. Does not encode the
+ * value.
+ */
 export function updateQuerystringUrlParameter(url: string, key: string, value?: unknown): string {
   const start = url.indexOf("#");
   const [base, fragment] = start < 0 ? [url, ""] : [url.slice(0, start), url.slice(start)];
@@ -24,7 +27,7 @@ export function removeParameterFromUrl(url: string, key: string): string {
   return url.replace(new RegExp(`[?&]${name}=[^&#]*(#.*)?$`), "$1").replace(new RegExp(`([?&])${name}=[^&#]*&`), "$1");
 }
 
-/** Returns null if the URL does not contain the parameter, and an empty text if the parameter has no value. */
+/** Returns a parameter of a URL: null if it is missing, and an empty text if it has no value. */
 export function getParameterByName(key: string, url: string = location.href): string | null {
   const match = new RegExp(`[?&]${escapeRegExp(key)}(?:=([^&#]*)|&|#|$)`).exec(url);
   return match && decodeFormValue(match[1] ?? "");

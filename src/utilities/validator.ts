@@ -1,5 +1,5 @@
 const EMAIL_LOCAL_PART_PATTERN = "[a-z0-9\\-~!$%^&*_=+}{'?]+";
-/** Accepts all endings, because new ones such as "health" are added every year. */
+/** Accepts every top-level domain, because new ones such as "health" are added every year. */
 const TOP_LEVEL_DOMAIN_PATTERN = "[a-z]{2,63}";
 const DOMAIN_PATTERN = `[a-z0-9_][a-z0-9_-]*(?:\\.[a-z0-9_-]+)*\\.${TOP_LEVEL_DOMAIN_PATTERN}`;
 const IP_ADDRESS_PATTERN = "\\d{1,3}(?:\\.\\d{1,3}){3}";
@@ -18,7 +18,7 @@ function matchesPattern(text: string, pattern: RegExp): boolean {
 
 export const validator = {
   isPhoneNumber: (text: string): boolean => matchesPattern(text, PHONE_NUMBER_PATTERN),
-  /** Whether a country code may be missing. Users with a foreign number often forget it. */
+  /** Whether the text is a phone number without a country code. Users with a foreign number often forget the code. */
   lacksCountryCode: (text: string): boolean => matchesPattern(text.trim(), NUMBER_WITHOUT_COUNTRY_CODE_PATTERN),
   isEmail: (text: string): boolean => matchesPattern(text, EMAIL_PATTERN),
 };

@@ -1,6 +1,6 @@
 /**
- * Runs the action while no other window of the browser runs one with the same name. After the timeout the action runs
- * anyway, because the other window may be asleep. It also runs in frames, where the browser may refuse locks.
+ * Runs the action while no other window of the browser runs an action with the same name. Runs it anyway after the
+ * timeout, because the other window may be asleep, and in frames in which the browser refuses locks.
  */
 export async function runWithWindowLock<Value>(
   name: string,

@@ -1,4 +1,4 @@
-import { neverSettles } from "../../utilities/promises.ts";
+import { waitForever } from "../../utilities/promises.ts";
 import type { Kiv } from "../kiv.ts";
 import { getPageGlobals } from "../start/globals.ts";
 import { loadGoogleAPI, loadGoogleCriterionAddressAPI, loadGooglePlacesAPI } from "./maps-script.ts";
@@ -58,7 +58,7 @@ export function createGeolocator(KIV: Kiv) {
   async function requestAndSavePosition(): Promise<GeolocationPosition> {
     if (!navigator.geolocation) {
       console.log("Non esiste la geolocalizzazione");
-      return neverSettles();
+      return waitForever();
     }
     const inPhoneApp = Boolean(getPageGlobals().fromMobileApp);
     if (inPhoneApp) await KIV.bridge.whenReady();

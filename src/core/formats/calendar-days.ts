@@ -1,5 +1,5 @@
 import { t } from "../../translations/translator.ts";
-import { WEEK_DAYS } from "../../utilities/date-names.ts";
+import { WEEK_DAY_TEXT_KEYS } from "../../utilities/date-names.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { Kiv } from "../kiv.ts";
 import { humanDateToDateObj } from "./human-dates.ts";
@@ -35,7 +35,7 @@ export function removeDays(date: Date, days: number): Date {
   return shiftDays(date, -days);
 }
 
-const getWeekdayNameByIndex = (day: number) => t(WEEK_DAYS[day] ?? "");
+const getWeekdayNameByIndex = (day: number) => t(WEEK_DAY_TEXT_KEYS[day] ?? "");
 
 /** Returns the name of the weekday in UTC, because the platform's timestamps for days are in UTC. */
 export function getWeekDay(date: Date, short?: unknown): string {

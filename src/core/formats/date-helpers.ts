@@ -1,6 +1,6 @@
 import { t } from "../../translations/translator.ts";
 import { convertTimeInMinutes, getTimestamp, requireDuration } from "../../utilities/clock.ts";
-import { SHORT_MONTHS, SHORT_WEEK_DAYS, WEEK_DAYS } from "../../utilities/date-names.ts";
+import { SHORT_MONTH_TEXT_KEYS, SHORT_WEEK_DAY_TEXT_KEYS, WEEK_DAY_TEXT_KEYS } from "../../utilities/date-names.ts";
 import { formatTwoDigits } from "../../utilities/numbers.ts";
 import type { Kiv } from "../kiv.ts";
 import {
@@ -16,9 +16,9 @@ import {
 const DAY_IN_MINUTES = 1440;
 const HOUR_IN_MS = 3_600_000;
 
-const getWeekdayName = (value: Date) => t(WEEK_DAYS[value.getDay()] ?? "");
+const getWeekdayName = (value: Date) => t(WEEK_DAY_TEXT_KEYS[value.getDay()] ?? "");
 const getMonthName = (KIV: Kiv, value: Date) => getMonthsArray(KIV)[value.getMonth()] ?? "";
-const getShortMonthName = (value: Date) => t(SHORT_MONTHS[value.getMonth()] ?? "");
+const getShortMonthName = (value: Date) => t(SHORT_MONTH_TEXT_KEYS[value.getMonth()] ?? "");
 const createDateFromSeconds = (seconds: number) => new Date(seconds * 1000);
 
 export const getInstanceDateOrder = (KIV: Kiv): string[] => [...getDateStyle(KIV).order];
@@ -64,7 +64,7 @@ export function getDayParts(KIV: Kiv, text: string): DayParts {
   const value = parseInstanceDate(KIV, text);
   return {
     day: getWeekdayName(value),
-    dayAbbr: t(SHORT_WEEK_DAYS[value.getDay()] ?? ""),
+    dayAbbr: t(SHORT_WEEK_DAY_TEXT_KEYS[value.getDay()] ?? ""),
     dayNum: formatTwoDigits(value.getDate()),
     monthAbbr: getShortMonthName(value),
     month: getMonthName(KIV, value),

@@ -1,6 +1,12 @@
 import { t } from "../../translations/translator.ts";
 import { parseClockTime } from "../../utilities/clock.ts";
-import { CALENDAR_WEEK_DAYS, MONTHS, SHORT_MONTHS, SHORT_WEEK_DAYS, WEEK_DAYS } from "../../utilities/date-names.ts";
+import {
+  CALENDAR_WEEK_DAY_TEXT_KEYS,
+  MONTH_TEXT_KEYS,
+  SHORT_MONTH_TEXT_KEYS,
+  SHORT_WEEK_DAY_TEXT_KEYS,
+  WEEK_DAY_TEXT_KEYS,
+} from "../../utilities/date-names.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { formatTwoDigits } from "../../utilities/numbers.ts";
 import type { Kiv } from "../kiv.ts";
@@ -18,7 +24,7 @@ const DATE_STYLES: Record<string, DateStyle> = {
   jp: { pattern: "YYYY/MM/DD", order: ["Y", "m", "d"] },
 };
 
-const WEEK_DAYS_FROM_MONDAY = [...WEEK_DAYS.slice(1), ...WEEK_DAYS.slice(0, 1)];
+const WEEK_DAYS_FROM_MONDAY = [...WEEK_DAY_TEXT_KEYS.slice(1), ...WEEK_DAY_TEXT_KEYS.slice(0, 1)];
 
 const getSettingText = (KIV: Kiv, key: string): string => String(KIV.config.getInstanceConfig(key) ?? "");
 
@@ -131,25 +137,32 @@ export function humanDateLongFormat(
 }
 
 const formatNamedDay = (KIV: Kiv, date: Date, weekDays: readonly string[], year: number | ""): string =>
-  humanDateLongFormat(KIV, t(weekDays[date.getDay()] ?? ""), date.getDate(), t(MONTHS[date.getMonth()] ?? ""), year);
+  humanDateLongFormat(
+    KIV,
+    t(weekDays[date.getDay()] ?? ""),
+    date.getDate(),
+    t(MONTH_TEXT_KEYS[date.getMonth()] ?? ""),
+    year,
+  );
 
 const formatDayWithoutNearYear = (KIV: Kiv, date: Date, weekDays: readonly string[]): string =>
   formatNamedDay(KIV, date, weekDays, getYearIfFarAway(date));
 
 /** "Wednesday 4 February 2026", for texts that are stored. A text that is not a date is returned unchanged. */
-export function formatDayWithYear(KIV: Kiv, text: string, weekDays: readonly string[] = WEEK_DAYS): string {
+export function formatDayWithYear(KIV: Kiv, text: string, weekDays: readonly string[] = WEEK_DAY_TEXT_KEYS): string {
   const date = humanDateToDateObj(KIV, text);
   return Number.isNaN(date.getTime()) ? text : formatNamedDay(KIV, date, weekDays, date.getFullYear());
 }
 
 /** "Wednesday 4 February", with the year if the date is far away. */
-export const formatWeekdayDateMonth = (KIV: Kiv, date: Date): string => formatDayWithoutNearYear(KIV, date, WEEK_DAYS);
+export const formatWeekdayDateMonth = (KIV: Kiv, date: Date): string =>
+  formatDayWithoutNearYear(KIV, date, WEEK_DAY_TEXT_KEYS);
 export const formatWeekdayDayMonth = (KIV: Kiv, text: string): string =>
   formatWeekdayDateMonth(KIV, humanDateToDateObj(KIV, text));
 
 /** "Wed 4 February, 09:00". All pages use this format for appointments. It fits on one line of a phone. */
 export function formatAppointmentDateTime(KIV: Kiv, text: string, time?: string | null): string {
-  const day = formatDayWithoutNearYear(KIV, humanDateToDateObj(KIV, text), SHORT_WEEK_DAYS);
+  const day = formatDayWithoutNearYear(KIV, humanDateToDateObj(KIV, text), SHORT_WEEK_DAY_TEXT_KEYS);
   return [day, formatClockTime(KIV, time)].filter(Boolean).join(", ");
 }
 
@@ -157,7 +170,7 @@ const isMonthBeforeDay = (KIV: Kiv) => getDateStyle(KIV).order[0] !== "d";
 
 /** "4 Feb" */
 export function formatDayWithShortMonth(KIV: Kiv, date: Date): string {
-  const [day, month] = [date.getDate(), t(SHORT_MONTHS[date.getMonth()] ?? "")];
+  const [day, month] = [date.getDate(), t(SHORT_MONTH_TEXT_KEYS[date.getMonth()] ?? "")];
   return isMonthBeforeDay(KIV) ? `${month} ${day}` : `${day} ${month}`;
 }
 
@@ -176,10 +189,10 @@ export function dateObjToHumanDateLongFormat(KIV: Kiv, date: Date): string {
   return joinInDateOrder(KIV, { d: String(date.getDate()), m: month, Y: String(date.getFullYear()) }, " ");
 }
 
-export const getMonthsArray = (_KIV: Kiv): string[] => MONTHS.map((month) => t(month));
+export const getMonthsArray = (_KIV: Kiv): string[] => MONTH_TEXT_KEYS.map((month) => t(month));
 export const getWeekDaysArray = (_KIV: Kiv): string[] => WEEK_DAYS_FROM_MONDAY.map((day) => t(day));
-export const getWeekDaysArrayFromSunday = (_KIV: Kiv): string[] => WEEK_DAYS.map((day) => t(day));
-export const getWeekDaysAbbreviatedArray = (_KIV: Kiv): string[] => CALENDAR_WEEK_DAYS.map((day) => t(day));
+export const getWeekDaysArrayFromSunday = (_KIV: Kiv): string[] => WEEK_DAY_TEXT_KEYS.map((day) => t(day));
+export const getWeekDaysAbbreviatedArray = (_KIV: Kiv): string[] => CALENDAR_WEEK_DAY_TEXT_KEYS.map((day) => t(day));
 
 /** Returns the placeholder for a full date in the user's language, for example "GG/MM/AAAA" in Italian. */
 export function getDatePlaceholder(KIV: Kiv): string {

@@ -1,5 +1,5 @@
 import { empty } from "../../utilities/emptiness.ts";
-import { formatDecimal } from "../../utilities/numbers.ts";
+import { localizeDecimalSeparator } from "../../utilities/numbers.ts";
 import type { Kiv } from "../kiv.ts";
 
 /** A price from the platform: a number, a text with a decimal point, or a description by the clinic. */
@@ -18,7 +18,8 @@ export const sumInCents = (prices: readonly Price[]): number =>
   prices.reduce<number>((sum, price) => sum + toCents(price), 0);
 
 /** "35.50", but "35" for a whole amount. */
-const formatCents = (cents: number): string => formatDecimal((cents / 100).toFixed(cents % 100 === 0 ? 0 : 2));
+const formatCents = (cents: number): string =>
+  localizeDecimalSeparator((cents / 100).toFixed(cents % 100 === 0 ? 0 : 2));
 
 /** Whether the clinic shows prices, and the insurance of this slot or appointment does not hide them. */
 export const canShowPrice = ({ config }: Kiv, slot?: { insurance_isHiddenPrice?: unknown }): boolean =>

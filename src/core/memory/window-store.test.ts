@@ -98,7 +98,7 @@ test.each<Case>([
   expect(JSON.parse(JSON.stringify([nextSections, expiredValues ?? null]))).toEqual([{ here }, awaited ?? null]);
 });
 
-const answer = (own: object) => ({ service: { fields: own, isPrefilled: false, own } });
+const answer = (own: object) => ({ service: { fields: own, isPrefilled: false, userChoice: own } });
 const waiting = {
   ...bookingValues,
   outerReturnRoute: { page: "profile" },

@@ -39,7 +39,7 @@ const filterValues = (values: Values, shouldKeep: (name: string) => boolean): Va
 /** Whether the visitor has begun a booking. Opening a search page does not count. */
 const hasStartedBooking = ({ deferredObject, foundPrescription, searchObjects, draftCriteria, visitTime }: Values) =>
   Boolean(deferredObject || foundPrescription || searchObjects?.length || visitTime) ||
-  Object.values(draftCriteria ?? {}).some(({ own }) => Object.keys(own).length > 0);
+  Object.values(draftCriteria ?? {}).some(({ userChoice }) => Object.keys(userChoice).length > 0);
 
 const isReturnRouteKey = (name: string) => (RETURN_ROUTE_KEYS as readonly string[]).includes(name);
 

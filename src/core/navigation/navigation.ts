@@ -89,7 +89,7 @@ function hasNavigatedElsewhere(KIV: Kiv, route: string): boolean {
  * going back to it would redirect again.
  */
 export const isOnRedirectRoute = (KIV: Kiv): boolean =>
-  history.isRedirecting() || (!KIV.isPageOpening && getShownPageView(KIV)?.placeholderKind === "a page to come");
+  history.isRedirecting() || (!KIV.isPageOpening && getShownPageView(KIV)?.placeholderKind === "loading");
 
 function createRouteMembers(KIV: Kiv) {
   return {

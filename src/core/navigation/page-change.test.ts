@@ -348,7 +348,7 @@ describe("changing the page", () => {
     expect(getProblemTitle()).toBeUndefined();
 
     const mask = new View();
-    mask.placeholderKind = "a page to come";
+    mask.placeholderKind = "loading";
     KIV.mainRegion.show(mask, "never ages");
     throwException();
     expect(getProblemTitle()).toBe("Page Failed Title");
@@ -414,7 +414,7 @@ describe("changing the page", () => {
     [
       "after a response",
       async (KIV) => {
-        KIV.mainRegion.show(Object.assign(new View(), { placeholderKind: "a page to come" }), "never ages");
+        KIV.mainRegion.show(Object.assign(new View(), { placeholderKind: "loading" }), "never ages");
         await new Promise((resolve) => setTimeout(resolve, 5));
         KIV.changePage("search", "x");
       },

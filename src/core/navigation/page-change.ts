@@ -271,7 +271,7 @@ function createChangePage(KIV: Kiv): PageChangeMembers["changePage"] {
       // Opens nothing while the app restarts. The page would show alerts that are meant for the time after the restart.
     } else if (force || target.page !== KIV.getCurrentPage() || target.route !== KIV.getCurrentRoute()) {
       openPage(target, force, replace, beforeOpen);
-    } else if (!getShownPageView(KIV) || getShownPageView(KIV)?.placeholderKind === "a page that failed") {
+    } else if (!getShownPageView(KIV) || getShownPageView(KIV)?.placeholderKind === "failed") {
       // Opens the page again, because the route is right but no content is shown.
       openPage(target, true);
     }

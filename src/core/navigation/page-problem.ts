@@ -13,7 +13,7 @@ interface PageProblemAction {
 }
 
 class PageProblemView extends View {
-  override placeholderKind = "a page that failed" as const;
+  override placeholderKind = "failed" as const;
   override template = template;
 
   constructor(
@@ -147,7 +147,7 @@ export const getShownPageView = (KIV: Kiv): View | undefined =>
 export function offerRetryIfPageIsMissing(KIV: Kiv): void {
   const [page, route] = [KIV.getCurrentPage(), KIV.getCurrentRoute()];
   const currentView = getShownPageView(KIV);
-  const isPageMissing = !currentView || currentView.placeholderKind === "a page to come";
+  const isPageMissing = !currentView || currentView.placeholderKind === "loading";
   // Does nothing during a page change, because the request may belong to the previous page.
   if (!history.isStarted() || !isPageMissing || KIV.isPageOpening || !page || !route) return;
   showFailedPage(KIV, page, route, createPageChangeCallback(KIV, page, route));

@@ -1,5 +1,5 @@
 import { t } from "../../translations/translator.ts";
-import { sleep, waitForLateRequests } from "../../utilities/promises.ts";
+import { sleep, waitForInterruptedRequests } from "../../utilities/promises.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
 import { notifyIfOffline } from "../device/offline-dialog.ts";
 import type { Kiv } from "../kiv.ts";
@@ -306,7 +306,9 @@ function saveAndNotifyCheckResult<Data extends object, Found>(
   if (check?.isMade !== undefined) return saveAndNotifyOutcome(change, check.isMade ? "made" : "notMade", check);
   const result = saveAndNotifyOutcome(change, "unknown", { currentRecord: check?.currentRecord });
   if (check)
-    void waitForLateRequests().then(() => isLatestChange(change) && untrackChange(change.KIV, change.entry.subject));
+    void waitForInterruptedRequests().then(
+      () => isLatestChange(change) && untrackChange(change.KIV, change.entry.subject),
+    );
   return result;
 }
 
@@ -334,7 +336,7 @@ async function checkMissingResponse<Data extends object, Found>(
 ): Promise<ChangeResult<Found>> {
   let check = await checkChange(change);
   if (check?.isMade === false) {
-    await waitForLateRequests();
+    await waitForInterruptedRequests();
     check = await checkChange(change);
   }
   const result = saveAndNotifyCheckResult(change, check);

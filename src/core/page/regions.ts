@@ -1,5 +1,5 @@
 import { animate, fadeIn, fadeOut, history, Region, type View } from "../../screen/index.ts";
-import { showModalInView } from "../../utilities/visible-area.ts";
+import { showModalInVisibleArea } from "../../utilities/visible-area.ts";
 import type { Kiv, Regions } from "../kiv.ts";
 import type { AlertOptions } from "./commands.ts";
 import { blockDoubleTap, changeLayoutAndBlockTaps } from "./double-tap-blocker.ts";
@@ -127,7 +127,7 @@ class ModalRegion extends Region {
     });
     this.dialog = dialog;
     window.addEventListener("popstate", this.closeOnBack);
-    showModalInView(dialog);
+    showModalInVisibleArea(dialog);
     blockDoubleTap(dialog);
   }
 

@@ -1,4 +1,4 @@
-import { neverSettles } from "../../utilities/promises.ts";
+import { waitForever } from "../../utilities/promises.ts";
 import { constants } from "../constants.ts";
 import { createOfflineAlert, disconnectAlertInformation } from "../device/offline-dialog.ts";
 import { log } from "../environment.ts";
@@ -85,7 +85,7 @@ export function sendRequest(
         transportOptions.method !== "get" && senderId && ![senderId, undefined].includes(KIV.getLoggedUserId());
       if (requestContext ? requestContext.isSameUser() : !isFromPreviousUser()) return undefined;
       options.onResponseDiscarded?.();
-      return neverSettles();
+      return waitForever();
     })
     .catch((failure: FailedRequest) => {
       hasLatestRequestFailed = true;
@@ -94,6 +94,6 @@ export function sendRequest(
       if (!isPhoneApp && !suppressesOfflineAlert(options)) notifyBrowserOffline(KIV, options);
       return options.preventThrowException || suppressesOfflineAlert(options)
         ? Promise.reject(failure.responseJSON)
-        : neverSettles();
+        : waitForever();
     });
 }

@@ -1,5 +1,5 @@
 import { t } from "../../translations/translator.ts";
-import { neverSettles } from "../../utilities/promises.ts";
+import { waitForever } from "../../utilities/promises.ts";
 import { constants } from "../constants.ts";
 import { log } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
@@ -59,7 +59,7 @@ function runResponseCheck(
   } catch (error) {
     if (!(error instanceof HandledException)) return Promise.reject(error);
     log(KIV, error);
-    if (!options.preventThrowException) return neverSettles();
+    if (!options.preventThrowException) return waitForever();
     return Promise.reject(shouldRejectWithError ? error : undefined);
   }
 }
@@ -96,7 +96,7 @@ async function awaitAndCheckResponse(
   } catch (failure) {
     const isPhoneOffline = failure === constants.AJAX_OFFLINE_REJECT;
     if (isPhoneOffline && !suppressesOfflineAlert(options)) {
-      return options.preventThrowException ? Promise.reject() : neverSettles();
+      return options.preventThrowException ? Promise.reject() : waitForever();
     }
     if (!failure || isPhoneOffline) return handleMissingResponse(KIV, options, isStale());
     response = failure;
@@ -139,7 +139,7 @@ export function createRequestMembers(KIV: Kiv): RequestMembers {
         },
         (failure) => {
           if (failure !== constants.AJAX_OFFLINE_REJECT) return Promise.reject(failure);
-          return suppressesOfflineAlert(request) ? Promise.reject() : neverSettles();
+          return suppressesOfflineAlert(request) ? Promise.reject() : waitForever();
         },
       );
     },

@@ -1,6 +1,6 @@
 import type { View } from "../../screen/index.ts";
 import { loadPageTranslations, t } from "../../translations/translator.ts";
-import { empty, getTimestamp, neverSettles } from "../../utilities/index.ts";
+import { empty, getTimestamp, waitForever } from "../../utilities/index.ts";
 import { sleep } from "../../utilities/promises.ts";
 import { getMarkupText } from "../../utilities/text.ts";
 import { constants } from "../constants.ts";
@@ -287,7 +287,7 @@ export function loginModule(KIV: Kiv): LoginModule {
       const response = await sendLoginRequest(data, isAutomatic);
       if (!isHidden && KIV.isLoggedIn() && !requestContext.isSameUser()) {
         restoreSessionCookie(KIV);
-        return neverSettles();
+        return waitForever();
       }
       if (response.result !== "OK" || empty(response.sessionid)) {
         if (response.exception !== "VELQUIN_SERVICE_UNAVAILABLE") AnalyticsSender.send(ANALYTICS_EVENTS.LOGIN_FAILED);
@@ -300,13 +300,13 @@ export function loginModule(KIV: Kiv): LoginModule {
         }
         if (isHidden) return false;
         reportRefusal(response, formView, showError);
-        return KIV.isLoggedIn() ? false : neverSettles();
+        return KIV.isLoggedIn() ? false : waitForever();
       }
       if (!isRenewal && KIV.getLoginData()) await (await importSessionRenewal().catch(KIV.log))?.waitForRenewal();
       openSession(data, response, isHidden, () => (isHidden ? data.loginCodePending === true : requiresLoginCode(KIV)));
       KIV.request("prescription:settle");
       if (!isHidden) createLandingAction(KIV, familyMember, alert, wasOnSignInPage)();
-      else if (!isRenewal && switchLanguage()) return neverSettles();
+      else if (!isRenewal && switchLanguage()) return waitForever();
       return true;
     },
 

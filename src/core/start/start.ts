@@ -1,7 +1,7 @@
 import { injectHtml, isInPageFlow } from "../../screen/inject-html.ts";
 import { t } from "../../translations/translator.ts";
 import { empty, isMobileApp } from "../../utilities/index.ts";
-import { neverSettles } from "../../utilities/promises.ts";
+import { waitForever } from "../../utilities/promises.ts";
 import { ConfigModel } from "../config/config.ts";
 import { constants } from "../constants.ts";
 import { ANALYTICS_EVENTS, AnalyticsSender } from "../device/analytics.ts";
@@ -106,7 +106,7 @@ export function createStartMembers(KIV: Kiv): StartMembers {
     continuesSession = KIV.localStorage.owner !== "" && KIV.localStorage.owner === getDeviceUserid(KIV);
     if (selectedInstance && parseStoredRecord(selectedInstance)?.instance !== KIV.getDbName()) {
       const { redirectToChosenCentre } = await KIV.retryLoad(() => import("./chosen-centre.ts"));
-      if (redirectToChosenCentre(KIV, selectedInstance)) return neverSettles();
+      if (redirectToChosenCentre(KIV, selectedInstance)) return waitForever();
     }
     const loginData = await KIV.getLoginDataWithPassword();
     // Measuring the height costs time, so it is only done in a frame. The phone app may run `init` several times.
@@ -132,7 +132,7 @@ export function createStartMembers(KIV: Kiv): StartMembers {
     await loadConfiguration(data, options);
     normalizeSettings(KIV.config.get("instance"));
     normalizeSettings(getPageGlobals().customerConfig?.instanceConfig);
-    if (!(await checkRequestProtection(KIV))) return neverSettles();
+    if (!(await checkRequestProtection(KIV))) return waitForever();
     AnalyticsSender.start(KIV);
     // Keeps the session during maintenance, because the platform does not say whether it is still valid.
     if (KIV.isMaintenanceMode) return KIV.config;
@@ -141,7 +141,7 @@ export function createStartMembers(KIV: Kiv): StartMembers {
     const mayChangeAccount = KIV.querystring.sessionid && KIV.permanentLocalStorage.has("userid");
     if (mayChangeAccount) (await KIV.retryLoad(importLinkLogin)).notifyAfterAccountChange(KIV);
     applySessionResponse(loginData);
-    if (!(await runPendingLogin(loginData))) return neverSettles();
+    if (!(await runPendingLogin(loginData))) return waitForever();
     if (isVisitor && KIV.isLoggedIn()) KIV.request("prescription:settle");
     return KIV.config;
   }
@@ -175,7 +175,7 @@ export function createStartMembers(KIV: Kiv): StartMembers {
     }
     if (isMobileApp(true) && (await KIV.bridge.security.isRooted())) {
       showStartError(KIV, t("Device Not Secure"), {});
-      return neverSettles();
+      return waitForever();
     }
     await requestConfiguration({ ...getStartData(), ...data }, options);
     if (!isMobileApp()) addClinicMarkup();
@@ -214,7 +214,7 @@ export function createStartMembers(KIV: Kiv): StartMembers {
     // retry, because the dialog about the update is gone when the user returns from the store.
     if (response.exception === "VELQUIN_MOBILE_APP_NOT_UPDATED") showStartError(KIV, response.msg);
     else showStartError(KIV, getExceptionMessage(KIV, response) || undefined);
-    return neverSettles();
+    return waitForever();
   }
 
   /**

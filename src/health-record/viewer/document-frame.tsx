@@ -2,11 +2,11 @@ import { faMagnifyingGlassMinus, faMagnifyingGlassPlus } from "@fortawesome/free
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
 import { UiSpinner, useIsNarrowWindow, useKiv } from "../../kit/index.ts";
 import { t } from "../../translations/translator.ts";
-import { DocumentImage, isImageType } from "./document-image.tsx";
+import { DocumentImage, isWebImageType } from "./document-image.tsx";
 import { PdfPages } from "./pdf-pages.tsx";
 import { ToolButton } from "./tool-button.tsx";
 import { MIN_ZOOM, useZoom } from "./use-zoom.ts";
-import { getVisiblePage } from "./visible-page.ts";
+import { getVisiblePageIndex } from "./visible-page.ts";
 import "./viewer.css";
 
 interface DocumentFrameProps {
@@ -33,7 +33,7 @@ const MIN_HEIGHT_PX = 320;
  * Makes the frame fill the rest of the window. Does nothing if the app is embedded, because the window then has no
  * fixed height.
  */
-function useFrameHeight() {
+function useFullHeightRef() {
   const KIV = useKiv();
   const frame = useRef<HTMLElement>(null);
   useLayoutEffect(() => {
@@ -78,7 +78,7 @@ function LoadingIndicator() {
 export function DocumentFrame(props: DocumentFrameProps) {
   const { url, isRefused, type, title, hasZoomButtons, start, end, failure } = props;
   const isMobile = useIsNarrowWindow();
-  const frame = useFrameHeight();
+  const frame = useFullHeightRef();
   const scroller = useRef<HTMLDivElement>(null);
   const { zoom, zoomIn, zoomOut } = useZoom(scroller);
   const [availableWidth, setAvailableWidth] = useState(0);
@@ -96,7 +96,8 @@ export function DocumentFrame(props: DocumentFrameProps) {
     const element = scroller.current;
     if (!element) return;
     const updateWidth = () => {
-      // While a mask covers the page, the frame has no width. Without pages, it would begin at the first one again.
+      // Ignores a width of 0, which the frame has while a loading mask hides the page. Otherwise the pages would be
+      // removed, and the document would start at its first page again.
       if (element.clientWidth === 0) return;
       scrollRatio.current = element.scrollTop / element.scrollHeight;
       setAvailableWidth(element.clientWidth);
@@ -120,7 +121,7 @@ export function DocumentFrame(props: DocumentFrameProps) {
     const updateCurrentPage = () => {
       const pageTops = [...element.querySelectorAll<HTMLElement>("[data-page]")].map(({ offsetTop }) => offsetTop);
       const isAtEnd = element.scrollTop > 0 && element.scrollTop + element.clientHeight >= element.scrollHeight - 1;
-      setCurrentPageIndex(getVisiblePage(pageTops, element.scrollTop, isAtEnd));
+      setCurrentPageIndex(getVisiblePageIndex(pageTops, element.scrollTop, isAtEnd));
       setViewChangeCount((times) => times + 1);
     };
     const scheduleUpdate = () => {
@@ -177,7 +178,7 @@ export function DocumentFrame(props: DocumentFrameProps) {
         {url &&
           availableWidth > 0 &&
           !hasFailed &&
-          (isImageType(type) ? (
+          (isWebImageType(type) ? (
             <DocumentImage key={url} url={url} title={title} {...content} />
           ) : (
             <PdfPages

@@ -3,13 +3,13 @@ import { type CSSProperties, useState } from "react";
 interface DocumentImageProps {
   url: string;
   title: string;
-  /** In CSS pixels, at a zoom of 1. */
+  /** Maximum width of the image at a zoom of 1, in CSS pixels. */
   availableWidth: number;
   onOpen(): void;
   onFailure(): void;
 }
 
-export { isImageType } from "../document.ts";
+export { isWebImageType } from "../document.ts";
 
 export function DocumentImage({ url, title, availableWidth, onOpen, onFailure }: DocumentImageProps) {
   const [naturalWidth, setNaturalWidth] = useState(0);

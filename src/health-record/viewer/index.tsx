@@ -46,7 +46,7 @@ export function DocumentViewer({
 }: DocumentViewerProps) {
   const KIV = useKiv();
   const isPhoneScreen = useFullPhoneScreen(onBack);
-  const { token, isLoading, isRefused, withToken, renew, dialog } = useDocumentToken(downloadid, {
+  const { token, isLoading, isRefused, runWithToken, renew, dialog } = useDocumentToken(downloadid, {
     initialToken,
     onToken,
   });
@@ -80,7 +80,11 @@ export function DocumentViewer({
           // On a kiosk nothing is downloaded, because the next person could open it.
           !KIV.isKioskKiv() && (
             <span>
-              <UiButton icon={faDownload} loading={isLoading} onClick={() => (isMissing ? reload() : withToken(save))}>
+              <UiButton
+                icon={faDownload}
+                loading={isLoading}
+                onClick={() => (isMissing ? reload() : runWithToken(save))}
+              >
                 {t("Results Keep Save")}
               </UiButton>
             </span>

@@ -6,10 +6,10 @@ import {
   TextLayer,
 } from "pdfjs-dist/legacy/build/pdf.mjs";
 import PdfWorker from "pdfjs-dist/legacy/build/pdf.worker.mjs?worker";
-import { openFile, type PartialFile } from "./partial-download.ts";
+import { type PartialFile, startPartialDownload } from "./partial-download.ts";
 
 /** Files that some PDFs need: common fonts, character maps for Asian languages, and decoders for rare image formats. */
-const pdfAssetFiles = import.meta.glob<string>(
+const pdfAssetUrlsByPath = import.meta.glob<string>(
   [
     "/node_modules/pdfjs-dist/cmaps/*.bcmap",
     "/node_modules/pdfjs-dist/standard_fonts/*.{pfb,ttf}",
@@ -17,17 +17,21 @@ const pdfAssetFiles = import.meta.glob<string>(
   ],
   { query: "?url&no-inline", import: "default", eager: true },
 );
-const pdfAssetUrls = new Map(Object.entries(pdfAssetFiles).map(([file, url]) => [file.split("/").pop(), url]));
+const pdfAssetUrlsByName = new Map(
+  Object.entries(pdfAssetUrlsByPath).map(([file, url]) => [file.split("/").pop(), url]),
+);
 
 class PdfAssetLoader {
   async fetch({ filename }: { filename: string }): Promise<Uint8Array> {
-    const response = await fetch(pdfAssetUrls.get(filename) ?? filename);
+    const response = await fetch(pdfAssetUrlsByName.get(filename) ?? filename);
     if (!response.ok) throw new Error(`${filename} could not be loaded`);
     return new Uint8Array(await response.arrayBuffer());
   }
 }
 
-/** Gives the PDF library the parts that it requests. Also loads all other parts in their order. */
+/**
+ * Gives the PDF library the parts of the file that it requests, and meanwhile loads the whole file from the beginning.
+ */
 class PartialFileTransport extends PDFDataRangeTransport {
   constructor(
     private readonly file: PartialFile,
@@ -42,26 +46,26 @@ class PartialFileTransport extends PDFDataRangeTransport {
   }
 }
 
-let preparedWorker: Worker | undefined;
+let preloadedWorker: Worker | undefined;
 
 /** Starts the worker that reads PDF files in advance, because its code is large. */
-export function prepareWorker(): void {
-  preparedWorker ??= new PdfWorker();
+export function preloadPdfWorker(): void {
+  preloadedWorker ??= new PdfWorker();
 }
 
 /**
- * Resolves when the first page can be drawn. The rest of the file is loaded later. `onRefusal` is called if the
- * platform refuses to send more of it.
+ * Opens a PDF. `pdf` resolves as soon as the first page can be drawn, while the rest of the file is still loading.
+ * `onRefusal` is called if the platform refuses to send the rest.
  */
 export function openPdf(url: string, onRefusal: () => void) {
-  const port = preparedWorker ?? new PdfWorker();
-  preparedWorker = undefined;
+  const port = preloadedWorker ?? new PdfWorker();
+  preloadedWorker = undefined;
   const worker = PDFWorker.create({ port });
   const abortController = new AbortController();
   const handleRefusal = () => !abortController.signal.aborted && onRefusal();
   let task: PDFDocumentLoadingTask | undefined;
   const open = async () => {
-    const file = await openFile(url, abortController.signal);
+    const file = await startPartialDownload(url, abortController.signal);
     abortController.signal.throwIfAborted();
     const source =
       file instanceof Uint8Array ? { data: file } : { range: new PartialFileTransport(file, handleRefusal) };

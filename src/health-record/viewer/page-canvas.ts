@@ -6,7 +6,10 @@ import type { PDFPageProxy, RenderTask } from "pdfjs-dist";
  */
 export const MAX_CANVAS_PIXELS = 3_000_000;
 
-/** In CSS pixels, from the top left corner of the page. */
+/**
+ * A part of a page, measured from the page's top left corner. `PageCanvas` uses CSS pixels, `CanvasLayer` uses pixels
+ * of the canvas.
+ */
 export interface Area {
   left: number;
   top: number;
@@ -87,8 +90,8 @@ class CanvasLayer {
 }
 
 /**
- * Draws a whole page. If the user has zoomed in further than this canvas allows, also draws the visible part at full
- * sharpness.
+ * Draws a whole page. If the user zooms in so far that the canvas would become too large, draws the page less sharply,
+ * and only the visible part at full sharpness.
  */
 export class PageCanvas {
   readonly #whole: CanvasLayer;

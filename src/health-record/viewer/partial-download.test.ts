@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { openFile } from "./partial-download.ts";
+import { startPartialDownload } from "./partial-download.ts";
 
 const content = Uint8Array.from({ length: 100 }, (_, index) => index);
 /** For each request in turn: after how many bytes the connection breaks, or with which status the platform refuses. */
@@ -26,7 +26,7 @@ afterEach(() => {
 });
 
 const open = async () => {
-  const file = await openFile("/file", new AbortController().signal);
+  const file = await startPartialDownload("/file", new AbortController().signal);
   if (file instanceof Uint8Array) throw new Error("came whole");
   return file;
 };

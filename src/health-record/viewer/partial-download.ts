@@ -48,8 +48,8 @@ export interface PartialFile {
   readPart(begin: number, end: number): Promise<Uint8Array>;
 }
 
-/** Returns all bytes at once if the server does not support parts. */
-export async function openFile(url: string, signal: AbortSignal): Promise<PartialFile | Uint8Array> {
+/** Starts to load a file in parts. Returns all bytes at once if the server does not support parts. */
+export async function startPartialDownload(url: string, signal: AbortSignal): Promise<PartialFile | Uint8Array> {
   const response = await fetch(url, { signal });
   if (!response.ok) throw new Error(`The file cannot be had: ${response.status}`);
   const { headers } = response;

@@ -13,7 +13,7 @@ import { t } from "../../translations/translator.ts";
 import type { TextLayer } from "./open-pdf.ts";
 import { type Area, PageCanvas } from "./page-canvas.ts";
 
-/** In points. */
+/** Size of a PDF page in points (1/72 inch). */
 export interface PageSize {
   width: number;
   height: number;
@@ -39,7 +39,7 @@ interface PageContentProps {
   page: PDFPageProxy;
   Text: typeof TextLayer;
   scroller: RefObject<HTMLElement | null>;
-  /** Increases whenever scrolling or zooming has ended. */
+  /** Increases whenever scrolling or zooming has ended. The page is then drawn again. */
   viewChangeCount: number;
   onDrawn(): void;
 }
@@ -48,22 +48,22 @@ interface PageContentProps {
  * The content of a page near the visible area: its image, and the same text above it for screen readers and copying.
  */
 function PageContent({ page, Text, scroller, viewChangeCount, onDrawn }: PageContentProps) {
-  const pictures = useRef<HTMLDivElement>(null);
+  const canvasContainer = useRef<HTMLDivElement>(null);
   const text = useRef<HTMLDivElement>(null);
-  const picture = useRef<PageCanvas>(null);
+  const pageCanvas = useRef<PageCanvas>(null);
 
   useLayoutEffect(() => {
-    if (!pictures.current) return;
-    const canvas = new PageCanvas(page, pictures.current);
-    picture.current = canvas;
+    if (!canvasContainer.current) return;
+    const canvas = new PageCanvas(page, canvasContainer.current);
+    pageCanvas.current = canvas;
     return () => canvas.clear();
   }, [page]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: drawn again whenever the person has come to rest
   useEffect(() => {
-    const holder = pictures.current;
+    const holder = canvasContainer.current;
     if (holder && scroller.current) {
-      picture.current?.draw(holder.clientWidth, getVisibleArea(holder, scroller.current)).then(onDrawn);
+      pageCanvas.current?.draw(holder.clientWidth, getVisibleArea(holder, scroller.current)).then(onDrawn);
     }
   }, [page, viewChangeCount]);
 
@@ -81,7 +81,7 @@ function PageContent({ page, Text, scroller, viewChangeCount, onDrawn }: PageCon
 
   return (
     <>
-      <div ref={pictures} className="document-viewer__pictures" />
+      <div ref={canvasContainer} className="document-viewer__pictures" />
       <div ref={text} className="document-viewer__text" />
     </>
   );
@@ -90,7 +90,9 @@ function PageContent({ page, Text, scroller, viewChangeCount, onDrawn }: PageCon
 interface PdfPageProps extends Omit<PageContentProps, "page" | "onDrawn"> {
   pdf: PDFDocumentProxy;
   number: number;
-  /** Size of the first page, because most documents have pages of the same size. */
+  /**
+   * Each page has the size of the first page until it is loaded, because most documents have pages of the same size.
+   */
   firstPageSize: PageSize;
   /** `availableWidth`: in CSS pixels at a zoom of 1. `maxScale`: maximum number of CSS pixels per point. */
   availableWidth: number;
@@ -109,7 +111,7 @@ export const PdfPage = memo(function PdfPage({
 }: PdfPageProps) {
   const [size, setSize] = useState(firstPageSize);
   const [page, setPage] = useState<PDFPageProxy>();
-  /** Whether this page's part of the file is still loading. */
+  /** Whether the page is still being loaded or drawn. */
   const [isLoading, setIsLoading] = useState(false);
   const onDrawn = useCallback(() => setIsLoading(false), []);
 

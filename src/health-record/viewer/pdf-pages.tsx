@@ -3,7 +3,7 @@ import { type RefObject, useEffect, useRef, useState } from "react";
 import type { TextLayer } from "./open-pdf.ts";
 import { getPageSize, type PageSize, PdfPage } from "./pdf-page.tsx";
 
-interface OpenPdf {
+interface OpenedPdf {
   pdf: PDFDocumentProxy;
   Text: typeof TextLayer;
   firstPageSize: PageSize;
@@ -20,7 +20,7 @@ interface PdfPagesProps {
 }
 
 /** Returns the numbers of the visible pages, and of those up to half a screen away. */
-function useNearPages(scroller: RefObject<HTMLElement | null>, openedPdf: OpenPdf | undefined): ReadonlySet<number> {
+function useNearPages(scroller: RefObject<HTMLElement | null>, openedPdf: OpenedPdf | undefined): ReadonlySet<number> {
   const [nearPages, setNearPages] = useState<ReadonlySet<number>>(new Set());
   useEffect(() => {
     if (!openedPdf || !scroller.current) return;
@@ -45,7 +45,7 @@ function useNearPages(scroller: RefObject<HTMLElement | null>, openedPdf: OpenPd
 
 /** Reserves the space of all pages at once, but only draws those near the visible area. */
 export function PdfPages({ url, onOpen, onFailure, ...rest }: PdfPagesProps) {
-  const [openedPdf, setOpenedPdf] = useState<OpenPdf>();
+  const [openedPdf, setOpenedPdf] = useState<OpenedPdf>();
   const nearPages = useNearPages(rest.scroller, openedPdf);
   const callbacks = useRef({ onOpen, onFailure });
   callbacks.current = { onOpen, onFailure };

@@ -1,7 +1,7 @@
 import { UiIcon, type UiIconSource } from "../../kit/index.ts";
 
 interface ToolButtonProps {
-  /** For screen readers, because the button shows only an icon. */
+  /** For screen readers and the tooltip, because the button shows only an icon. */
   label: string;
   icon: UiIconSource;
   disabled?: boolean;

@@ -36,7 +36,8 @@ export function useZoom(scroller: RefObject<HTMLElement | null>) {
       const next = Math.min(MAX_ZOOM, Math.max(MIN_ZOOM, Math.round(requestedZoom * 100) / 100));
       const growth = next / currentZoom.current;
       const box = element.getBoundingClientRect();
-      // For buttons, the left edge keeps its position, so that the beginning of the lines stays visible.
+      // When the user zooms with the buttons, the top left corner keeps its position, so that the beginning of the
+      // lines stays visible.
       const x = center ? center.x - box.left : 0;
       const y = center ? center.y - box.top : 0;
       const left = (element.scrollLeft + x) * growth - x;

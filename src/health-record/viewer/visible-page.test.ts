@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { getVisiblePage } from "./visible-page.ts";
+import { getVisiblePageIndex } from "./visible-page.ts";
 
 it.each([
   ["on arrival", 0, false, 0],
@@ -8,9 +8,9 @@ it.each([
   ["exactly between two beginnings", 510, false, 0],
   ["at the end, where a short last page never reaches the top", 1300, true, 2],
 ])("returns the visible page: %s", (_, scrollTop, isAtEnd, page) => {
-  expect(getVisiblePage([10, 1010, 2010], scrollTop, isAtEnd)).toBe(page);
+  expect(getVisiblePageIndex([10, 1010, 2010], scrollTop, isAtEnd)).toBe(page);
 });
 
 it("returns the first page while no page is loaded", () => {
-  expect(getVisiblePage([], 0, true)).toBe(0);
+  expect(getVisiblePageIndex([], 0, true)).toBe(0);
 });

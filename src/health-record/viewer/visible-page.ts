@@ -3,7 +3,7 @@
  * area. At the end of the document it is always the last page. `pageTops` contains the position of each page's top
  * edge.
  */
-export function getVisiblePage(pageTops: number[], scrollTop: number, isAtEnd: boolean): number {
+export function getVisiblePageIndex(pageTops: number[], scrollTop: number, isAtEnd: boolean): number {
   if (isAtEnd) return Math.max(0, pageTops.length - 1);
   let nearestPage = 0;
   pageTops.forEach((top, page) => {

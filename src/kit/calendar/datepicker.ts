@@ -1,6 +1,6 @@
 import { t } from "../../translations/translator.ts";
-import { MONTHS, WEEK_DAYS } from "../../utilities/date-names.ts";
-import calendar from "./calendar.hbs";
+import { MONTH_TEXT_KEYS, WEEK_DAY_TEXT_KEYS } from "../../utilities/date-names.ts";
+import calendarTemplate from "./calendar.hbs";
 import {
   formatDayKey,
   getEnglishWeekDayName,
@@ -53,7 +53,7 @@ const SELECTED_DAY_CLASS = `${DAY_CLASS}--active`;
 const doNothing = () => {};
 const defaultOptions: DatepickerOptions = {
   selector: "[data-qv-calendar]",
-  months: MONTHS,
+  months: MONTH_TEXT_KEYS,
   weekDays: ["Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday", "Sunday"],
   onDaySelect: doNothing,
   onOpen: doNothing,
@@ -101,7 +101,7 @@ export function Datepicker(options: Partial<DatepickerOptions> = {}): Datepicker
 
   function render() {
     const focusedElement = container.contains(document.activeElement) ? document.activeElement : null;
-    root = domHelpers.createVirtualNode(calendar());
+    root = domHelpers.createVirtualNode(calendarTemplate());
     renderHeader();
     findPart("qv-datepicker-calendar__schedule").append(...getMonthDays(state.dateToShow).map(createDayButton));
     markSelected();
@@ -151,7 +151,7 @@ export function Datepicker(options: Partial<DatepickerOptions> = {}): Datepicker
     button.dataset.e2eid = `dates-${key}`;
     button.textContent = String(day.getDate());
     const date = `${day.getDate()} ${state.months[day.getMonth()]} ${day.getFullYear()}`;
-    button.setAttribute("aria-label", `${date}, ${t(WEEK_DAYS[day.getDay()] ?? "")}`);
+    button.setAttribute("aria-label", `${date}, ${t(WEEK_DAY_TEXT_KEYS[day.getDay()] ?? "")}`);
     button.addEventListener("click", (event) => {
       event.preventDefault();
       selectDay(key);

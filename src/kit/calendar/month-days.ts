@@ -1,4 +1,4 @@
-import { WEEK_DAYS } from "../../utilities/date-names.ts";
+import { WEEK_DAY_TEXT_KEYS } from "../../utilities/date-names.ts";
 
 /** Formats a day as "YYYYMMDD". */
 export const formatDayKey = (day: Date): string =>
@@ -18,7 +18,7 @@ export function getMonthDays(day: Date): Date[] {
   return Array.from({ length: count }, (_, index) => new Date(day.getFullYear(), day.getMonth(), index + 1));
 }
 
-export const getEnglishWeekDayName = (day: Date): string => (WEEK_DAYS[day.getDay()] ?? "").toLowerCase();
+export const getEnglishWeekDayName = (day: Date): string => (WEEK_DAY_TEXT_KEYS[day.getDay()] ?? "").toLowerCase();
 
 /** Whether the month spans six calendar weeks, from Monday to Sunday. */
 export const needsSixWeeks = (day: Date): boolean =>

@@ -1,5 +1,5 @@
 import type { MouseEvent, ReactNode } from "react";
-import { opensNewWindow } from "../../utilities/page-elements.ts";
+import { isNewWindowClick } from "../../utilities/page-elements.ts";
 import { UiIcon } from "../display/icon.tsx";
 import { useInfiniteScroll } from "../use-infinite-scroll.ts";
 import "./list-item.css";
@@ -20,7 +20,7 @@ interface UiListItemProps {
 /** A doctor, clinic location or other item of the clinic's catalogue. A click opens its page. */
 export function UiListItem({ title, lines = [], picture, route, onOpen, navigate, id }: UiListItemProps) {
   const handleClick = (event: MouseEvent) => {
-    if (!onOpen || opensNewWindow(event)) return;
+    if (!onOpen || isNewWindowClick(event)) return;
     event.preventDefault();
     onOpen();
   };

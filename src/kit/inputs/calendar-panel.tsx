@@ -2,7 +2,7 @@ import { CalendarDate, type DateValue, endOfMonth, getLocalTimeZone, today } fro
 import { useState } from "react";
 import { CalendarCell, CalendarGrid, CalendarGridBody } from "react-aria-components";
 import { t } from "../../translations/translator.ts";
-import { MONTHS, SHORT_WEEK_DAYS } from "../../utilities/date-names.ts";
+import { MONTH_TEXT_KEYS, SHORT_WEEK_DAY_TEXT_KEYS } from "../../utilities/date-names.ts";
 import { UiIcon } from "../display/icon.tsx";
 import { LocalizedCalendar } from "./localized-calendar.tsx";
 
@@ -21,7 +21,7 @@ type View = keyof typeof VIEWS;
 
 const toCalendarDate = (day: Date) => new CalendarDate(day.getFullYear(), day.getMonth() + 1, day.getDate());
 const getDecadeStart = (year: number) => year - (year % 10);
-const getMonthName = (month: number) => t(MONTHS[month - 1] ?? "");
+const getMonthName = (month: number) => t(MONTH_TEXT_KEYS[month - 1] ?? "");
 
 /** A calendar for days up to today. Months and years can be chosen, too, to reach a birthday quickly. */
 export function CalendarPanel({ day, onChoose }: CalendarPanelProps) {
@@ -95,7 +95,7 @@ export function CalendarPanel({ day, onChoose }: CalendarPanelProps) {
           <CalendarGrid className="ui-calendar__month">
             <thead aria-hidden="true">
               <tr>
-                {[...SHORT_WEEK_DAYS.slice(1), SHORT_WEEK_DAYS[0]].map((name) => (
+                {[...SHORT_WEEK_DAY_TEXT_KEYS.slice(1), SHORT_WEEK_DAY_TEXT_KEYS[0]].map((name) => (
                   <th key={name}>{t(name)}</th>
                 ))}
               </tr>
@@ -106,7 +106,7 @@ export function CalendarPanel({ day, onChoose }: CalendarPanelProps) {
       )}
       {view === "year" && (
         <MonthOrYearButtons
-          tiles={MONTHS.map((name, index) => ({
+          tiles={MONTH_TEXT_KEYS.map((name, index) => ({
             label: t(name),
             date: new CalendarDate(shownDate.year, index + 1, 1),
           }))}

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import { getVisibleArea, setParentHeaderHeight } from "../../utilities/visible-area.ts";
+import { calculateVisibleArea, setParentHeaderHeight } from "../../utilities/visible-area.ts";
 import { UiDialog } from "./dialog.tsx";
 
 beforeEach(() => {
@@ -88,6 +88,6 @@ test.each([
   (_, shownPart, expected, header = 0) => {
     setParentHeaderHeight(header);
     onTestFinished(() => setParentHeaderHeight(0));
-    expect(getVisibleArea(shownPart, 2000)).toEqual(expected);
+    expect(calculateVisibleArea(shownPart, 2000)).toEqual(expected);
   },
 );

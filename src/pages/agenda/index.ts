@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
-import { showPatientStrip } from "../../staff/patient-strip.tsx";
+import { initializePatientStrip } from "../../staff/patient-strip.tsx";
 import { collapseReadMessages } from "../../staff/read-messages.ts";
 import { decodeQuery } from "../../utilities/query.ts";
 import { agendaGuard } from "./agenda-guard.ts";
@@ -41,7 +41,7 @@ export function register(KIV: Kiv): void {
   // Collapses the messages about previous patients when staff open another page, so that they do not cover the next
   // patient.
   KIV.on("route:action", () => collapseReadMessages(KIV));
-  showPatientStrip(KIV);
+  initializePatientStrip(KIV);
 
   const guard = () => agendaGuard(KIV);
   const showList = (query?: Id | null) =>

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { updateDraftCriteria } from "../../scheduling/booking-draft.ts";
 import { loadAvailabilitiesSearch } from "../../scheduling/store/index.ts";
-import { createSlotKiv } from "../../scheduling/testing.ts";
+import { fakeKivWithSlotList } from "../../scheduling/testing.ts";
 import { history } from "../../screen/index.ts";
 
 const showSlotList = vi.hoisted(() => vi.fn());
@@ -13,7 +13,7 @@ beforeEach(() => {
 afterEach(() => history.stop());
 
 function startApp(querystring: Record<string, string> = {}, settings: Record<string, unknown> = {}, members = {}) {
-  const page = createSlotKiv(settings, {
+  const page = fakeKivWithSlotList(settings, {
     querystring,
     getCurrentRoute: () => history.getCurrentFragment(),
     navigate: (route: string, options: { trigger?: boolean }) => history.navigate(route, options),
@@ -33,10 +33,10 @@ it.each([
   [{ activityid: "12", foo: "1" }, { activityid: "12" }, 0],
   [{ foo: "1" }, undefined, 1],
 ])("opens the criteria of the URL if the route has no search: %j", (querystring, query, searches) => {
-  const { go, visits } = startApp(querystring);
+  const { go, openedPages } = startApp(querystring);
   go("availabilities");
   expect(getShownOptions()?.querystringObj).toEqual(query);
-  expect(visits).toHaveLength(searches);
+  expect(openedPages).toHaveLength(searches);
 });
 
 it("reads lists and special characters from the route, and keeps the forced criteria for the next search", () => {
@@ -68,19 +68,19 @@ it.each([
 ])(
   "only an address with a service or an appointment shows free times: %s with %j opens the %s",
   (query, querystring, page) => {
-    const { KIV, go, visits } = startApp(querystring);
+    const { KIV, go, openedPages } = startApp(querystring);
     KIV.localStorage.set("rescheduleReservation", { resid: "1" });
     const criteria = `query/${encodeURIComponent(query)}/forceQuery/tags%5B0%5D%3Da`;
     go(`availabilities/${criteria}`);
     expect(getShownOptions() ? "list" : "search").toBe(page);
-    expect(visits).toEqual(page === "list" ? [] : [["search", `search/${criteria}`, { replace: true }]]);
+    expect(openedPages).toEqual(page === "list" ? [] : [["search", `search/${criteria}`, { replace: true }]]);
   },
 );
 
 it("updates a route that was saved before the patient was chosen", () => {
   const { KIV, go } = startApp({}, {}, { isLoggedIn: () => true, isAdminLoggedIn: () => true });
   go("availabilities/query/activityid%3D7%26userid%3D5");
-  updateDraftCriteria(KIV, { type: "give", question: "patient", fields: { userid: "6" } });
+  updateDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "6" } });
   go("availabilities/query/activityid%3D7");
   go("availabilities/query/activityid%3D7%26userid%3D5");
   expect(getShownOptions()?.querystringObj).toMatchObject({ activityid: "7", userid: "6" });
@@ -97,7 +97,7 @@ it.each([
   const { KIV, go } = startApp({}, settings, { getLoggedUserDataField });
   loadAvailabilitiesSearch(KIV, { activityid: "7", insuranceid }, false);
   updateDraftCriteria(KIV, { type: "follow", criteria: { activityid: "7", insuranceid } });
-  updateDraftCriteria(KIV, { type: "give", question: "patient", fields: { userid: "6" } });
+  updateDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "6" } });
   go(`availabilities/query/${encodeURIComponent(url)}`);
   expect(getShownOptions()?.querystringObj.userid).toBe("6");
   expect(getShownOptions()?.querystringObj.insuranceid).toBe(expected);
@@ -134,14 +134,14 @@ it("opens the slot that was tapped last, even while the summary of an earlier on
 
 it("keeps the service of a rescheduled appointment, whatever the URL contains, and requires a sign-in", () => {
   const signedIn = { isLoggedIn: true };
-  const { KIV, go, visits } = startApp({}, {}, { isLoggedIn: () => signedIn.isLoggedIn });
+  const { KIV, go, openedPages } = startApp({}, {}, { isLoggedIn: () => signedIn.isLoggedIn });
   KIV.localStorage.set("rescheduleReservation", { resid: "1" });
   go("availabilities/query/reservationid=1&activityid=7");
   expect(getShownOptions()?.querystringObj).toEqual({ reservationid: "1" });
   go("availabilities/query/reservationid=1/summary/a");
-  expect(visits.at(-1)).toEqual(["availabilities", "availabilities/query/reservationid=1", { replace: true }]);
+  expect(openedPages.at(-1)).toEqual(["availabilities", "availabilities/query/reservationid=1", { replace: true }]);
   signedIn.isLoggedIn = false;
   const route = "availabilities/query/reservationid=1&userid=5";
   go(route);
-  expect(visits.at(-1)).toEqual(["login", null, { anchor: { page: "availabilities", route }, replace: true }]);
+  expect(openedPages.at(-1)).toEqual(["login", null, { anchor: { page: "availabilities", route }, replace: true }]);
 });

@@ -2,10 +2,13 @@ import type { Kiv } from "../../core/kiv.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { SearchObject } from "../../records/search-object.ts";
-import { applyRouteCriteria, discardLinkCriteria, updateBookingDraft } from "../../scheduling/booking-draft.ts";
+import { applyRouteCriteria, clearPreviousCriteria, updateBookingDraft } from "../../scheduling/booking-draft.ts";
 import { getServiceOrLegacyKey, questions } from "../../scheduling/criteria.ts";
 import { addLastInsurance, getLastInsurance } from "../../scheduling/search-insurance.ts";
-import { isRescheduledAppointmentInStorage, loadRescheduledAppointment } from "../../scheduling/store/rescheduling.ts";
+import {
+  isRescheduledAppointmentInStorage,
+  refreshOrAbortReschedulingLazily,
+} from "../../scheduling/store/rescheduling.ts";
 import type { SearchCriteria } from "../../scheduling/store/state.ts";
 import { addRoutes } from "../../screen/index.ts";
 import { showLazyScreen } from "../../shell/lazy-screen.ts";
@@ -84,7 +87,7 @@ function addLastInsuranceToRoute(KIV: Kiv, criteria: SearchCriteria, routeCriter
 function applyOpenedRoute(KIV: Kiv, criteria: SearchCriteria): SearchCriteria {
   if (empty(criteria.reservationid)) return applyCriteriaAndUpdateRoute(KIV, criteria);
   // Ignores the service in the route, because a rescheduled appointment keeps its service, which the platform knows.
-  discardLinkCriteria(KIV, criteria);
+  clearPreviousCriteria(KIV, criteria);
   return applyRouteCriteria(KIV, omitKeys(criteria, questions.service));
 }
 
@@ -153,7 +156,7 @@ export function register(KIV: Kiv): void {
       if (!KIV.isLoggedIn()) return KIV.changePage("login", null, { anchor: { page: app.page, route }, replace: true });
       const isStored = isRescheduledAppointmentInStorage(KIV, reservationid);
       if (isStored) openList();
-      const rescheduleCheck = await loadRescheduledAppointment(KIV, reservationid, userid);
+      const rescheduleCheck = await refreshOrAbortReschedulingLazily(KIV, reservationid, userid);
       if (isStored || KIV.getCurrentRoute() !== route || !KIV.isLoggedIn()) return;
       if (rescheduleCheck === "movable") openList();
       else if (rescheduleCheck === "unknown") showFailedPage(KIV, app.page, route);
@@ -184,7 +187,7 @@ export function register(KIV: Kiv): void {
     executeAction(() =>
       showLazyScreen(
         KIV,
-        async () => (await loadBookingPages()).loadDeferredRequest(),
+        async () => (await loadBookingPages()).importDeferredRequestPage(),
         ({ showDeferredRequest }) => showDeferredRequest(KIV, { userid }),
       ),
     );
@@ -211,7 +214,7 @@ export function register(KIV: Kiv): void {
         createChosenSlotRouteHandler(async () => (await loadBookingPages()).showBookingSummary),
       "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)/request/:id":
         createChosenSlotRouteHandler(
-          async () => (await (await loadBookingPages()).loadUntrustedRequest()).showUntrustedRequest,
+          async () => (await (await loadBookingPages()).importUntrustedRequestPage()).showUntrustedRequest,
         ),
       "availabilities/deferred(/user/:id)(/query/:encoded_querystring)": showDeferredRequestPage,
       // After adding a family member, the profile page appends that person's id to the route.

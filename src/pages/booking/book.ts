@@ -10,7 +10,7 @@ import { createBookingContext } from "./booking-context.ts";
 import { applyBookingEvent } from "./booking-steps.ts";
 import { insertReservation } from "./insert-reservation.ts";
 import { fetchPatientRecord } from "./requests.ts";
-import { buildRequests } from "./reservation-request.ts";
+import { buildReservationRequests } from "./reservation-request.ts";
 import { isPaymentCardMissing, isSummaryShown } from "./rules.ts";
 import { allowResumeOnReturn, openProfileFromBooking, saveRequestsToResume } from "./saved-booking.ts";
 import { validateBookingData } from "./validation.ts";
@@ -57,7 +57,7 @@ export const book =
 
     dispatch(setLoader(true));
     const state = getState();
-    const requests = buildRequests(KIV, state);
+    const requests = buildReservationRequests(KIV, state);
     const requestContext = createBookingContext(KIV, state);
     try {
       const profileRoute = await getRequiredProfileRoute(KIV, state);

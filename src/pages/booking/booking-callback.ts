@@ -43,8 +43,8 @@ declare global {
 }
 
 /**
- * Returns the script in a clinic's setting, on one line. The app never runs such scripts, it only checks whether there
- * is one.
+ * Returns the script in a clinic's setting, on one line. The app never runs such scripts. It only checks whether there
+ * is one, and counts the event callbacks in it.
  */
 const getCallbackScript = (
   KIV: Kiv,
@@ -74,7 +74,7 @@ function createCallbackRecord(KIV: Kiv, reservation: BookedReservation): Reserva
   };
 }
 
-function sendCallbackRecord(KIV: Kiv, record: ReservationCallbackRecord): void {
+function sendReservationToClinicPage(KIV: Kiv, record: ReservationCallbackRecord): void {
   if (!getCallbackScript(KIV, "kivAddReservationCallback")) return;
   if (toWholeNumber(KIV.config.getInstanceConfig("kivAddReservationCallbackTarget")) === 0) {
     KIV.sendMessageToParentFrame({ fn: "addReservationCallback", resp: record });
@@ -121,7 +121,7 @@ async function sendAnalyticsEvents(
 /** Tells the parent page and the clinic's analytics about a new appointment. Never throws an error. */
 export function addReservationCallback(KIV: Kiv, reservation: BookedReservation): void {
   try {
-    sendCallbackRecord(KIV, createCallbackRecord(KIV, reservation));
+    sendReservationToClinicPage(KIV, createCallbackRecord(KIV, reservation));
   } catch (error) {
     KIV.log(error);
   }

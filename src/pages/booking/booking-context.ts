@@ -13,17 +13,17 @@ export function setWaitingSummaryCheck(isShown: () => boolean): void {
   isNextSummaryWaiting = isShown;
 }
 
-type BookingFields = Pick<
+type BookingStateSubset = Pick<
   AvailabilitiesState,
   "id" | "requests" | "selectedAvailabilities" | "bookingData" | "usersList" | "searchPatient"
 >;
 
 /** Returns the patient's name from the user's family, or as staff have found it in the patient search. */
-export const getPatientName = (KIV: Kiv, booking: BookingFields): string | undefined =>
+export const getPatientName = (KIV: Kiv, booking: BookingStateSubset): string | undefined =>
   booking.usersList.find(({ id }) => String(id) === String(booking.bookingData.userid))?.name ??
   getSearchedPatientName(KIV, booking);
 
-function getBookingName(KIV: Kiv, booking: BookingFields): string {
+function getBookingName(KIV: Kiv, booking: BookingStateSubset): string {
   const { selectedAvailabilities: slots, bookingData } = booking;
   const { start_date, startTime }: Partial<Availability> = slots[0] ?? {};
   const memberid = bookingData.userid ?? undefined;
@@ -32,8 +32,8 @@ function getBookingName(KIV: Kiv, booking: BookingFields): string {
   return getAppointmentNameWithTime(KIV, { memberid, fname: patientName, activityTitle, start_date, startTime });
 }
 
-export const getBookingSubject = (KIV: Kiv, booking: BookingFields) => ({
-  // Contains the patient but no slot, because a second attempt may be for another slot.
+export const getBookingSubject = (KIV: Kiv, booking: BookingStateSubset) => ({
+  // The subject contains the patient but no slot, so that a second attempt for another slot has the same subject.
   subject: `booking:${booking.bookingData.userid}`,
   subjectName: getBookingName(KIV, booking),
 });
@@ -42,7 +42,7 @@ export const getBookingSubject = (KIV: Kiv, booking: BookingFields) => ({
  * Creates the request context of a booking. Call this before the booking is sent. A user who waits on another summary
  * counts as still on the page.
  */
-export function createBookingContext(KIV: Kiv, booking: BookingFields): RequestContext {
+export function createBookingContext(KIV: Kiv, booking: BookingStateSubset): RequestContext {
   const requestContext = createRequestContext(KIV, getBookingSubject(KIV, booking));
   const ownerid = KIV.getLoggedUserId();
   const isUserWaiting = () => isNextSummaryWaiting() && KIV.getLoggedUserId() === ownerid;

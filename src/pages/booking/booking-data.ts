@@ -52,7 +52,7 @@ export function addClientAvailabilityIds(
 /**
  * A slot, or a service that a patient requests from the clinic. Service and location decide which fields the form has.
  */
-interface RequestedService {
+interface SlotOrService {
   areaid?: Id;
   member_name?: string;
   res_custom_policy?: CustomFieldKeys;
@@ -61,7 +61,7 @@ interface RequestedService {
 }
 
 /** Creates the clinic's own form fields, without those that the user cannot fill in. */
-export function buildCustomFields(KIV: Kiv, service: RequestedService): Record<string, BookingField> {
+export function buildCustomFields(KIV: Kiv, service: SlotOrService): Record<string, BookingField> {
   const { FIELD_COMPULSORY, FIELD_INVISIBLE } = KIV.constants;
   const canUpload =
     toWholeNumber(service.kivBookability) !== BOOKABILITY_FORM_REDIRECT &&
@@ -104,7 +104,7 @@ function createFieldByPolicy(
   return makeBookingField(data, { required: value === FIELD_COMPULSORY, prefilledValue });
 }
 
-export function buildCommunicationFields(KIV: Kiv, { areaid, member_name }: RequestedService) {
+export function buildCommunicationFields(KIV: Kiv, { areaid, member_name }: SlotOrService) {
   const policies = getAreaConfiguration(KIV, "addReservationAdditionalFields", areaid, member_name);
   const { email, phone } = (!KIV.isAdminLoggedIn() && KIV.getLoggedUserData()) || {};
   return {
@@ -113,9 +113,10 @@ export function buildCommunicationFields(KIV: Kiv, { areaid, member_name }: Requ
   };
 }
 
-export function buildPrescriptionPolicyFields(KIV: Kiv, { areaid, member_name }: RequestedService) {
+export function buildPrescriptionPolicyFields(KIV: Kiv, { areaid, member_name }: SlotOrService) {
   const policies = getAreaConfiguration(KIV, "prescriptionPolicy", areaid, member_name);
-  // Clinics with their own priorities do not ask for the priority of the public health service.
+  // This field only offers the priorities of the public health service, so clinics with their own priorities leave it
+  // out.
   const priority = KIV.config.isPrescriptionPriorityConvenzionato() ? policies?.kivPriority : undefined;
   return {
     prescription_code: createFieldByPolicy(KIV, policies?.kivCode, ""),
@@ -125,7 +126,7 @@ export function buildPrescriptionPolicyFields(KIV: Kiv, { areaid, member_name }:
   };
 }
 
-/** Ticks the checkbox if that was saved before, or if the clinic wants it by default. */
+/** Ticks the checkbox if the user's saved choice says so, or if the clinic wants it ticked by default. */
 function createWaitingListField(
   isMultiple: boolean,
   slot: Availability | undefined,

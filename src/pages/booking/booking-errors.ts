@@ -7,7 +7,7 @@ import {
   type BookingFieldName,
   bookingFieldNames,
   clearResults,
-  findChosenSlot,
+  findSavedSlot,
   getSearchRoute,
   type StoreAction,
   setBookingFieldError,
@@ -24,9 +24,10 @@ import { applyBookingEvent } from "./booking-steps.ts";
 import { hasSlotPassed } from "./find-slots.ts";
 import type { InsertResponse } from "./requests.ts";
 import { isSummaryShown } from "./rules.ts";
-import { scrollToField } from "./validation.ts";
+import { scrollToFieldAndFocus } from "./validation.ts";
 
-const isFieldName = (name: string): name is BookingFieldName => (bookingFieldNames as readonly string[]).includes(name);
+const isBookingFieldName = (name: string): name is BookingFieldName =>
+  (bookingFieldNames as readonly string[]).includes(name);
 
 /**
  * Returns a field that the platform has rejected, with the action that shows its error. Returns undefined if this form
@@ -43,7 +44,7 @@ function findRejectedField({ bookingData, selectedAvailabilities }: Availabiliti
     return note && { id: note.id, setError: setReservationNoteError(slot) };
   }
   // Leaves out the waiting list, because its checkbox cannot show an error.
-  const field = isFieldName(name) && name !== "waiting_list" ? bookingData[name] : undefined;
+  const field = isBookingFieldName(name) && name !== "waiting_list" ? bookingData[name] : undefined;
   return field && { id: field.id, setError: setBookingFieldError(name as BookingFieldName) };
 }
 
@@ -54,7 +55,7 @@ const showFieldErrors =
     const fieldErrors = Object.keys(faultyFields).flatMap((name) => findRejectedField(getState(), name) ?? []);
     for (const { setError } of fieldErrors) dispatch(setError);
     const [firstError] = fieldErrors;
-    if (firstError) scrollToField(firstError.id);
+    if (firstError) scrollToFieldAndFocus(firstError.id);
     return firstError !== undefined;
   };
 
@@ -94,7 +95,7 @@ export const showOtherSlots =
   (KIV: Kiv): StoreAction =>
   (dispatch, getState) => {
     dispatch(clearResults(KIV));
-    updateBookingDraft(KIV, { time: undefined });
+    updateBookingDraft(KIV, { chosenSlot: undefined });
     dispatch(setLoader(false));
     KIV.trigger("availabilities:show", encodeFormData(getState().querystring));
     // Clears the chosen slot, so that the browser's forward button does not offer it again.
@@ -102,14 +103,14 @@ export const showOtherSlots =
   };
 
 /**
- * Returns to the list because the slot has passed or is taken. A taken slot may still be reserved by the user's own
- * previous session.
+ * Returns to the list of slots. An alert says whether the slot has passed, is taken, or is still reserved by the user's
+ * own previous session.
  */
 export const leaveUnavailableSlot =
   (KIV: Kiv): StoreAction =>
   (dispatch, getState) => {
     const { id } = getState();
-    const { sessionid } = findChosenSlot(KIV, id) ?? {};
+    const { sessionid } = findSavedSlot(KIV, id) ?? {};
     const isFromPreviousSession = Boolean(sessionid) && sessionid !== KIV.getSessionid();
     const takenKey = isFromPreviousSession ? "Kiv Slot Still Held" : "Kiv Slot Already Taken";
     const msg = t(hasSlotPassed(KIV, id) ? "Kiv Slot Passed" : takenKey);

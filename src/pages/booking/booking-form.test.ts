@@ -14,7 +14,7 @@ import {
 import { deleteCoupon, validateCoupon } from "./coupon/coupon.ts";
 import { hasRequiredFields } from "./patient/booking-notices.tsx";
 import { fillWebsiteRequestAnswers, selectPatient } from "./patient/select-patient.ts";
-import { buildRequests } from "./reservation-request.ts";
+import { buildReservationRequests } from "./reservation-request.ts";
 import {
   getInitialBookingMode,
   getPriceAtClinic,
@@ -200,7 +200,7 @@ it("sends the slot with the form's values, without fields that are only for disp
       customFields: { 412: { custom_0: makeBookingField<unknown>(true, { type: 6 }) } },
     },
   };
-  const { 412: request } = buildRequests(KIV, state);
+  const { 412: request } = buildReservationRequests(KIV, state);
   expect(request).toMatchObject({
     userid: "6",
     couponid: "c1",
@@ -215,7 +215,7 @@ it("sends the slot with the form's values, without fields that are only for disp
   for (const name of ["payment_method", "coupon", "province", "kiv_insurance_comparison_flow"]) {
     expect(request).not.toHaveProperty(name);
   }
-  const { 412: requestToPayLater } = buildRequests(KIV, { ...state, bookingMode: "BOOK" });
+  const { 412: requestToPayLater } = buildReservationRequests(KIV, { ...state, bookingMode: "BOOK" });
   expect(requestToPayLater).toMatchObject({ isExternalPayment: false });
   expect(requestToPayLater).not.toHaveProperty("payment_status");
 });

@@ -10,9 +10,9 @@ import { createUploadBody } from "../../kit/clinic/documents-slice.ts";
 import { getAppointmentNameWithTime } from "../../records/appointment-name.ts";
 import { getAppointmentSubject } from "../../records/appointment-subject.ts";
 import { getBookingPaymentDeadline, getPaymentDeadline } from "../../records/payment-deadline.ts";
-import { savePendingOneTimeBooking } from "../../records/pending-one-time-bookings.ts";
-import { updatePrescribedServices } from "../../records/prescription-criteria.ts";
-import { addPatientToMsg, getInsuranceId, getPatientId } from "../../records/reservation-patient.ts";
+import { saveOneTimeUserReminder } from "../../records/pending-one-time-bookings.ts";
+import { savePrescribedServiceStatus } from "../../records/prescription-criteria.ts";
+import { addPatientToStaffMsg, getInsuranceId, getPatientId } from "../../records/reservation-patient.ts";
 import { getOnlinePrice } from "../../records/reservation-price.ts";
 import { isPaymentCompulsory, isReservationToApprove } from "../../records/reservation-status.ts";
 import { addBirthdayForStaff } from "../../records/user-fields.ts";
@@ -22,12 +22,12 @@ import { type AvailabilitiesState, type StoreAction, setLoader } from "../../sch
 import { t } from "../../translations/translator.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { waitForLateRequests } from "../../utilities/promises.ts";
+import { waitForInterruptedRequests } from "../../utilities/promises.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
 import { addReservationCallback } from "./booking-callback.ts";
-import { removeBookedSlots } from "./find-slots.ts";
+import { removeBookedSlotsFromResults } from "./find-slots.ts";
 import {
-  createPaymentAlert,
+  createPaymentPageAlert,
   createSeveralUnpaidAlert,
   createUnpaidAlert,
   finishBooking,
@@ -44,7 +44,7 @@ import {
   type ReservationRequest,
   uploadDocument,
 } from "./requests.ts";
-import { isEmailForProfile, isPrepaymentDue, isPrescriptionUsed } from "./rules.ts";
+import { isEmailSavedInProfile, isPrepaymentDue, isPrescriptionUsed } from "./rules.ts";
 import { completeBooking } from "./saved-booking.ts";
 import { getDocumentsOfField } from "./validation.ts";
 
@@ -71,7 +71,7 @@ function trackBookingEvent(KIV: Kiv, { bookingMode }: BookingState): void {
   KIV.bridge.analytics?.trackEvent("Reservation", bookingMode === "PAY" ? "Buy" : "Book");
 }
 
-const TITLE_FIELDS = {
+const ANALYTICS_TITLE_FIELDS = {
   typology: "typologyTitle",
   activity: "activityTitle",
   insurance: "insurance_title",
@@ -81,7 +81,7 @@ const TITLE_FIELDS = {
 
 function trackBookingTitles(slots: readonly Partial<Availability>[], isMultiple: boolean): void {
   const details = slots.flatMap((slot, index) =>
-    Object.entries(TITLE_FIELDS)
+    Object.entries(ANALYTICS_TITLE_FIELDS)
       .filter(([, field]) => !empty(slot[field]))
       .map(([name, field]) => [isMultiple ? `${name}_${index}` : name, slot[field]]),
   );
@@ -91,7 +91,7 @@ function trackBookingTitles(slots: readonly Partial<Availability>[], isMultiple:
 
 export function saveCommunicationEmailToProfile(KIV: Kiv, { bookingData }: BookingState): Promise<unknown> | undefined {
   const email = bookingData.communication_email?.data;
-  if (typeof email !== "string" || empty(email) || !isEmailForProfile(KIV, bookingData.userid)) return;
+  if (typeof email !== "string" || empty(email) || !isEmailSavedInProfile(KIV, bookingData.userid)) return;
   return KIV.getLoggedUser().updateUserData({ email }, { background: true });
 }
 
@@ -135,11 +135,12 @@ function getUploadBodies(booking: BookingState, slotId: string | undefined): Upl
 }
 
 /**
- * Returns a message if files are missing after uploads without response, or "" if the platform has stored all files.
- * Only counts the files, because a new appointment has no others.
+ * Checks how many files the platform has stored after an upload without response. Returns a warning if files are
+ * missing or the check fails, otherwise "". Comparing the numbers is enough, because a new appointment has no other
+ * files.
  */
-async function getLostFilesText(KIV: Kiv, resid: Id, sentCount: number): Promise<string> {
-  await waitForLateRequests();
+async function fetchLostFilesWarning(KIV: Kiv, resid: Id, sentCount: number): Promise<string> {
+  await waitForInterruptedRequests();
   const storedCount = await fetchDocumentCount(KIV, resid).catch(() => undefined);
   if (storedCount === undefined) return t("Kiv Booking Files Unknown");
   return storedCount < sentCount ? t("KIV Summary Upload Document Error") : "";
@@ -158,7 +159,7 @@ async function uploadBookingDocuments(KIV: Kiv, files: Record<string, UploadBody
         problems.add(`${escapeMarkup(body.filename)}: ${response.msg || t("KIV Summary Upload Document Error")}`);
       }
     }
-    if (isResponseMissing) problems.add(await getLostFilesText(KIV, resid, bodies.length));
+    if (isResponseMissing) problems.add(await fetchLostFilesWarning(KIV, resid, bodies.length));
   }
   return [...problems].filter(Boolean).join(" ");
 }
@@ -168,26 +169,32 @@ const addFileProblem = (alert: AlertOptions, problem: string): AlertOptions =>
   problem ? { ...alert, type: "warning", msg: [alert.msg, problem].filter(Boolean).join(" ") } : alert;
 
 /**
- * If the booking was only found by a later check, the alert has no timeout, because the patient may not be looking at
- * the screen any more.
+ * Adds the patient's name to the alert. If the booking was only found by a later check, the alert also stays until the
+ * user closes it, because the patient may not be looking at the screen any more.
  */
-const createAlertOnPage = (
+const addPatientToAlert = (
   KIV: Kiv,
   { bookingStep }: BookingState,
-  reservation: Parameters<typeof addPatientToMsg>[1],
+  reservation: Parameters<typeof addPatientToStaffMsg>[1],
   baseAlert: AlertOptions,
 ): AlertOptions => ({
   ...baseAlert,
-  msg: addPatientToMsg(KIV, reservation, baseAlert.msg),
+  msg: addPatientToStaffMsg(KIV, reservation, baseAlert.msg),
   ...(bookingStep === "unknown" && { ignoreTimeout: true }),
 });
 
-/** Replaces the platform's text for staff, because that text addresses the patient. */
+/**
+ * Returns the platform's text for patients. Staff get one of the app's texts, because the platform's text addresses the
+ * patient.
+ */
 const getSuccessText = (KIV: Kiv, msg: string | undefined, count = 1) =>
   KIV.isAdminLoggedIn() ? t(count > 1 ? "Kiv Bookings Found" : "Kiv Booking Found") : msg;
 
-/** Creates the alert for the next page. The payment page shows its own alert instead, unless `isShownOnPaymentPage`. */
-function createSingleAlert(
+/**
+ * Creates the alert for the page that opens after the booking. The payment page shows this alert only if
+ * `isShownOnPaymentPage` is true, otherwise an alert of its own.
+ */
+function createSingleBookingAlert(
   KIV: Kiv,
   reservation: BookedReservation,
   warnings: string | undefined,
@@ -224,7 +231,7 @@ async function handleSingleSuccess(
 
   runAndLogErrors(KIV, [
     () => trackBookingEvent(KIV, booking),
-    () => savePendingOneTimeBooking(KIV, { ...reservation, resid }),
+    () => saveOneTimeUserReminder(KIV, { ...reservation, resid }),
     () => addReservationCallback(KIV, { resid, ...reservation }),
     () => saveCommunicationEmailToProfile(KIV, booking),
     () => {
@@ -239,17 +246,17 @@ async function handleSingleSuccess(
   ]);
   const files = getUploadBodies(booking, slot?.client_availabilityid);
   const problem = await uploadBookingDocuments(KIV, { [resid]: files });
-  const { alert: baseAlert, isShownOnPaymentPage } = createSingleAlert(KIV, reservation, response.warnings);
+  const { alert: baseAlert, isShownOnPaymentPage } = createSingleBookingAlert(KIV, reservation, response.warnings);
   const alertWithProblem = addFileProblem(baseAlert, problem);
   // Makes the appointment the subject of the alert, so that a later alert about this appointment replaces it.
   const subject = getAppointmentSubject(resid);
   const alert = requestContext.isStillOnPage()
-    ? { ...createAlertOnPage(KIV, booking, reservation, alertWithProblem), subject }
+    ? { ...addPatientToAlert(KIV, booking, reservation, alertWithProblem), subject }
     : alertWithProblem;
   runAndLogErrors(KIV, [notifyParentPage, () => trackBookingTitles([request], false), () => notifyWorkingList(KIV)]);
 
   const page = isStaff ? "show" : getNextPage(booking.bookingMode, reservation, response.sincro_on);
-  const paymentPageAlert = isShownOnPaymentPage || problem !== "" ? alert : createPaymentAlert(KIV, reservation);
+  const paymentPageAlert = isShownOnPaymentPage || problem !== "" ? alert : createPaymentPageAlert(KIV, reservation);
   // The user has left the page, such as staff who serve the next caller, so the alert stays until the user closes it.
   if (!requestContext.isStillOnPage())
     requestContext.notify({ ...(page === "pay" ? paymentPageAlert : alert), ignoreTimeout: true });
@@ -279,7 +286,7 @@ async function handleMultipleSuccess(
         created: Date.now() / 1000,
       };
       if (dueSlot)
-        savePendingOneTimeBooking(KIV, {
+        saveOneTimeUserReminder(KIV, {
           ...unfinishedAppointment,
           is_pending: 1,
           payment_required: 2,
@@ -315,7 +322,7 @@ async function handleMultipleSuccess(
   const alertWithNames = { ...baseAlert, msg: `${baseAlert.msg ?? ""} ${appointmentNames.join("; ")}.`.trim() };
   const preparationAlert = createPreparationAlert(KIV, slots);
   const mainAlert = requestContext.isStillOnPage()
-    ? createAlertOnPage(KIV, booking, firstReservation ?? {}, alertWithNames)
+    ? addPatientToAlert(KIV, booking, firstReservation ?? {}, alertWithNames)
     : baseAlert;
   const alert: AlertOptions = {
     ...mainAlert,
@@ -332,8 +339,8 @@ async function handleMultipleSuccess(
 }
 
 /**
- * Only notifies a user who has signed out since. Without a session no files can be sent, and nothing may be saved on
- * the device.
+ * Only notifies the user and the parent page, because the user has signed out during the booking. Without a session no
+ * files can be sent, and nothing may be saved on the device.
  */
 function notifySignedOutUser(
   KIV: Kiv,
@@ -372,12 +379,12 @@ export const handleBookingSuccess =
       booking.isMultiple ? bookedIds : [resid ?? (singleId as Id)],
       requestContext.isStillOnPage(),
     );
-    dispatch(removeBookedSlots(KIV, booking.selectedAvailabilities));
+    dispatch(removeBookedSlotsFromResults(KIV, booking.selectedAvailabilities));
     const prescribedSlots = booking.selectedAvailabilities.filter((slot) => isPrescriptionUsed(KIV, slot));
     const { userid } = booking.bookingData;
     const [firstReservation] = Object.values(response.additional_return?.reservations ?? {});
     const activityids = prescribedSlots.map(({ activityid }) => activityid);
-    updatePrescribedServices(KIV, activityids, { userid, idnumber: firstReservation?.idnumber }, 1);
+    savePrescribedServiceStatus(KIV, activityids, { userid, idnumber: firstReservation?.idnumber }, 1);
     try {
       await (booking.isMultiple ? handleMultipleSuccess : handleSingleSuccess)(KIV, booking, response, requestContext);
     } catch (error) {

@@ -61,7 +61,7 @@ describe("a booking", () => {
     const [request] = app.getPostRequests();
     expect(request?.data).toMatchObject({ userid: "5", client_availabilityid: "412", summary: "Knee" });
     expect(request?.data).not.toHaveProperty("id");
-    expect(app.visits).toEqual([["900", "5", { type: "success", msg: "Booked", subject: "visit:900" }]]);
+    expect(app.openedPages).toEqual([["900", "5", { type: "success", msg: "Booked", subject: "visit:900" }]]);
     expect(app.KIV.localStorage.get("last_reservation_added")).toMatchObject({ id: "900" });
     expect(app.step()).toBe("booked");
   });
@@ -76,7 +76,7 @@ describe("a booking", () => {
     );
     app.replies["POST reservations"] = createSuccess();
     await app.book();
-    expect(app.visits).toHaveLength(1);
+    expect(app.openedPages).toHaveLength(1);
     expect(app.alerts).toEqual([]);
   });
 
@@ -94,8 +94,8 @@ describe("a booking", () => {
     await app.book();
     await waitForResponses();
     await waitForResponses();
-    if (paymentRoute) expect(app.visits[0]?.slice(0, 2)).toEqual(["payment", paymentRoute]);
-    else expect(app.visits[0]?.[0]).toBe("900");
+    if (paymentRoute) expect(app.openedPages[0]?.slice(0, 2)).toEqual(["payment", paymentRoute]);
+    else expect(app.openedPages[0]?.[0]).toBe("900");
   });
 
   it.each([
@@ -116,7 +116,7 @@ describe("a booking", () => {
     });
     void slotsStore.dispatch(book(app.KIV));
     await waitForResponses();
-    expect(app.visits[0]).toMatchObject(["payment", "pay/900/userid/5", { alert: { msg } }]);
+    expect(app.openedPages[0]).toMatchObject(["payment", "pay/900/userid/5", { alert: { msg } }]);
   });
 
   it("warns staff that the patient still has to pay", async () => {
@@ -127,7 +127,10 @@ describe("a booking", () => {
     await app.store.dispatch(
       handleBookingSuccess(app.KIV, app.store.getState(), response, createRequestContext(app.KIV, { subjectName: "" })),
     );
-    expect(app.visits[0]?.[2]).toMatchObject({ type: "warning", msg: expect.stringMatching(/Pay within 24 hours$/) });
+    expect(app.openedPages[0]?.[2]).toMatchObject({
+      type: "warning",
+      msg: expect.stringMatching(/Pay within 24 hours$/),
+    });
   });
 
   it.each([
@@ -144,9 +147,12 @@ describe("a booking", () => {
     const response = { result: "OK", msg: "Booked", client_return: { 40: "901", 41: "902" } } as const;
     const requestContext = createRequestContext(app.KIV, { subjectName: "" });
     void app.store.dispatch(handleBookingSuccess(app.KIV, booking, response, requestContext));
-    const getNotified = () => JSON.stringify([app.visits, goToMyReservations.mock.calls]);
+    const getNotified = () => JSON.stringify([app.openedPages, goToMyReservations.mock.calls]);
     await vi.waitFor(() => expect(getNotified()).toContain("Come fasting"));
-    expect([app.visits[0]?.[1], goToMyReservations.mock.calls.length]).toEqual([paymentRoute, paymentRoute ? 0 : 1]);
+    expect([app.openedPages[0]?.[1], goToMyReservations.mock.calls.length]).toEqual([
+      paymentRoute,
+      paymentRoute ? 0 : 1,
+    ]);
   });
 
   it("shows no payment deadline if a coupon covers the whole price", async () => {
@@ -161,8 +167,8 @@ describe("a booking", () => {
     });
     await app.book();
     await waitForResponses();
-    expect(app.visits[0]?.[0]).toBe("900");
-    expect(app.visits[0]?.[2]).not.toMatchObject({ msg: expect.stringContaining("Pay within") });
+    expect(app.openedPages[0]?.[0]).toBe("900");
+    expect(app.openedPages[0]?.[2]).not.toMatchObject({ msg: expect.stringContaining("Pay within") });
   });
 
   it.each([
@@ -219,9 +225,9 @@ describe("a refused booking", () => {
     const app = await openSummary({ addReservationAdditionalFields: { communicationPhone: 1 } });
     app.replies["POST reservations"] = createRefusal(exception, responseFields);
     await app.book();
-    expect(app.visits.map(([page]) => page)).toEqual(pages);
+    expect(app.openedPages.map(([page]) => page)).toEqual(pages);
     // The search page still has the criteria of the booking.
-    if (pages[0] === "search") expect(app.visits[0]?.[1]).toContain("activityid%3D12");
+    if (pages[0] === "search") expect(app.openedPages[0]?.[1]).toContain("activityid%3D12");
     expect(app.alerts.map((alert) => (alert as { msg: string }).msg)).toEqual(alerts);
     expect(Boolean(app.store.getState().bookingData.communication_phone?.error)).toBe(responseFields === faultyFields);
     expect(app.step()).toBe("form");
@@ -291,7 +297,7 @@ it.each([
   app.replies["POST reservations"] = createSuccess();
   await clickBook();
   expect(getPostRequests()[1]?.data).toMatchObject({ filename: "a.pdf", custom_field: "custom_1" });
-  expect(app.visits[0]?.[2]).toMatchObject({ msg });
+  expect(app.openedPages[0]?.[2]).toMatchObject({ msg });
 });
 
 it("only redirects a visitor to the sign-in page", async () => {
@@ -300,7 +306,7 @@ it("only redirects a visitor to the sign-in page", async () => {
   createStoreWithSlots(app, slot());
   void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: {} });
   await waitForResponses();
-  expect(app.visits).toEqual([
+  expect(app.openedPages).toEqual([
     ["login", null, { anchor: { page: "availabilities", route: route("s1") }, replace: true }],
   ]);
 });

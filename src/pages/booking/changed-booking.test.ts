@@ -2,7 +2,7 @@ import { describe, expect, it, vi } from "vitest";
 import { restoreSavedDocuments } from "../../kit/clinic/documents-slice.ts";
 import { setSelectedUser } from "../../kit/clinic/patient-search.ts";
 import {
-  getSavedPrescription,
+  getSearchedOrFoundPrescription,
   isPrescribedServiceBooked,
   savePrescriptionSearch,
 } from "../../records/prescription-search.ts";
@@ -24,7 +24,7 @@ import {
   setReservationNote,
   updateSelectedAvailability,
 } from "../../scheduling/store/index.ts";
-import { createSlot, found } from "../../scheduling/testing.ts";
+import { createSlot, createSlotResponse } from "../../scheduling/testing.ts";
 import { setWebsiteRequestAnswered } from "../../staff/website-request.ts";
 import { sleep } from "../../utilities/promises.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
@@ -32,13 +32,13 @@ import { book } from "./book.ts";
 import { makeBookingField } from "./booking-data.ts";
 import { validateCoupon } from "./coupon/coupon.ts";
 import { fillWebsiteRequestAnswers, selectPatient } from "./patient/select-patient.ts";
-import { selectStaffPatient } from "./patient/staff-patient.ts";
-import { buildRequests } from "./reservation-request.ts";
+import { selectPatientAsStaff } from "./patient/staff-patient.ts";
+import { buildReservationRequests } from "./reservation-request.ts";
 import {
   isInsuranceFromPrescription,
   isOtherPatientsPrescription,
   isPrescriptionIgnoredForMultiple,
-  isPrescriptionUnsupported,
+  isSearchedPrescriptionUnused,
 } from "./rules.ts";
 import { completeBooking, saveFormAndSearch } from "./saved-booking.ts";
 import { showBookingSummary } from "./show-booking-summary.tsx";
@@ -74,7 +74,7 @@ it("shows the other slots without conflicting ones if the patient goes back duri
   const app = await openSummary();
   const otherSlots = [createSlot("2026-03-28 09:15"), createSlot("2026-03-28 09:15", { id: "s3", resourceid: "8" })];
   const previousResponses = app.store.getState().availabilities.rawResponse;
-  app.store.dispatch(searchActions.main.setAnswers([...previousResponses, found(otherSlots)]));
+  app.store.dispatch(searchActions.main.setResponses([...previousResponses, createSlotResponse(otherSlots)]));
   const response = createDelayedResponse<ReturnType<typeof createSuccess>>();
   app.replies["POST reservations"] = response.getResponse;
   const getSlotIds = () =>
@@ -107,7 +107,7 @@ describe("another slot that the patient opens", () => {
     await response.respond(createRefusal("VELQUIN_MAX_RES_BOOKED_ONLINE"));
     expect(app.store.getState()).toMatchObject({ id: "s2", bookingStep: "form", loader: false });
     // The new slot's page stays open.
-    expect(app.visits).toEqual([]);
+    expect(app.openedPages).toEqual([]);
     expect(app.alerts).toHaveLength(1);
   });
 
@@ -120,7 +120,7 @@ describe("another slot that the patient opens", () => {
     expect(nextStore.getState()).toMatchObject({ id: null, selectedAvailabilities: [] });
     expect(app.sent.filter(({ path, method }) => method === "GET" && path === "reservations")).toEqual([]);
     await response.respond(createSuccess());
-    expect(app.visits[0]?.[0]).toBe("900");
+    expect(app.openedPages[0]?.[0]).toBe("900");
     expect(app.getPostRequests()).toHaveLength(1);
   });
 
@@ -316,7 +316,7 @@ describe("another patient", () => {
     app.store.dispatch(setCustomFields({ id: "412", name: "custom_1", data: { pain: 7 } }));
     app.store.dispatch(selectPatient(app.KIV, "6"));
     expect(getValues(app.store.getState())).toEqual(["a", null, ""]);
-    expect(JSON.stringify(buildRequests(app.KIV, app.store.getState()))).not.toMatch(/pain|111/);
+    expect(JSON.stringify(buildReservationRequests(app.KIV, app.store.getState()))).not.toMatch(/pain|111/);
     // The page reloads before the user notices the wrong patient.
     app.store.dispatch(saveFormAndSearch(app.KIV));
     const store = await app.returnToSummary({ activityid: "12", userid: "6" });
@@ -338,13 +338,13 @@ describe("another patient", () => {
         slot({ id, insuranceid: slotInsuranceid, insurance_card_auth_enabled: 1 }),
       );
       await app.open({ activityid: "12" }, id);
-      store.dispatch(selectStaffPatient(app.KIV, "6"));
+      store.dispatch(selectPatientAsStaff(app.KIV, "6"));
       return store;
     };
     const firstStore = await openSlotWith("s1", "2");
     firstStore.dispatch(setInsuranceCardNumber("111"));
     firstStore.dispatch(setReservationNote({ id: "412", text: "Knee" }));
-    firstStore.dispatch(selectStaffPatient(app.KIV, null));
+    firstStore.dispatch(selectPatientAsStaff(app.KIV, null));
     const { insurance_card_number, summary } = (await openSlotWith("s2", insuranceid)).getState().bookingData;
     expect([insurance_card_number?.data, summary?.["412"]?.data]).toEqual([number, "Knee"]);
   });
@@ -360,8 +360,8 @@ describe("another patient", () => {
       setBookingData({ userid: previousUserid, summary: { 412: savedNote }, customFields: { 412: answerFields } }),
     );
     app.store.dispatch(restoreSavedDocuments(note ? [] : [{ downloadid: "1", token: "", id: "custom_1" }]));
-    app.store.dispatch(selectStaffPatient(app.KIV, null));
-    app.store.dispatch(selectStaffPatient(app.KIV, "6"));
+    app.store.dispatch(selectPatientAsStaff(app.KIV, null));
+    app.store.dispatch(selectPatientAsStaff(app.KIV, "6"));
     const { bookingData, uploadDocument } = app.store.getState();
     expect(bookingData.summary?.["412"]?.data).toBe(note);
     expect(bookingData.customFields?.["412"]?.custom_0?.data ?? "").toBe(note);
@@ -429,7 +429,7 @@ it("opens the appointment if the same user has booked the slot in another window
   app.replies["POST reservations"] = createRefusal("VELQUIN_RESERVATION_CONFLICT");
   app.replies["GET reservations"] = { result: "OK", return: { results: [ownAppointment] } };
   await app.book();
-  expect(app.visits[0]?.slice(0, 2)).toEqual(["900", "5"]);
+  expect(app.openedPages[0]?.slice(0, 2)).toEqual(["900", "5"]);
 });
 
 it("hides the loader after a refusal with additional fields", async () => {
@@ -510,13 +510,13 @@ it.each([
   savePrescriptionSearch(app.KIV, { ...PRESCRIPTION, activities: [{ activityid: "12" }] });
   void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: {} });
   await waitForResponses();
-  expect(isPrescriptionUnsupported(app.KIV, store.getState().selectedAvailabilities)).toBe(!isPrescriptionAccepted);
+  expect(isSearchedPrescriptionUnused(app.KIV, store.getState().selectedAvailabilities)).toBe(!isPrescriptionAccepted);
   app.replies["POST reservations"] = createSuccess();
   void store.dispatch(book(app.KIV));
   await waitForResponses();
   const { data = {} } = app.sent.find(({ method }) => method === "POST") ?? {};
   expect(pickKeys(data, ["prescription_code", "user_idnumber"])).toEqual(expected);
-  expect(getSavedPrescription(app.KIV)?.activities?.some(isPrescribedServiceBooked)).toBe(
+  expect(getSearchedOrFoundPrescription(app.KIV)?.activities?.some(isPrescribedServiceBooked)).toBe(
     Boolean(isPrescriptionAccepted),
   );
 });
@@ -533,7 +533,7 @@ it.each([
   void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: { userid: "5" } });
   await waitForResponses();
   store.dispatch(setSelectedUser({ firstRow: "", secondRow: "", memberid, raw: { memberid, idnumber } }));
-  store.dispatch(selectStaffPatient(app.KIV, memberid));
+  store.dispatch(selectPatientAsStaff(app.KIV, memberid));
   // Staff have opened the patient's record, which leads back to this summary.
   store.dispatch(saveFormAndSearch(app.KIV));
   app.KIV.localStorage.set({ anchorPage: "availabilities" });
@@ -573,8 +573,8 @@ it.each([
   replies["POST reservations"] = createSuccess();
   void showBookingSummary(KIV, { id: "s1", isMultiple: false, querystring_obj: { userid: "5" } });
   await waitForResponses();
-  store.dispatch(selectStaffPatient(KIV, null));
-  store.dispatch(selectStaffPatient(KIV, "6"));
+  store.dispatch(selectPatientAsStaff(KIV, null));
+  store.dispatch(selectPatientAsStaff(KIV, "6"));
   for (const isAnswered of answersRequest) {
     setWebsiteRequestAnswered(KIV, { booking_requestid: "9" }, isAnswered);
     void store.dispatch(fillWebsiteRequestAnswers(KIV));

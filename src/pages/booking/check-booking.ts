@@ -3,7 +3,7 @@ import type { ChangeKind } from "../../core/page/change-tracker.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { getPatientId } from "../../records/reservation-patient.ts";
 import { isReservationActive } from "../../records/reservation-status.ts";
-import { isForService } from "../../scheduling/slot.ts";
+import { isSlotForSameService } from "../../scheduling/slot.ts";
 import type { AvailabilitiesState } from "../../scheduling/store/index.ts";
 import { t } from "../../translations/translator.ts";
 import { isSameStartTime } from "../../utilities/clock.ts";
@@ -26,7 +26,7 @@ const isAppointmentOfRequest = (KIV: Kiv, request: ReservationRequest, reservati
   isSameStartTime(reservation, request) &&
   String(getPatientId(KIV, reservation)) === String(request.userid) &&
   String(reservation.resourceid) === String(request.resourceid) &&
-  isForService(KIV, reservation, request);
+  isSlotForSameService(KIV, reservation, request);
 
 /** Adds a warning if the booking's files are lost, which happens when the page reloads. */
 export const getBookingFoundText = (appointments: object, areFilesLost: boolean | undefined): string =>
@@ -55,15 +55,15 @@ export const sendWithLock = <Response>(requests: RequestsBySlot, send: () => Pro
 const waitForOtherWindows = (requests: RequestsBySlot): Promise<boolean> =>
   Promise.race([runWithWindowLock(getLockName(requests), async () => true), sleep(LOCK_TIMEOUT_MS).then(() => false)]);
 
-/** Whether the booking still has no response after all other windows have finished sending. */
-export async function isBookingStillPending(KIV: Kiv, { requests }: PendingBooking): Promise<boolean> {
+/** Waits until the other windows have finished sending. Then returns whether the booking still has no response. */
+export async function isBookingPendingAfterWait(KIV: Kiv, { requests }: PendingBooking): Promise<boolean> {
   await waitForOtherWindows(requests);
   return isBookingPending(KIV, { requests });
 }
 
 /**
- * Finds the appointments that the requests have created. Returns an empty list unless all of them exist, and undefined
- * if that is not certain yet.
+ * Finds the appointments that the requests have created. Returns an empty list if any of them is missing. Returns
+ * undefined if the appointments cannot be fetched, or if another window may still be sending.
  */
 export async function findBookedAppointments(
   KIV: Kiv,

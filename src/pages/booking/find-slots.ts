@@ -6,30 +6,30 @@ import { type Availability, getSlotsOfEntry, type Solution } from "../../schedul
 import {
   type AvailabilitiesStore,
   fetchAvailabilities,
+  fetchTranslatedSlots,
   filterResponseEntries,
-  findChosenSlot,
+  findSavedSlot,
   findSlotOrSolution,
   getSearch,
-  isCurrentState,
+  isStateOfCurrentStore,
   type StoreAction,
   saveChosenSlotById,
   searchActions,
   setMultipleData,
   setView,
-  translateSlots,
 } from "../../scheduling/store/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { isSummaryShown } from "./rules.ts";
 
 /** Storage keys in which the chosen slot is passed to the sign-in page. */
-const SIGN_IN_STORAGE_KEYS = ["last_availabilities_searched", "last_availabilities_additional_parameters"] as const;
+const CHOSEN_SLOT_STORAGE_KEYS = ["last_availabilities_searched", "last_availabilities_additional_parameters"] as const;
 
 /**
- * Whether the slot has started since it was chosen. A slot that is offered now is free, even if the device's clock is
- * wrong.
+ * Whether the slot has started since it was chosen. Ignores slots that seemed to have started before that: the platform
+ * offered them, so the device's clock is wrong.
  */
 export function hasSlotPassed(KIV: Kiv, id: Id | null): boolean {
-  const { entry, chosenAt = Date.now() } = findChosenSlot(KIV, id) ?? {};
+  const { entry, chosenAt = Date.now() } = findSavedSlot(KIV, id) ?? {};
   const starts = entry ? getSlotsOfEntry(entry).map((slot) => getReservationStartDate(KIV, slot).getTime()) : [];
   return starts.some((start) => chosenAt < start && start < Date.now());
 }
@@ -38,12 +38,12 @@ export function hasSlotPassed(KIV: Kiv, id: Id | null): boolean {
  * Returns the chosen slot, or all slots of the chosen solution: from the current list, from storage or from a new
  * search.
  */
-export async function findChosenSlots(KIV: Kiv, store: AvailabilitiesStore, id: Id): Promise<Availability[]> {
-  KIV.localStorage.unset(...SIGN_IN_STORAGE_KEYS);
+export async function findOrFetchChosenSlots(KIV: Kiv, store: AvailabilitiesStore, id: Id): Promise<Availability[]> {
+  KIV.localStorage.unset(...CHOSEN_SLOT_STORAGE_KEYS);
   updateBookingDraft(KIV, { selected: undefined, selectedSlotCriteria: undefined });
   const listedEntry = findSlotOrSolution(store.getState(), id);
   if (listedEntry) saveChosenSlotById(KIV, store.getState(), id);
-  const savedChoice = listedEntry ? undefined : findChosenSlot(KIV, id);
+  const savedChoice = listedEntry ? undefined : findSavedSlot(KIV, id);
   if (savedChoice) store.dispatch(setMultipleData(savedChoice.areaStates));
   let selectedEntry = listedEntry ?? savedChoice?.entry;
   if (!selectedEntry && store.getState().availabilities.rawResponse.length === 0) {
@@ -54,7 +54,7 @@ export async function findChosenSlots(KIV: Kiv, store: AvailabilitiesStore, id: 
   const isTranslated = !savedChoice || savedChoice.lang === String(KIV.config.get("lang"));
   return isTranslated
     ? getSlotsOfEntry(selectedEntry)
-    : store.dispatch(translateSlots(KIV, getSlotsOfEntry(selectedEntry)));
+    : store.dispatch(fetchTranslatedSlots(KIV, getSlotsOfEntry(selectedEntry)));
 }
 
 /**
@@ -71,17 +71,19 @@ const areSlotsConflicting = (slot: Availability, otherSlot: Availability): boole
  * Removes booked slots, and slots that conflict with them, from the search results. The user may have gone back to the
  * list during the booking.
  */
-export const removeBookedSlots =
+export const removeBookedSlotsFromResults =
   (KIV: Kiv, booked: readonly Availability[]): StoreAction =>
   (dispatch, getState) => {
     const isFree = (entry: Availability | Solution) =>
       !getSlotsOfEntry(entry).some((slot) => booked.some((bookedSlot) => areSlotsConflicting(slot, bookedSlot)));
     for (const name of ["main", "compared", "neighbour"] as const) {
-      dispatch(searchActions[name].setAnswers(filterResponseEntries(getSearch(getState(), name).rawResponse, isFree)));
+      dispatch(
+        searchActions[name].setResponses(filterResponseEntries(getSearch(getState(), name).rawResponse, isFree)),
+      );
     }
     const { isSearching, currentAvailabilitiesView } = getState();
     if (isSearching) return;
     dispatch(setView(KIV, currentAvailabilitiesView));
-    const isListShown = isCurrentState(KIV, getState()) && !isSummaryShown(KIV, getState());
+    const isListShown = isStateOfCurrentStore(KIV, getState()) && !isSummaryShown(KIV, getState());
     if (isListShown && getState().slots.data.length === 0) void dispatch(fetchAvailabilities(KIV));
   };

@@ -8,13 +8,13 @@ import { checkResponseOrUndefined } from "../../core/requests/checked-response.t
 import { SLOT_TAKEN_EXCEPTIONS } from "../../scheduling/slot.ts";
 import {
   type AvailabilitiesState,
-  countBookingRetry,
+  incrementBookingRetries,
   type StoreAction,
   setLoader,
   updateBookingRetry,
 } from "../../scheduling/store/index.ts";
 import { t } from "../../translations/translator.ts";
-import { retryUntilDefined, waitForLateRequests } from "../../utilities/promises.ts";
+import { retryUntilDefined, waitForInterruptedRequests } from "../../utilities/promises.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
 import { createBookingContext, getBookingSubject } from "./booking-context.ts";
 import { handleInsertReservationError, showOtherSlots } from "./booking-errors.ts";
@@ -38,15 +38,15 @@ import {
 } from "./requests.ts";
 import {
   deletePendingBooking,
-  getPendingBooking,
-  getSentBookingState,
+  findSentBookingState,
+  getOrCreatePendingBooking,
   isBookingPending,
   savePendingBooking,
 } from "./saved-booking.ts";
 
 /**
- * Resolves with the response, with undefined if there is none, or with "withheld" if it belongs to a user who has
- * signed out since.
+ * Resolves with the platform's response, or with undefined if there is none. Resolves with "withheld" if another user
+ * has signed in since, because the app then discards the response.
  */
 function send(
   KIV: Kiv,
@@ -87,13 +87,13 @@ export async function waitForOngoingBooking(KIV: Kiv, patient: Id | null): Promi
     await ongoingBooking.completion;
 }
 
-/** Sends the store's `requests`. Dispatch this only after a step that leads to `sending`. */
+/** Sends the store's `requests`. Dispatch this only after a booking event that leads to the step `sending`. */
 export const insertReservation =
   (KIV: Kiv): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
     const ownerid = KIV.getLoggedUserId();
     const patient = getState().bookingData.userid ?? null;
-    const sending = dispatch(sendAndHandleResponse(KIV));
+    const sending = dispatch(sendBookingAndHandleResponse(KIV));
     const completion = sending
       .catch(() => {})
       .then(() => {
@@ -109,19 +109,25 @@ function savePendingBookingChange(KIV: Kiv, booking: AvailabilitiesState): void 
   const change = { ...getBookingSubject(KIV, booking), kind: sentBookingChange.name, ownerid: KIV.getLoggedUserId() };
   // Replaces an earlier booking of this patient, because a check could not tell the two apart.
   untrackChange(KIV, change.subject);
-  savePendingChange(KIV, { ...change, data: getPendingBooking(KIV, booking), state: "sent", sentAt: Date.now() });
+  savePendingChange(KIV, {
+    ...change,
+    data: getOrCreatePendingBooking(KIV, booking),
+    state: "sent",
+    sentAt: Date.now(),
+  });
 }
 
 /** Stops tracking a booking whose result is known. */
-function clearPendingBooking(KIV: Kiv, booking: AvailabilitiesState): void {
+function untrackPendingBooking(KIV: Kiv, booking: AvailabilitiesState): void {
   deletePendingBooking(KIV, booking);
   untrackChange(KIV, getBookingSubject(KIV, booking).subject);
 }
 
-const sendAndHandleResponse =
+const sendBookingAndHandleResponse =
   (KIV: Kiv): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
-    // Stores the current state, because the user may change the form while the booking is being sent.
+    // Uses the state from before the request for all later steps, because the user may change the form while the
+    // booking is being sent.
     const booking = getState();
     const requestContext = createBookingContext(KIV, booking);
     const ownerid = KIV.getLoggedUserId();
@@ -144,7 +150,7 @@ const sendAndHandleResponse =
     const response = rawResponse && checkResponseOrUndefined(KIV, rawResponse);
 
     if (response?.result === "OK") {
-      clearPendingBooking(KIV, booking);
+      untrackPendingBooking(KIV, booking);
       dispatch(applyBookingEvent("accepted"));
       await dispatch(handleBookingSuccess(KIV, booking, response, requestContext));
     } else if (!KIV.isLoggedIn()) {
@@ -160,7 +166,7 @@ const sendAndHandleResponse =
       dispatch(applyBookingEvent("silence"));
       await dispatch(checkPendingBooking(KIV, response ?? rawResponse, requestContext));
     } else {
-      clearPendingBooking(KIV, booking);
+      untrackPendingBooking(KIV, booking);
       const isEmailFaulty = Object.keys(response.return ?? {}).includes("communication_email");
       if (!isEmailFaulty) saveCommunicationEmailToProfile(KIV, booking)?.catch(KIV.log);
       dispatch(handleInsertReservationError(KIV, response, retryInsert(KIV), requestContext));
@@ -179,7 +185,7 @@ export const retryInsert =
   (KIV: Kiv): StoreAction<Promise<void>> =>
   async (dispatch) => {
     if (!dispatch(applyBookingEvent("retry"))) return;
-    dispatch(countBookingRetry());
+    dispatch(incrementBookingRetries());
     dispatch(updateBookingRetry({ showDialog: false }));
     await dispatch(insertReservation(KIV));
   };
@@ -215,7 +221,7 @@ function createResponseFromAppointments(
 }
 
 /** Whether a booking without a response has created appointments after all. */
-export const hasCreatedAppointments = async (
+export const checkForCreatedAppointments = async (
   KIV: Kiv,
   requests: Record<string, ReservationRequest>,
 ): Promise<boolean> => Boolean((await findBookedAppointments(KIV, requests))?.length);
@@ -226,7 +232,7 @@ export const hasCreatedAppointments = async (
  */
 const runningChecks = new Map<string, AbortController>();
 
-/** A booking whose result was checked, and the context of its request. */
+/** A booking whose result was checked in the list of appointments, with the data for the next step. */
 interface CheckedBooking {
   booking: AvailabilitiesState;
   bookingSubject: ReturnType<typeof getBookingSubject>;
@@ -254,12 +260,13 @@ const keepBookingPending =
     else if (isSignedIn())
       trackSentChange(KIV, sentBookingChange, {
         ...bookingSubject,
-        data: getPendingBooking(KIV, booking),
+        data: getOrCreatePendingBooking(KIV, booking),
         continueWithResult({ state, currentRecord }) {
           if (isStillUnknown()) void dispatch(checkPendingBooking(KIV, refusal, requestContext));
-          // The page shows the next caller's booking by now, so the result is handled in the background.
+          // The page shows another booking by now, such as that of the next caller. The result is therefore handled in
+          // the background.
           else if (state === "made" && currentRecord) {
-            clearPendingBooking(KIV, booking);
+            untrackPendingBooking(KIV, booking);
             void dispatch(
               handleBookingSuccess(KIV, booking, createResponseFromAppointments(currentRecord, false), requestContext),
             );
@@ -273,7 +280,10 @@ const keepBookingPending =
       );
   };
 
-/** `isOtherSlotChosen`: the user has chosen another slot since, so the alert has to name the found appointment. */
+/**
+ * Handles the found appointments like the response to a successful booking. `isOtherSlotChosen`: the user has chosen
+ * another slot since, so the alert has to name the found appointment.
+ */
 const continueWithFoundAppointments =
   (
     KIV: Kiv,
@@ -282,10 +292,10 @@ const continueWithFoundAppointments =
     isOtherSlotChosen: boolean,
   ): StoreAction<Promise<void>> =>
   async (dispatch) => {
-    const areFilesLost = !getSentBookingState(KIV, booking) && !!getPendingBooking(KIV, booking).hasFiles;
+    const areFilesLost = !findSentBookingState(KIV, booking) && !!getOrCreatePendingBooking(KIV, booking).hasFiles;
     // For staff, the alert names the patient instead.
     const subjectName = isOtherSlotChosen && !KIV.isAdminLoggedIn() ? bookingSubject.subjectName : "";
-    clearPendingBooking(KIV, booking);
+    untrackPendingBooking(KIV, booking);
     dispatch(applyBookingEvent("found"));
     await dispatch(
       handleBookingSuccess(
@@ -324,7 +334,7 @@ export const checkPendingBooking =
   async (dispatch, getState) => {
     const { requests, bookingStep } = getState();
     if (bookingStep !== "unknown" || !requests) return;
-    // Counts the requests, because the booking may come from an earlier search for one or several appointments.
+    // Uses the number of requests, because `isMultiple` in the store may belong to a later search.
     const booking = { ...getState(), isMultiple: Object.keys(requests).length > 1 };
     const requestContext = previousContext ?? createBookingContext(KIV, booking);
     const ownerid = KIV.getLoggedUserId();
@@ -341,7 +351,7 @@ export const checkPendingBooking =
     dispatch(setLoader(true));
     let foundAppointments = await retryUntilDefined(findAppointments);
     if (foundAppointments?.length === 0 && !isRefused) {
-      await waitForLateRequests();
+      await waitForInterruptedRequests();
       foundAppointments = await findAppointments();
     }
     if (abortController.signal.aborted || !requestContext.isSameUser()) return;
@@ -353,7 +363,7 @@ export const checkPendingBooking =
     else if (result === "missing") dispatch(allowBookingAgain(KIV, checkedBooking));
     else if (result === "refused" && refusal) {
       dispatch(applyBookingEvent("missing"));
-      clearPendingBooking(KIV, booking);
+      untrackPendingBooking(KIV, booking);
       dispatch(handleInsertReservationError(KIV, refusal, retryInsert(KIV), requestContext));
     } else dispatch(keepBookingPending(KIV, checkedBooking, result === "unseen"));
   };
@@ -365,6 +375,6 @@ export const checkPendingBooking =
 export const leavePendingBooking =
   (KIV: Kiv): StoreAction =>
   (dispatch, getState) => {
-    clearPendingBooking(KIV, getState());
+    untrackPendingBooking(KIV, getState());
     if (dispatch(applyBookingEvent("leave"))) dispatch(showOtherSlots(KIV));
   };

@@ -4,11 +4,11 @@ import { createTestWindowStore } from "../../core/testing.ts";
 import { restoreSavedDocuments } from "../../kit/clinic/documents-slice.ts";
 import type { SavedBookingForm } from "../../scheduling/booking-draft.ts";
 import { fetchAvailabilities, setReservationNote } from "../../scheduling/store/index.ts";
-import { found } from "../../scheduling/testing.ts";
+import { createSlotResponse } from "../../scheduling/testing.ts";
 import { book } from "./book.ts";
 import { type FoundAppointments, getBookingResult } from "./check-booking.ts";
 import { checkPendingBooking, leavePendingBooking } from "./insert-reservation.ts";
-import { saveOpenForm } from "./saved-booking.ts";
+import { saveFormUnlessSending } from "./saved-booking.ts";
 import { showBookingSummary } from "./show-booking-summary.tsx";
 import {
   createBookingKiv,
@@ -49,7 +49,7 @@ describe("a booking without a response", () => {
     app.replies["POST reservations"] = "lost";
     app.replies["GET reservations"] = createListResponse(bookedAppointment);
     await app.book();
-    expect(app.visits[0]?.slice(0, 2)).toEqual(["900", "5"]);
+    expect(app.openedPages[0]?.slice(0, 2)).toEqual(["900", "5"]);
     expect(app.getPostRequests()).toHaveLength(1);
   });
 
@@ -84,7 +84,7 @@ describe("a booking without a response", () => {
     ]);
   });
 
-  it("can be repeated only once it is certain that no appointment exists", async () => {
+  it("can only be repeated after the app has found out that no appointment exists", async () => {
     const app = await openSummary();
     app.replies["POST reservations"] = "lost";
     app.replies["GET reservations"] = "lost";
@@ -104,7 +104,7 @@ describe("a booking without a response", () => {
     app.replies["POST reservations"] = createRefusal("VELQUIN_RESERVATION_CONFLICT");
     app.replies["GET reservations"] = createListResponse(bookedAppointment);
     await app.book();
-    expect(app.visits[0]?.[0]).toBe("900");
+    expect(app.openedPages[0]?.[0]).toBe("900");
   });
 
   it.each([
@@ -117,7 +117,7 @@ describe("a booking without a response", () => {
     app.replies["GET reservations"] = createListResponse({ ...bookedAppointment, ...otherFields });
     await app.book();
     expect(app.step()).toBe("form");
-    expect(app.visits).toEqual([]);
+    expect(app.openedPages).toEqual([]);
     expect(app.alerts).toMatchObject([{ msg: "Kiv Slot Already Taken" }]);
   });
 
@@ -141,7 +141,7 @@ describe("a booking without a response", () => {
     app.replies["GET reservations"] = createListResponse({ ...bookedAppointment, startTime: "14:00" });
     void store.dispatch(book(app.KIV));
     await waitForResponses();
-    expect(app.visits[0]?.[0]).toBe("900");
+    expect(app.openedPages[0]?.[0]).toBe("900");
   });
 
   it("stays unknown for a doctor who has booked for a colleague", async () => {
@@ -167,7 +167,7 @@ describe("a booking without a response", () => {
     app.replies["POST reservations"] = "lost";
     app.replies["GET reservations"] = "lost";
     await app.book();
-    app.store.dispatch(saveOpenForm(app.KIV));
+    app.store.dispatch(saveFormUnlessSending(app.KIV));
     app.replies["GET reservations"] = createListResponse();
     const stateAfterReturn = (await app.returnToSummary()).getState();
     expect([stateAfterReturn.bookingStep, stateAfterReturn.bookingData.summary?.["412"]?.data]).toEqual([
@@ -191,7 +191,7 @@ describe("a booking without a response", () => {
     app.replies["GET availabilities"] = createListResponse();
     app.replies["GET reservations"] = createListResponse(bookedAppointment);
     await app.reload();
-    expect(app.visits[0]?.[0]).toBe("900");
+    expect(app.openedPages[0]?.[0]).toBe("900");
     expect(app.getPostRequests()).toHaveLength(1);
   });
 
@@ -224,7 +224,7 @@ describe("a booking without a response", () => {
       resourceid: "7",
     });
     await app.returnToSummary({ activityid: "13" }, "s1");
-    expect(app.visits[0]?.[0]).toBe("900");
+    expect(app.openedPages[0]?.[0]).toBe("900");
     expect(app.getPostRequests()).toHaveLength(2);
   });
 });
@@ -241,7 +241,7 @@ describe("a booking whose patient has left the page", () => {
     expect([app.step(), app.alerts.length]).toEqual(["form", 1]);
     app.replies["GET reservations"] = { result: "OK", return: { results: [bookedAppointment] } };
     await app.returnToSummary({ activityid: "13" }, "s2");
-    expect(app.visits[0]?.[0]).toBe("900");
+    expect(app.openedPages[0]?.[0]).toBe("900");
     expect(app.getPostRequests()).toHaveLength(1);
   });
 
@@ -257,7 +257,7 @@ describe("a booking whose patient has left the page", () => {
     await waitForResponses();
     app.replies["GET reservations"] = { result: "OK", return: { results: [bookedAppointment] } };
     await app.returnToSummary(createCriteria("5"), "s1");
-    expect(app.visits.at(-1)?.slice(0, 2)).toEqual(["900", "5"]);
+    expect(app.openedPages.at(-1)?.slice(0, 2)).toEqual(["900", "5"]);
     expect(app.getPostRequests().map(({ data }) => data.userid)).toEqual(["5", "6"]);
   });
 
@@ -271,7 +271,7 @@ describe("a booking whose patient has left the page", () => {
     app.KIV.localStorage = createTestWindowStore({}, "5");
     app.replies["GET reservations"] = { result: "OK", return: { results: [bookedAppointment] } };
     await app.returnToSummary({}, "s2");
-    expect(app.visits).toMatchObject([
+    expect(app.openedPages).toMatchObject([
       ["900", expect.anything(), { msg: expect.stringMatching(/.+: Kiv Booking Found$/) }],
     ]);
     const next = await app.returnToSummary({}, "s2");
@@ -297,7 +297,7 @@ describe("a booking whose patient has left the page", () => {
     };
     vi.stubGlobal("navigator", { onLine: true, locks: { request } });
     const next = await app.returnToSummary({}, "s2");
-    expect([next.getState().bookingStep, app.visits]).toEqual(["form", []]);
+    expect([next.getState().bookingStep, app.openedPages]).toEqual(["form", []]);
   });
 
   it("is finished once the same slot was booked in another search, under another id", async () => {
@@ -311,12 +311,12 @@ describe("a booking whose patient has left the page", () => {
     app.replies["POST reservations"] = createSuccess();
     void store.dispatch(book(app.KIV));
     await waitForResponses();
-    expect(app.visits).toHaveLength(1);
+    expect(app.openedPages).toHaveLength(1);
     app.replies["GET reservations"] = { result: "OK", return: { results: [bookedAppointment] } };
     app.KIV.AvailabilitiesApp.store = undefined;
     const next = createStoreWithSlots(app, slot({ id: "s8", startTime: "11:00" }));
     await app.open({}, "s8");
-    expect([app.visits.length, next.getState().bookingStep]).toEqual([1, "form"]);
+    expect([app.openedPages.length, next.getState().bookingStep]).toEqual([1, "form"]);
   });
 
   it("lets staff book for the next caller in the same list", async () => {
@@ -349,7 +349,7 @@ describe("a booking whose patient has left the page", () => {
     Object.assign(app.KIV, { getLoggedUserId, localStorage });
     respond(createSuccess());
     await waitForResponses();
-    expect(app.visits).toEqual([]);
+    expect(app.openedPages).toEqual([]);
     expect(app.alerts).toMatchObject([{ type: "success", msg: expect.stringContaining(": Booked") }]);
   });
 });
@@ -429,7 +429,7 @@ describe("a booking with a file and without a response", () => {
     await app.open("s1");
     expect(app.uploads()).toEqual([]);
     const msg = "Kiv Booking Found KIV Summary Upload Document Error";
-    expect(app.visits).toMatchObject([["900", "5", { type: "warning", msg }]]);
+    expect(app.openedPages).toMatchObject([["900", "5", { type: "warning", msg }]]);
   });
 });
 
@@ -443,7 +443,7 @@ describe("a booking that needs a step in the profile", () => {
     app.replies["POST reservations"] = createSuccess();
     void store.dispatch(book(app.KIV));
     await waitForResponses();
-    expect(app.visits[0]?.slice(0, 2)).toEqual(["profile", "profile/payment_method"]);
+    expect(app.openedPages[0]?.slice(0, 2)).toEqual(["profile", "profile/payment_method"]);
     expect(app.getPostRequests()).toEqual([]);
     return { ...app, store };
   };
@@ -453,7 +453,7 @@ describe("a booking that needs a step in the profile", () => {
     app.fields.user_payment = { user_paymentid: 1 };
     await app.returnToSummary();
     expect(app.getPostRequests()).toHaveLength(1);
-    expect(app.visits[1]?.[0]).toBe("900");
+    expect(app.openedPages[1]?.[0]).toBe("900");
   });
 
   it("shows the form and sends nothing if no card was saved", async () => {
@@ -500,7 +500,7 @@ describe("a booking that needs a step in the profile", () => {
     app.store.dispatch(setReservationNote({ id: "412", text: "Knee" }));
     app.replies["GET users/6"] = { result: "OK", return: { memberid: "6" } };
     await app.book();
-    expect(app.visits[0]?.slice(0, 2)).toEqual(["profile", "profile/complete/6"]);
+    expect(app.openedPages[0]?.slice(0, 2)).toEqual(["profile", "profile/complete/6"]);
     const familyMemberCriteria = { activityid: "12", userid: "6" };
     const returnStore = await app.returnToSummary(familyMemberCriteria);
     expect(returnStore.getState().bookingData.summary?.["412"]?.data).toBe("Knee");
@@ -510,7 +510,7 @@ describe("a booking that needs a step in the profile", () => {
     app.replies["POST reservations"] = createSuccess();
     await app.returnToSummary(familyMemberCriteria);
     expect(app.getPostRequests().map(({ data }) => data.userid)).toEqual(["6"]);
-    expect(app.visits.at(-1)?.slice(0, 2)).toEqual(["900", "6"]);
+    expect(app.openedPages.at(-1)?.slice(0, 2)).toEqual(["900", "6"]);
   });
 
   it("asks for its files again if they are lost", async () => {
@@ -525,11 +525,12 @@ describe("a booking that needs a step in the profile", () => {
 });
 
 describe("a chosen slot after a change of language", () => {
-  const createItalianResponse = (fields = {}) => found([slot({ activityTitle: "Visita", ...fields })]) as never;
+  const createItalianResponse = (fields = {}) =>
+    createSlotResponse([slot({ activityTitle: "Visita", ...fields })]) as never;
 
   it.each([
     ["is named in the new one", createItalianResponse(), "Visita"],
-    ["stays when it is found no more", found([]) as never, "Visit"],
+    ["stays when it is found no more", createSlotResponse([]) as never, "Visit"],
     ["stays when another insurance would pay", createItalianResponse({ insuranceid: "2" }), "Visit"],
   ])("%s", async (_, searchResponse, activityTitle) => {
     const app = await openSummary();

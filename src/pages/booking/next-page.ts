@@ -21,7 +21,10 @@ import { type BookedReservation, fetchBookedReservation, type InsertResponse } f
 import { isPaymentCompulsory } from "./rules.ts";
 import type { LastBooking } from "./saved-booking.ts";
 
-/** Creates the alert for an appointment that still has to be paid online. Staff tell the patient about it. */
+/**
+ * Creates the alert for an appointment that still has to be paid online. Staff see this alert too, so that they can
+ * tell the patient.
+ */
 export const createUnpaidAlert = (KIV: Kiv, deadline: string | undefined): AlertOptions => ({
   type: "warning",
   msg: deadline
@@ -40,14 +43,14 @@ export async function createLastBookingAlert(
   KIV: Kiv,
   { resids, patientName }: LastBooking,
 ): Promise<AlertOptions | undefined> {
-  const statusAlert = await createStatusAlert(KIV, resids);
+  const statusAlert = await createPaymentStatusAlert(KIV, resids);
   // Names the patient, because staff may serve another one while the alert is still shown.
   return statusAlert && patientName
     ? { ...statusAlert, msg: `${escapeMarkup(patientName)}: ${statusAlert.msg}` }
     : statusAlert;
 }
 
-async function createStatusAlert(KIV: Kiv, ids: Id[]): Promise<AlertOptions | undefined> {
+async function createPaymentStatusAlert(KIV: Kiv, ids: Id[]): Promise<AlertOptions | undefined> {
   const { payment, deadline, needsClinicApproval } = await fetchBookingPaymentStatus(KIV, ids);
   if (payment === "cancelled") return undefined;
   if (payment === "begun") return { type: "warning", msg: t("Kiv Booking Payment Begun") };
@@ -72,18 +75,17 @@ export function getNextPage(
 ): "pay" | "wait" | "show" {
   const sincroStatus = toWholeNumber(sincro_on);
   const paysNow = mode === "PAY" && toCents(reservation.online_activityPrice) > 0;
-  const isPrepaid = isPaymentCompulsory({ payment_required: reservation.payment_required ?? undefined });
+  const mustPrepay = isPaymentCompulsory({ payment_required: reservation.payment_required ?? undefined });
   if (sincroStatus > 0) return "wait";
   if (paysNow && isReservationApproved(reservation) && sincroStatus <= 0) return "pay";
   if (paysNow && isReservationToApprove(reservation)) {
-    if (isPrepaid && sincroStatus === 0) return "pay";
+    if (mustPrepay && sincroStatus === 0) return "pay";
     if (sincroStatus === -1) return "wait";
   }
   return "show";
 }
 
-/** Creates the alert for the payment page. */
-export const createPaymentAlert = (KIV: Kiv, reservation: BookedReservation): AlertOptions =>
+export const createPaymentPageAlert = (KIV: Kiv, reservation: BookedReservation): AlertOptions =>
   isReservationToApprove(reservation)
     ? createUnpaidAlert(KIV, undefined)
     : { type: "success", msg: t("Pay Confirmed Waiting") };
@@ -127,8 +129,8 @@ export function finishMultipleBooking(KIV: Kiv, booking: AvailabilitiesState, al
   else KIV.goToMyReservations(getChosenUserid(booking), alert);
 }
 
-const CHECK_INTERVAL_MS = 2000;
-const MAX_CHECKS = 8;
+const IMPORT_CHECK_INTERVAL_MS = 2000;
+const MAX_IMPORT_CHECKS = 8;
 
 /**
  * Waits until the clinic's own system has imported the appointment, which can only be paid after that. If this takes
@@ -143,14 +145,14 @@ export async function startSincroPayment(
   requestContext: RequestContext,
 ): Promise<void> {
   const wantsToPay = booking.bookingMode === "PAY" && toCents(reservation.online_activityPrice) > 0;
-  for (let checksLeft = wantsToPay ? MAX_CHECKS : 0; checksLeft > 0; checksLeft -= 1) {
-    await sleep(CHECK_INTERVAL_MS);
+  for (let checksLeft = wantsToPay ? MAX_IMPORT_CHECKS : 0; checksLeft > 0; checksLeft -= 1) {
+    await sleep(IMPORT_CHECK_INTERVAL_MS);
     const current = await fetchBookedReservation(KIV, reservation.id ?? "");
     // Stops if the patient has left the page.
     if (!requestContext.isStillOnPage()) break;
     if (!empty(current?.legacyid) && current && isPayButtonVisible(KIV, current)) {
       const payableReservation = { ...reservation, ...current, id: reservation.id };
-      goToReservationPayment(KIV, booking, payableReservation, createPaymentAlert(KIV, payableReservation));
+      goToReservationPayment(KIV, booking, payableReservation, createPaymentPageAlert(KIV, payableReservation));
       return;
     }
   }

@@ -27,7 +27,7 @@ export async function reopenWithOwnInsurance(
 ): Promise<boolean> {
   const [slot] = slots;
   const { insuranceid } = addLastInsurance(KIV, querystring_obj);
-  const isInsuranceChosen = getBookingDraft(KIV, "time")?.isInsuranceChosen;
+  const isInsuranceChosen = getBookingDraft(KIV, "chosenSlot")?.isInsuranceChosen;
   if (!slot || isInsuranceChosen || String(slot.insuranceid) === String(insuranceid)) return !isShown();
   const responses = await store.dispatch(fetchSlotResponses(KIV, slot.start_date, { insuranceid }));
   if (!isShown()) return true;
@@ -37,7 +37,8 @@ export async function reopenWithOwnInsurance(
   );
   if (!sameEntry) {
     if (!responses.some(isSearchFailure)) return false;
-    // Shows an error page instead of a higher price, because the platform was only busy for a moment.
+    // The search has failed, so the slot may still be free with this insurance. Shows an error page, because the
+    // summary would show the higher price without this insurance.
     showFailedPage(KIV, "availabilities", KIV.getCurrentRoute() ?? "");
     return true;
   }

@@ -6,7 +6,7 @@ import { checkResponseOrUndefined, fetchResponseOrUndefined } from "../../core/r
 import type { RequestData, RequestMethod, RequestOptions } from "../../core/requests/request-types.ts";
 import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
-import { fetchLatestReservation } from "../../records/reservation-requests.ts";
+import { fetchUncachedReservation } from "../../records/reservation-requests.ts";
 import { applyClinicBirthdayFormat, type UserFields } from "../../records/user-fields.ts";
 import type { Availability } from "../../scheduling/slot.ts";
 import { toWholeNumber } from "../../utilities/numbers.ts";
@@ -107,7 +107,7 @@ export async function fetchPatientRecord(KIV: Kiv, id: Id): Promise<UserFields |
 
 /** Fetches an appointment without showing errors, because this runs repeatedly after a booking. */
 export async function fetchBookedReservation(KIV: Kiv, resid: Id): Promise<BookedReservation | undefined> {
-  const response = await fetchLatestReservation(KIV, resid);
+  const response = await fetchUncachedReservation(KIV, resid);
   return response?.result === "OK" ? response.return : undefined;
 }
 

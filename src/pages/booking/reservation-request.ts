@@ -6,7 +6,7 @@ import {
   type AvailabilitiesState,
   type BookingData,
   bookingFieldNames,
-  findChosenSlot,
+  findSavedSlot,
   getAreaSearchResults,
   getSearchedInsurance,
 } from "../../scheduling/store/index.ts";
@@ -17,10 +17,10 @@ import { normalizePhone } from "../../utilities/person-data.ts";
 import { omitMissingFields } from "../../utilities/record-keys.ts";
 import type { ReservationRequest } from "./requests.ts";
 import {
+  acceptsPrescriptionCodes,
   getSearchedPrescription,
   isOtherPatientsPrescription,
   isPaymentCompulsory,
-  isPrescriptionEnabled,
 } from "./rules.ts";
 
 const { CUSTOM_FIELD_CONSENT, CUSTOM_FIELD_UPLOAD } = sharedConstants;
@@ -64,14 +64,14 @@ function buildSingleRequestExtras(KIV: Kiv, slot: Availability, state: Availabil
     ...(paysNow && isPaymentCompulsory(slot) && { is_pending: RES_TO_APPROVE }),
     isExternalPayment: paysNow && isExternalPayment(KIV, slot.payment_method ?? "", true),
     ...(!empty(booking_requestid) && { booking_requestid }),
-    ...(isPrescriptionEnabled(slot) &&
+    ...(acceptsPrescriptionCodes(slot) &&
       !isOtherPatientsPrescription(KIV, state) &&
       getPrescriptionFields(KIV, slot, bookingData)),
   };
 }
 
 /** Creates one request for each chosen slot, by the slot's `client_availabilityid`. */
-export function buildRequests(KIV: Kiv, state: AvailabilitiesState): Record<string, ReservationRequest> {
+export function buildReservationRequests(KIV: Kiv, state: AvailabilitiesState): Record<string, ReservationRequest> {
   const { selectedAvailabilities, bookingData, isMultiple, querystring } = state;
   const { reservation_tags } = KIV.querystring;
   const { lead_id } = getWebsiteRequestOfBooking(KIV);
@@ -79,7 +79,7 @@ export function buildRequests(KIV: Kiv, state: AvailabilitiesState): Record<stri
   const commonFields = {
     userid: bookingData.userid,
     kiv_original_searched_insurance: getSearchedInsurance(state.availabilities) || "",
-    kiv_insurance_comparison_flow: findChosenSlot(KIV, state.id)?.comparisonFlow,
+    kiv_insurance_comparison_flow: findSavedSlot(KIV, state.id)?.comparisonFlow,
     ...(!empty(reservation_tags) && { tags: reservation_tags }),
     ...(!empty(lead_id) && { lead_id }),
   };

@@ -3,9 +3,9 @@ import { canShowPrice, type Price, sumInCents, toCents } from "../../core/format
 import type { Kiv } from "../../core/kiv.ts";
 import { goBackToList } from "../../core/navigation/return-route.ts";
 import { getNestedItems } from "../../core/platform-data.ts";
-import { hasIdNumber } from "../../records/prescription-search.ts";
+import { hasMatchingIdNumber } from "../../records/prescription-search.ts";
 import { isOnlinePaymentBarred } from "../../records/reservation-payment.ts";
-import { isPaymentCompulsory as isReservationPrepaid } from "../../records/reservation-status.ts";
+import { isPaymentCompulsory as isReservationPaymentCompulsory } from "../../records/reservation-status.ts";
 import { getAreaConfiguration } from "../../scheduling/area-configuration.ts";
 import { getPrescriptionFields } from "../../scheduling/deferred/build-request.ts";
 import type { Availability } from "../../scheduling/slot.ts";
@@ -17,7 +17,7 @@ import type { ReservationRequest } from "./requests.ts";
 import "./settings.ts";
 
 export const isPaymentCompulsory = ({ payment_required }: Pick<Availability, "payment_required">): boolean =>
-  isReservationPrepaid({ payment_required });
+  isReservationPaymentCompulsory({ payment_required });
 
 export const isPriceVisible = (
   KIV: Kiv,
@@ -39,7 +39,6 @@ export function hasPaymentOptions(KIV: Kiv, slot: Availability): boolean {
   return isPayable && !isPlainPrepayment && !isOnlinePaymentBarred(KIV);
 }
 
-/** Whether the user can enter a coupon for this booking. */
 export const canUseCoupon = (KIV: Kiv, isMultiple: boolean, [slot]: readonly Availability[]): boolean =>
   !isMultiple && slot !== undefined && acceptsCoupons(slot) && hasPaymentOptions(KIV, slot);
 
@@ -54,10 +53,10 @@ export const canSpecifyContacts = (KIV: Kiv): boolean =>
   !empty(KIV.getLoggedUserDataField("is_operator_allowed_to_specify_comunication_contancts_on_booking"));
 
 /**
- * Whether the email address of a booking is also saved in the profile. That is only so for patients who book for
+ * Whether the email address of a booking is also saved in the profile. This only happens if patients book for
  * themselves and have no address yet.
  */
-export const isEmailForProfile = (KIV: Kiv, userid: unknown): boolean =>
+export const isEmailSavedInProfile = (KIV: Kiv, userid: unknown): boolean =>
   !KIV.linkSession && String(userid) === String(KIV.getLoggedUserId()) && empty(KIV.getLoggedUserDataField("email"));
 
 /** Whether the patient has to save a payment card before booking without payment. */
@@ -79,7 +78,7 @@ export const isPaymentCardMissing = (
 
 export function getInitialBookingMode(KIV: Kiv, isMultiple: boolean, [slot]: readonly Availability[]): BookingMode {
   if (isMultiple || !slot || isOnlinePaymentBarred(KIV)) return "BOOK";
-  // A required prepayment uses "PAY" even if the clinic hides its prices.
+  // Returns "PAY" for a required prepayment, even if the clinic hides its prices.
   return isPaymentCompulsory(slot) || (isPriceVisible(KIV, slot) && isPaymentEnabled(KIV, slot)) ? "PAY" : "BOOK";
 }
 
@@ -104,12 +103,12 @@ const hasPrescriptionField = (KIV: Kiv, { areaid, member_name }: Availability): 
 };
 
 /** Whether the slot's insurance accepts prescription codes. */
-export const isPrescriptionEnabled = ({ insurance_prescription_code_enabled }: Availability): boolean =>
+export const acceptsPrescriptionCodes = ({ insurance_prescription_code_enabled }: Availability): boolean =>
   !empty(insurance_prescription_code_enabled);
 
 /** Whether booking this slot uses the prescription of the search. */
 export const isPrescriptionUsed = (KIV: Kiv, slot: Availability): boolean =>
-  isPrescriptionEnabled(slot) || hasPrescriptionField(KIV, slot);
+  acceptsPrescriptionCodes(slot) || hasPrescriptionField(KIV, slot);
 
 function getPrescriptionOfSlot(KIV: Kiv, slot: Availability | undefined): ReservationRequest {
   if (!slot) return {};
@@ -127,21 +126,21 @@ export const getSearchedPrescription = (KIV: Kiv, slots: readonly Availability[]
   );
 
 /** Whether the search had a prescription that none of these slots uses. */
-export const isPrescriptionUnsupported = (KIV: Kiv, slots: readonly Availability[]): boolean =>
+export const isSearchedPrescriptionUnused = (KIV: Kiv, slots: readonly Availability[]): boolean =>
   !slots.some((slot) => isPrescriptionUsed(KIV, slot)) &&
   slots.some((slot) => !empty(getPrescriptionOfSlot(KIV, slot).prescription_code));
 
 type PatientState = Pick<AvailabilitiesState, "bookingData" | "selectedAvailabilities" | "searchPatient">;
 
 /**
- * Whether the prescription belongs to the patient whom staff have chosen. Returns undefined if the patient's record
- * does not tell.
+ * Whether the prescription belongs to the patient whom staff have chosen. Returns undefined if the identity numbers of
+ * patient and prescription cannot be compared.
  */
 export function isPatientsPrescription(KIV: Kiv, state: PatientState): boolean | undefined {
   const { user_idnumber } = getSearchedPrescription(KIV, state.selectedAvailabilities);
   const { selectedUser } = state.searchPatient;
   const isPatientSelected = selectedUser && String(selectedUser.memberid) === String(state.bookingData.userid);
-  return isPatientSelected && user_idnumber ? hasIdNumber(selectedUser.raw, user_idnumber) : undefined;
+  return isPatientSelected && user_idnumber ? hasMatchingIdNumber(selectedUser.raw, user_idnumber) : undefined;
 }
 
 /** Whether the prescription belongs to another patient, so that it must not be sent. */
@@ -158,7 +157,7 @@ export function isOtherPatientsPrescription(KIV: Kiv, state: PatientState): bool
 
 /** Whether the insurance of these slots comes from the patient's own prescription. */
 export const isInsuranceFromPrescription = (KIV: Kiv, state: PatientState): boolean =>
-  state.selectedAvailabilities.some(isPrescriptionEnabled) &&
+  state.selectedAvailabilities.some(acceptsPrescriptionCodes) &&
   !empty(getSearchedPrescription(KIV, state.selectedAvailabilities).prescription_code) &&
   !isOtherPatientsPrescription(KIV, state);
 

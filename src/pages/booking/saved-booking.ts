@@ -18,7 +18,7 @@ import {
   type AvailabilitiesState,
   type BookingData,
   type BookingField,
-  findChosenSlot,
+  findSavedSlot,
   type StoreAction,
   saveBookingHandOff,
 } from "../../scheduling/store/index.ts";
@@ -33,7 +33,7 @@ import { empty } from "../../utilities/emptiness.ts";
 import { formatNestedQuery } from "../../utilities/nested-query.ts";
 import { encodeQuery } from "../../utilities/query.ts";
 import { omitKeys, pickKeys } from "../../utilities/record-keys.ts";
-import { hasFormValues } from "./patient/select-patient.ts";
+import { hasBookingFormValues } from "./patient/select-patient.ts";
 import type { ReservationRequest } from "./requests.ts";
 import { canUseCoupon } from "./rules.ts";
 
@@ -56,7 +56,7 @@ export interface PendingBooking {
   sentAt?: number;
   /** Id of the slot or solution. */
   id: Id | null;
-  /** Whether a check of the appointments has not found this booking. */
+  /** Whether the patient's list of appointments did not contain this booking when the app checked it. */
   isMissing?: boolean;
   /**
    * Whether the patient knows that the booking succeeded. The appointment then opens only if the user returns to the
@@ -80,8 +80,8 @@ export interface LastBooking {
   patientName?: string | undefined;
 }
 
-const REQUESTS_STORAGE_KEY = "complete_profile_flow_params_to_add_reservation";
-const RESUME_STORAGE_KEY = "complete_profile_flow_proceed";
+const INTERRUPTED_BOOKING_STORAGE_KEY = "complete_profile_flow_params_to_add_reservation";
+const CAN_RESUME_STORAGE_KEY = "complete_profile_flow_proceed";
 const PENDING_BOOKINGS_STORAGE_KEY = "bookings_without_answer";
 const LAST_BOOKING_STORAGE_KEY = "last_availability_booked";
 
@@ -98,14 +98,14 @@ const getFormScope = (
  * Returns the locations' questions as text for comparison. Locations may use the same field name for different
  * questions.
  */
-const getQuestionsText = (KIV: Kiv, locations: SavedBookingForm["locations"]): string =>
+const getComparableQuestions = (KIV: Kiv, locations: SavedBookingForm["locations"]): string =>
   JSON.stringify(
     locations.map(({ areaid, member_name }) =>
       getAreaConfiguration(KIV, "customsReservationConfigurations", areaid, member_name),
     ),
   );
 
-export const getFormDraftKey = (KIV: Kiv, patient: unknown, slots: readonly Availability[]) =>
+export const getStaffFormDraftKey = (KIV: Kiv, patient: unknown, slots: readonly Availability[]) =>
   getStaffDraftKey(KIV, "booking", patient, getFormScope(slots).activityids);
 
 export const saveSummaryBookingData =
@@ -113,18 +113,19 @@ export const saveSummaryBookingData =
   (_, getState) => {
     const state = getState();
     const { id, bookingData, bookingMode, uploadDocument, selectedAvailabilities: slots } = state;
-    // A coupon that these slots do not accept is saved for a slot that does.
+    // Saves the coupon code if the coupon is applied or still being checked. A code that these slots do not accept is
+    // saved too, because the patient may choose a slot that does.
     const isCouponUnusable = !canUseCoupon(KIV, state.isMultiple, slots);
     const isCouponSaved = isCouponUnusable || state.previousAvailability || state.coupon.isLoading;
     const coupon = (isCouponSaved && state.coupon.code) || undefined;
     const bookingFiles = uploadDocument.documents.data;
     const files = bookingFiles.map((file) => file.id);
     const call = KIV.localStorage.get("call");
-    const work = hasFormValues(state)
+    const work = hasBookingFormValues(state)
       ? ({ kind: "booking", route: getSummaryRoute(KIV, state), call } as const)
       : undefined;
     const form: SavedBookingForm = { id, bookingData, bookingMode, coupon, files, work, ...getFormScope(slots) };
-    const name = getFormDraftKey(KIV, bookingData.userid, slots);
+    const name = getStaffFormDraftKey(KIV, bookingData.userid, slots);
     if (name) return saveStaffDraft(KIV, name, form, bookingFiles);
     updateBookingDraft(KIV, { form });
     KIV.localStorage.memory.set({ bookingFiles });
@@ -134,7 +135,7 @@ export const saveSummaryBookingData =
  * Saves the form when the user goes back to the slots, or leaves a booking whose result is unknown. Saves nothing in
  * other steps.
  */
-export const saveOpenForm =
+export const saveFormUnlessSending =
   (KIV: Kiv): StoreAction =>
   (dispatch, getState) => {
     const { bookingStep, selectedAvailabilities } = getState();
@@ -173,16 +174,17 @@ const RESUME_MAX_AGE_MS = 30 * 60_000;
 /** Saves the requests of a booking that resumes once the patient has completed the profile. */
 export function saveRequestsToResume(KIV: Kiv, data: Record<string, ReservationRequest>): void {
   const page_route = { page: "availabilities", route: KIV.getCurrentRoute() };
-  KIV.localStorage.set(REQUESTS_STORAGE_KEY, { page_route, data, clickedAt: Date.now() });
+  KIV.localStorage.set(INTERRUPTED_BOOKING_STORAGE_KEY, { page_route, data, clickedAt: Date.now() });
 }
 
-export const allowResumeOnReturn = (KIV: Kiv): void => void KIV.localStorage.set(RESUME_STORAGE_KEY, true);
+export const allowResumeOnReturn = (KIV: Kiv): void => void KIV.localStorage.set(CAN_RESUME_STORAGE_KEY, true);
 
-type SavedForm = SavedBookingForm & { documents: UploadedDocument[] };
+type SavedFormWithFiles = SavedBookingForm & { documents: UploadedDocument[] };
 
 /**
- * Whether a saved form belongs to another patient, who must not get its texts. A family member who was just added for
- * this booking may get them. If staff have typed notes before choosing a patient, the notes only fit the same slot.
+ * Whether a saved form is about another patient, so that its texts must not be restored. They may be restored for a
+ * family member who was just added for this booking. If staff have typed notes before choosing a patient, the notes
+ * only fit the same slot.
  */
 function isFormOfOtherPatient(KIV: Kiv, savedForm: SavedBookingForm, id: Id, userid: Id | null): boolean {
   if (returnsToSlots(KIV)) return false;
@@ -200,8 +202,8 @@ export function takeSavedForm(
   id: Id,
   slots: readonly Availability[],
   userid: Id | null,
-): SavedForm | undefined {
-  const name = getFormDraftKey(KIV, userid, slots);
+): SavedFormWithFiles | undefined {
+  const name = getStaffFormDraftKey(KIV, userid, slots);
   const staffDraft = findStaffDraft<SavedBookingForm>(KIV, name);
   deleteStaffDraft(KIV, name);
   const savedForm = staffDraft?.form ?? getBookingDraft(KIV, "form");
@@ -214,9 +216,10 @@ export function takeSavedForm(
     String(savedForm.activityids) !== String(activityids)
   )
     return undefined;
-  const hasSameQuestions = getQuestionsText(KIV, savedForm.locations) === getQuestionsText(KIV, locations);
+  const hasSameQuestions = getComparableQuestions(KIV, savedForm.locations) === getComparableQuestions(KIV, locations);
   const hasSameInsurance = String(savedForm.insuranceid) === String(insuranceid);
-  // The consent to one clinic's terms does not cover another clinic of the portal.
+  // Restores the privacy consent only for the same locations, because the consent to one clinic's terms does not cover
+  // another clinic of the portal.
   const hasSameLocations = JSON.stringify(savedForm.locations) === JSON.stringify(locations);
   const bookingData = omitKeys(savedForm.bookingData, [
     ...(hasSameQuestions ? [] : (["customFields", "valuesOfOtherPatients"] as const)),
@@ -268,8 +271,8 @@ export const restoreFormValues = (newFields: BookingData, previousFields: Bookin
 
 /** Returns the requests of an interrupted booking if it may resume now. Deletes them in any case. */
 export function takeRequestsToResume(KIV: Kiv, id: Id): Record<string, ReservationRequest> | undefined {
-  const canResume = KIV.localStorage.take(RESUME_STORAGE_KEY);
-  const savedBooking = KIV.localStorage.take(REQUESTS_STORAGE_KEY);
+  const canResume = KIV.localStorage.take(CAN_RESUME_STORAGE_KEY);
+  const savedBooking = KIV.localStorage.take(INTERRUPTED_BOOKING_STORAGE_KEY);
   const isThisPage = savedBooking?.page_route?.route?.endsWith(`/summary/${id}`) ?? false;
   const isRecent = Date.now() - (savedBooking?.clickedAt ?? 0) < RESUME_MAX_AGE_MS;
   return canResume && isThisPage && isRecent ? savedBooking?.data : undefined;
@@ -329,13 +332,13 @@ export const getPendingBookings = (KIV: Kiv): PendingBooking[] =>
   );
 
 /** Returns the saved pending booking, or creates one from the current state. */
-export const getPendingBooking = (KIV: Kiv, booking: AvailabilitiesState): PendingBooking =>
+export const getOrCreatePendingBooking = (KIV: Kiv, booking: AvailabilitiesState): PendingBooking =>
   getPendingBookings(KIV).find(
     (pendingBooking) => getPendingBookingKey(pendingBooking) === getPendingBookingKey(booking),
   ) ?? createPendingBooking(KIV, booking);
 
 /** Returns the state of the page that sent the booking, unless the page was reloaded since. */
-export const getSentBookingState = (KIV: Kiv, sent: SentRequests): AvailabilitiesState | undefined =>
+export const findSentBookingState = (KIV: Kiv, sent: SentRequests): AvailabilitiesState | undefined =>
   KIV.localStorage.memory.get("bookingPages")?.[getPendingBookingKey(sent)];
 
 /**
@@ -354,7 +357,7 @@ function areRequestsPartOf(KIV: Kiv, requested: Pick<SentRequests, "requests">, 
 export const isBookingPending = (KIV: Kiv, requested: Pick<SentRequests, "requests">): boolean =>
   getPendingBookings(KIV).some((sent) => areRequestsPartOf(KIV, requested, sent));
 
-function replacePendingBooking(KIV: Kiv, sent: PendingBooking, isPending = true): void {
+function updatePendingBookings(KIV: Kiv, sent: PendingBooking, isPending = true): void {
   const otherBookings = getAllPendingBookings(KIV).filter(
     (pendingBooking) =>
       getPendingBookingKey(pendingBooking) !== getPendingBookingKey(sent) &&
@@ -372,26 +375,29 @@ export function savePendingBooking(
   booking: AvailabilitiesState,
   { isMissing = false, ownerid = KIV.getLoggedUserId() }: Pick<PendingBooking, "isMissing" | "ownerid"> = {},
 ): void {
-  replacePendingBooking(KIV, { ...createPendingBooking(KIV, booking), isMissing, ownerid, sentAt: Date.now() });
+  updatePendingBookings(KIV, { ...createPendingBooking(KIV, booking), isMissing, ownerid, sentAt: Date.now() });
   const { memory } = KIV.localStorage.findUserSection(ownerid) ?? {};
   memory?.set("bookingPages", { ...memory.get("bookingPages"), [getPendingBookingKey(booking)]: booking });
 }
 
 export function deletePendingBooking(KIV: Kiv, { id, requests }: SentRequests): void {
-  replacePendingBooking(KIV, { id, requests: requests ?? {} }, false);
+  updatePendingBookings(KIV, { id, requests: requests ?? {} }, false);
   const { [getPendingBookingKey({ id, requests })]: _, ...otherStates } =
     KIV.localStorage.memory.get("bookingPages") ?? {};
   KIV.localStorage.memory.set("bookingPages", otherStates);
 }
 
-/** Saves that the patient was notified about the booking on another page. */
+/**
+ * Saves that the patient was notified about the booking on another page, and closes the website request that the
+ * booking answers.
+ */
 export function markBookingAsNotified(KIV: Kiv, notifiedBooking: SentRequests): void {
   const pendingBooking = getPendingBookings(KIV).find(
     (storedBooking) => getPendingBookingKey(storedBooking) === getPendingBookingKey(notifiedBooking),
   );
-  if (pendingBooking) replacePendingBooking(KIV, { ...pendingBooking, isNotified: true });
+  if (pendingBooking) updatePendingBookings(KIV, { ...pendingBooking, isNotified: true });
   const [request] = Object.values(notifiedBooking.requests ?? {});
-  // Keeps the website request pending if the patient has opened the link of another request since.
+  // Keeps the link's parameters if the patient has opened the link of another website request since.
   const isOtherRequest =
     getWebsiteRequestKey(KIV.querystring) !== "" && !isSameWebsiteRequest(KIV.querystring, request);
   if (KIV.isAdminLoggedIn() || !isOtherRequest) deleteAnsweredWebsiteRequest(KIV, request);
@@ -408,8 +414,8 @@ export function completeBooking(
   isSummaryShown = true,
 ): void {
   const { id, bookingData } = booking;
-  const name = getFormDraftKey(KIV, bookingData.userid, booking.selectedAvailabilities);
-  // Staff may have typed texts for the patient's next appointment since, which must stay.
+  const name = getStaffFormDraftKey(KIV, bookingData.userid, booking.selectedAvailabilities);
+  // Keeps a draft for another slot, because staff may have typed texts for the patient's next appointment since.
   if (isSummaryShown || String(findStaffDraft<SavedBookingForm>(KIV, name)?.form.id) === String(id))
     deleteStaffDraft(KIV, name);
   deleteAnsweredWebsiteRequest(KIV, Object.values(booking.requests ?? {})[0]);
@@ -419,12 +425,12 @@ export function completeBooking(
     userid: bookingData.userid,
     patientName: getSearchedPatientName(KIV, booking),
   });
-  if (!findChosenSlot(KIV, id)) return;
+  if (!findSavedSlot(KIV, id)) return;
   // Clears the chosen patient, because the next appointment that the user books from the same list is rarely for the
   // same person.
-  const { patient, service } = updateDraftCriteria(KIV, { type: "give", question: "patient", fields: {} });
+  const { patient, service } = updateDraftCriteria(KIV, { type: "give", group: "patient", fields: {} });
   deleteBookingDraft(KIV);
-  if (!KIV.isAdminLoggedIn()) updateBookingDraft(KIV, { answers: { patient, service } });
+  if (!KIV.isAdminLoggedIn()) updateBookingDraft(KIV, { criteria: { patient, service } });
 }
 
 /** Finds the booked appointments if the user returns to a slot that they have booked themselves. */

@@ -7,7 +7,9 @@ declare module "../../core/config/instance-settings.ts" {
     kivPrefilterFavoriteLocation: Flag;
     /** A script of the clinic. The app only checks whether there is one. */
     kivAddReservationCallback: string;
-    /** 0: the parent page is told about a booking. Otherwise the app triggers an event. */
+    /**
+     * Who is told about a booking. 0 sends a message to the parent page, any other value triggers an event of the app.
+     */
     kivAddReservationCallbackTarget: NumericValue;
     kivAddReservationGoogleAnalyticsCallback: string;
     kivAnalytics: { googleAnalytics?: { id?: string } };

@@ -36,12 +36,12 @@ import { setWaitingSummaryCheck } from "./booking-context.ts";
 import { addClientAvailabilityIds, buildBookingData } from "./booking-data.ts";
 import { leaveUnavailableSlot } from "./booking-errors.ts";
 import { applyBookingEvent } from "./booking-steps.ts";
-import { isBookingStillPending } from "./check-booking.ts";
+import { isBookingPendingAfterWait } from "./check-booking.ts";
 import { validateCoupon } from "./coupon/coupon.ts";
-import { findChosenSlots, hasSlotPassed } from "./find-slots.ts";
+import { findOrFetchChosenSlots, hasSlotPassed } from "./find-slots.ts";
 import {
+  checkForCreatedAppointments,
   checkPendingBooking,
-  hasCreatedAppointments,
   insertReservation,
   waitForOngoingBooking,
 } from "./insert-reservation.ts";
@@ -49,7 +49,7 @@ import { createLastBookingAlert } from "./next-page.ts";
 import { CHOSEN_PATIENT_ELEMENT_ID } from "./patient/family-patient-choice.tsx";
 import {
   getInitialPatientId,
-  getPrescriptionPatients,
+  getPrescriptionOwnership,
   getSearchedPatientId,
   isForOtherCaller,
 } from "./patient/initial-patient.ts";
@@ -58,16 +58,16 @@ import { canUseCoupon, getInitialBookingMode, isPaymentCardMissing, isPaymentCom
 import {
   deletePendingBooking,
   findLastBooking,
+  findSentBookingState,
   getPendingBookings,
   getRequestedPatientId,
-  getSentBookingState,
   type PendingBooking,
   restoreFormValues,
   takeRequestsToResume,
   takeSavedForm,
 } from "./saved-booking.ts";
 import { BookingSummary } from "./summary.tsx";
-import { scrollToField } from "./validation.ts";
+import { scrollToFieldAndFocus } from "./validation.ts";
 
 export interface BookingSummaryOptions {
   /** Id of the slot, or of the solution if several appointments are booked together. */
@@ -119,13 +119,17 @@ async function resolvePendingBooking(
   const isOtherSlot = String(pendingBooking.id) !== String(id);
   if (pendingBooking.isNotified && isOtherSlot) return deletePendingBooking(KIV, pendingBooking);
   // Skips a booking that another window has just sent, because that window handles the response.
-  if (isOtherSlot && !getSentBookingState(KIV, pendingBooking) && !(await isBookingStillPending(KIV, pendingBooking)))
+  if (
+    isOtherSlot &&
+    !findSentBookingState(KIV, pendingBooking) &&
+    !(await isBookingPendingAfterWait(KIV, pendingBooking))
+  )
     return;
-  if (pendingBooking.isMissing && !(await hasCreatedAppointments(KIV, pendingBooking.requests))) return;
+  if (pendingBooking.isMissing && !(await checkForCreatedAppointments(KIV, pendingBooking.requests))) return;
   const requests = Object.values(pendingBooking.requests);
   store.dispatch(setSelectedId(pendingBooking.id));
   store.dispatch(setRequests(pendingBooking.requests));
-  const sentState = getSentBookingState(KIV, pendingBooking);
+  const sentState = findSentBookingState(KIV, pendingBooking);
   store.dispatch(setBookingData(sentState?.bookingData ?? { userid: requests[0]?.userid as Id }));
   store.dispatch(restoreSavedDocuments(sentState?.uploadDocument.documents.data ?? []));
   // Uses the saved requests as slots, because this search may not have found those slots.
@@ -140,8 +144,8 @@ async function resolvePendingBooking(
   store.dispatch(setSelectedAvailabilities([]));
 }
 
-/** Fills in the form, or resumes a booking that had to wait for a step in the profile. */
-async function prepareForm(
+/** Fills in the form, or resumes a booking that had to wait until the profile was complete. */
+async function prepareFormOrResume(
   KIV: Kiv,
   store: AvailabilitiesStore,
   foundSlots: Availability[],
@@ -151,7 +155,7 @@ async function prepareForm(
   const { id, isMultiple, querystring_obj } = options;
   const slots = addClientAvailabilityIds(foundSlots);
   const patient = await getInitialPatientId(KIV, querystring_obj, slots);
-  const prescribed = await getPrescriptionPatients(KIV, slots, patient);
+  const prescribed = await getPrescriptionOwnership(KIV, slots, patient);
   if (!isShown()) return;
   const savedForm = takeSavedForm(KIV, id, slots, patient);
   const requests = takeRequestsToResume(KIV, id);
@@ -160,7 +164,7 @@ async function prepareForm(
   const mode = paysLater ? "BOOK" : getInitialBookingMode(KIV, isMultiple, slots);
   const booking = { isMultiple, bookingMode: mode, selectedAvailabilities: slots };
   const canResume = requests && savedForm && hasFiles && !isPaymentCardMissing(KIV, booking);
-  // A booking that resumes automatically keeps the patient for whom it was sent.
+  // A booking that resumes automatically keeps the patient who was chosen when the user clicked the book button.
   const userid = canResume ? (savedForm.bookingData.userid ?? null) : patient;
   const bookingData = restoreFormValues(buildBookingData(KIV, userid, slots, isMultiple), savedForm?.bookingData);
   const previousUserid = savedForm ? savedForm.bookingData.userid : userid;
@@ -192,7 +196,7 @@ async function prepareForm(
   store.dispatch(setLoader(false));
   // Scrolls to the patient if another one is selected now, such as a new family member, so that the user notices the
   // change.
-  if (isOtherPatient) requestAnimationFrame(() => scrollToField(CHOSEN_PATIENT_ELEMENT_ID));
+  if (isOtherPatient) requestAnimationFrame(() => scrollToFieldAndFocus(CHOSEN_PATIENT_ELEMENT_ID));
   if (!hasFiles) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Booking Files Again") });
 }
 
@@ -245,7 +249,7 @@ export async function showBookingSummary(KIV: Kiv, options: BookingSummaryOption
   store.dispatch(applyBookingEvent("open"));
   store.dispatch(setSelectedAvailabilities([]));
   store.dispatch(setSelectedId(id));
-  const foundSlots = await findChosenSlots(KIV, store, id);
+  const foundSlots = await findOrFetchChosenSlots(KIV, store, id);
   const slots = foundSlots.length > 0 ? foundSlots : [...previousSlots];
   if (!isShown()) return;
   store.dispatch(setLoader(true));
@@ -285,7 +289,7 @@ export async function showBookingSummary(KIV: Kiv, options: BookingSummaryOption
     const { reopenWithOwnInsurance } = await KIV.retryLoad(() => import("./own-insurance.ts"));
     if (await reopenWithOwnInsurance(KIV, store, slots, options, isShown)) return;
   }
-  await prepareForm(KIV, store, slots, options, isShown);
+  await prepareFormOrResume(KIV, store, slots, options, isShown);
   // Loads the code of the appointment page while the patient reads the summary.
   if (!KIV.isAdminLoggedIn() && !KIV.isKioskKiv()) loadWhenIdle(() => KIV.pageLoader(KIV, "reservations"));
 }

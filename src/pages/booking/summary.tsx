@@ -8,13 +8,16 @@ import { getUnknownResultText, isBookingForColleague } from "./check-booking.ts"
 import { checkPendingBooking, isBookingOngoing, leavePendingBooking } from "./insert-reservation.ts";
 import { getSearchedPatientId } from "./patient/initial-patient.ts";
 import { returnToAvailabilities } from "./rules.ts";
-import { saveFormAndSearch, saveOpenForm } from "./saved-booking.ts";
+import { saveFormAndSearch, saveFormUnlessSending } from "./saved-booking.ts";
 import { SummaryInfo } from "./summary/summary-info.tsx";
 import { SummaryRoot } from "./summary/summary-root.tsx";
 import { useSaveFormOnExit } from "./use-save-form-on-exit.ts";
 
-/** Lets the header's back button return to the slots. The search then uses the patient who was chosen last. */
-function useSummaryBackButton(): void {
+/**
+ * Hides the bottom bar, and lets the header's back button return to the slots. The search then uses the patient who was
+ * chosen last.
+ */
+function useSummaryNavigation(): void {
   const KIV = useKiv();
   const isMultiple = useAvailabilities((state) => state.isMultiple);
   const criteria = useAvailabilities((state) => state.querystring);
@@ -26,7 +29,7 @@ function useSummaryBackButton(): void {
 function useSaveBookingOnExit(): void {
   const KIV = useKiv();
   const dispatch = useAvailabilitiesDispatch();
-  useLayoutEffect(() => () => void dispatch(saveOpenForm(KIV)), [KIV, dispatch]);
+  useLayoutEffect(() => () => void dispatch(saveFormUnlessSending(KIV)), [KIV, dispatch]);
   const shouldSave = useAvailabilities(
     ({ selectedAvailabilities, bookingStep: step }) =>
       step === "unknown" || (selectedAvailabilities.length > 0 && step !== "booked"),
@@ -90,7 +93,7 @@ export function BookingSummary() {
   const step = useAvailabilities((state) => state.bookingStep);
   const isLoading = useAvailabilities((state) => state.loader);
   const hasSlots = useAvailabilities((state) => state.selectedAvailabilities.length > 0);
-  useSummaryBackButton();
+  useSummaryNavigation();
   useSaveBookingOnExit();
   const criteria = useAvailabilities((state) => state.querystring);
   if (!isCurrentSlot && isBookingOngoing(KIV, getSearchedPatientId(KIV, criteria))) return <PreviousBookingLoader />;

@@ -7,11 +7,11 @@ import type { RequestOptions } from "../../core/requests/request-types.ts";
 import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
 import type { Availability } from "../../scheduling/slot.ts";
 import { type AvailabilitiesStore, loadAvailabilitiesSearch } from "../../scheduling/store/index.ts";
-import { createSlot, createSlotKiv, found } from "../../scheduling/testing.ts";
+import { createSlot, createSlotResponse, fakeKivWithSlotList } from "../../scheduling/testing.ts";
 import { book } from "./book.ts";
 import { showBookingSummary } from "./show-booking-summary.tsx";
 
-type Response = ResponseEnvelope & Record<string, unknown>;
+type FakeResponse = ResponseEnvelope & Record<string, unknown>;
 interface SentRequest {
   method: string;
   path: string;
@@ -20,7 +20,7 @@ interface SentRequest {
 }
 
 /** "lost" simulates a broken connection. Only requests with `handlesNoResponse` get a response then. */
-type Reply = Response | "lost" | ((request: SentRequest) => Response | "lost" | Promise<Response | "lost">);
+type Reply = FakeResponse | "lost" | ((request: SentRequest) => FakeResponse | "lost" | Promise<FakeResponse | "lost">);
 
 export const route = (id: string, query = "activityid%3D12") => `availabilities/query/${query}/summary/${id}`;
 
@@ -37,14 +37,14 @@ export function createBookingKiv(
   const replies: Record<string, Reply> = {};
   const fields: Record<string, unknown> = { fname: "Ana", lname: "Rossi", email: "ana@demo.example", ...userFields };
   const state = { route: route("s1"), isLoggedIn: true };
-  const getReply = async (request: SentRequest): Promise<Response | "lost"> => {
+  const getReply = async (request: SentRequest): Promise<FakeResponse | "lost"> => {
     const requestName = `${request.method} ${request.path}`;
     const name = Object.keys(replies).find((prefix) => requestName.startsWith(prefix));
     const reply = name === undefined ? { result: "OK" as const, return: {} } : (replies[name] as Reply);
     return typeof reply === "function" ? reply(request) : reply;
   };
   const getKiv = (): Kiv => slotHarness.KIV;
-  const slotHarness: ReturnType<typeof createSlotKiv> = createSlotKiv(
+  const slotHarness: ReturnType<typeof fakeKivWithSlotList> = fakeKivWithSlotList(
     { price: 1, currencySymbol: "€", ...settings },
     {
       isLoggedIn: () => state.isLoggedIn,
@@ -95,7 +95,7 @@ export const slot = (fields: Partial<Availability> = {}): Availability =>
 
 /** Creates a store whose search has found these slots. */
 export function createStoreWithSlots({ KIV, replies }: ReturnType<typeof createBookingKiv>, ...slots: Availability[]) {
-  replies["GET availabilities"] = found(slots) as Response;
+  replies["GET availabilities"] = createSlotResponse(slots) as FakeResponse;
   loadAvailabilitiesSearch(KIV, { activityid: "12" }, false);
   const { store } = KIV.AvailabilitiesApp;
   if (!store) throw new Error("There is no store");

@@ -2,8 +2,8 @@ import { useEffect, useRef } from "react";
 import { useKiv } from "../../kit/index.ts";
 
 /**
- * Calls `saveForm` when the page reloads, before a sign-out asks about unfinished work, and when the clinic ends the
- * session, for whose person it then waits.
+ * Calls `saveForm` when the page reloads, before a sign-out asks about unfinished work, and when the session ends. At
+ * that moment, values can still be saved for the user of the session.
  */
 export function useSaveFormOnExit(saveForm: () => void, isEnabled = true): void {
   const KIV = useKiv();

@@ -33,8 +33,8 @@ function checkValidationRule(
   return LENGTH_COMPARISONS[rule ?? ""]?.(length, Number(expectedValue)) ?? false;
 }
 
-/** Whether the field has a value. "0" is a valid value, such as for a number of children; blanks are not. */
-function hasValue({ type, validation }: BookingField, value: unknown): boolean {
+/** "0" is a valid value, such as for a number of children. Blanks are not. */
+function hasValidValue({ type, validation }: BookingField, value: unknown): boolean {
   const isText = type !== CUSTOM_FIELD_CONSENT && (typeof value === "string" || typeof value === "number");
   if (isText && validation.type === "!empty") return String(value).trim() !== "";
   return checkValidationRule(validation, value);
@@ -49,7 +49,7 @@ export const getDocumentsOfField = ({ uploadDocument }: UploadState, { id }: Boo
 /** Whether a required field has no valid value. */
 export const isValueMissing = (state: UploadState, field: BookingField): boolean =>
   field.required &&
-  !hasValue(field, field.type === CUSTOM_FIELD_UPLOAD ? getDocumentsOfField(state, field) : field.data);
+  !hasValidValue(field, field.type === CUSTOM_FIELD_UPLOAD ? getDocumentsOfField(state, field) : field.data);
 
 type SetErrorAction = ReturnType<typeof setBookingFieldError>;
 interface MissingField {
@@ -71,7 +71,7 @@ const FIELD_ORDER = [
   "insurance_card_number",
 ] as const;
 
-/** Returns the missing fields in the order of the page. The first one is scrolled into view. */
+/** Returns the missing fields in the order of the page, because the page scrolls to the first one. */
 export function findMissingFields(state: AvailabilitiesState): MissingField[] {
   const { bookingData, selectedAvailabilities } = state;
   const getSlotIndex = (id: string) => selectedAvailabilities.findIndex((slot) => slot.client_availabilityid === id);
@@ -100,7 +100,7 @@ export function findMissingFields(state: AvailabilitiesState): MissingField[] {
 const FOCUSABLE_SELECTOR = "input:not([hidden]), textarea, select, button, [tabindex]";
 
 /** Scrolls to a section of the form and focuses its first control, after the page has rendered it. */
-export function scrollToField(id: string): void {
+export function scrollToFieldAndFocus(id: string): void {
   setTimeout(() => {
     const section = document.getElementById(id);
     if (!section) return;
@@ -117,6 +117,6 @@ export const validateBookingData =
     const missingFields = findMissingFields(getState());
     for (const { showError } of missingFields) dispatch(showError);
     const [firstField] = missingFields;
-    if (firstField) scrollToField(firstField.id);
+    if (firstField) scrollToFieldAndFocus(firstField.id);
     return !firstField;
   };

@@ -4,7 +4,7 @@ import { createKitView, UiText, useKiv } from "../../kit/index.ts";
 import { t } from "../../translations/translator.ts";
 import "./contactus.css";
 
-/** Shows the clinic's own text about how to reach it, or at least its phone number. */
+/** Shows the clinic's contact text, or only its phone number if there is no text. */
 function Custom() {
   const KIV = useKiv();
   const description = KIV.config.getInstanceConfig("kivContactsDescription");

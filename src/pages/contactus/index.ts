@@ -7,13 +7,14 @@ import { createSupportView } from "./support-form.tsx";
 export function register(KIV: Kiv): void {
   const clearFormUnlessSending = () => {
     const { memory } = KIV.localStorage;
-    // Keeps the form while its message is being sent, so that nobody sends the message twice.
+    // Deletes the form unless its message is being sent. Otherwise the user could send the message again from a new
+    // form.
     if (!memory.get("contactForm")?.getState().sendButtonLoader) memory.unset("contactForm");
   };
   const app = KIV.registerSubApp({
     name: "ContactusApp",
     page: "contactus",
-    // After the message was sent, the user gets an empty form for the next one.
+    // Deletes the form of a sent message, so that the user gets an empty form for the next message.
     onStart: clearFormUnlessSending,
     onStop: clearFormUnlessSending,
   });
@@ -22,8 +23,8 @@ export function register(KIV: Kiv): void {
     KIV.executeAction(app.name, () => {
       const { memory } = KIV.localStorage;
       const savedForm = memory.get("contactForm");
-      // If the saved form shows that its message was sent, a new form replaces it. The user may have another message,
-      // or be the next person at a kiosk.
+      // Replaces a saved form whose message was sent with an empty form. The user may have another message, or be the
+      // next person at a kiosk.
       const contactForm = savedForm && !savedForm.getState().showThumbsUp ? savedForm : createContactStore(KIV);
       memory.set({ contactForm });
       KIV.mainRegion.show(createSupportView(KIV, contactForm), "never ages");

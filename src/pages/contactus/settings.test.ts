@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { fakeKiv } from "../../core/testing.ts";
 import { getChoiceLists } from "./settings.ts";
 
-test("disables a list without options, because nobody could fill in the required field", () => {
+test("disables a list without options, because the required field could not be filled in", () => {
   const dropdown = [
     { label: "Reason", values: [] },
     { label: "Clinic", values: ["Verona"] },

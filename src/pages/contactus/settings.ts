@@ -2,7 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { toWholeNumber } from "../../utilities/numbers.ts";
 
 interface ChoiceListSetting {
-  /** Enabled unless it is 0. */
+  /** The list is enabled unless this value is 0. */
   enabled?: number | string;
   label?: string;
   values?: string[];
@@ -12,7 +12,7 @@ declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
     /** Lists of the form: the first one is the reason for the message, the second one is the clinic's own question. */
     addMoreInfoOnSupportRequest: { dropdown?: (ChoiceListSetting | undefined)[] };
-    /** HTML. */
+    /** HTML text that tells how to reach the clinic. */
     kivContactsDescription: string;
   }
 }
@@ -24,7 +24,7 @@ export interface ChoiceList {
 }
 
 const createChoiceList = ({ enabled = 1, label = "", values = [] }: ChoiceListSetting = {}): ChoiceList => ({
-  // A list without options is disabled. It would be a required field that nobody can fill in.
+  // Disables a list without options. Otherwise the form would have a required field that cannot be filled in.
   enabled: toWholeNumber(enabled) !== 0 && values.length > 0,
   label,
   values,

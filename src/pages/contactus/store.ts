@@ -12,13 +12,20 @@ import { type PageStore, StoreFactory } from "../../core/page/store-factory.ts";
 import { isUnverified } from "../../core/session/pending-verification.ts";
 import { getChoiceLists } from "./settings.ts";
 
-const emptyValues = { selectSupportType: "", name: "", email: "", phone: "", textArea: "", selectAdditionalInfo: "" };
+const emptyFormValues = {
+  selectSupportType: "",
+  name: "",
+  email: "",
+  phone: "",
+  textArea: "",
+  selectAdditionalInfo: "",
+};
 
 /**
  * Values of the form. For a choice from a list, the value is the translation key, because the user may change the
  * language.
  */
-type FormValues = typeof emptyValues;
+type FormValues = typeof emptyFormValues;
 export type FieldKey = keyof FormValues;
 
 export interface ContactState {
@@ -34,7 +41,7 @@ export interface ContactState {
 const initialState: ContactState = {
   sendButtonLoader: false,
   showThumbsUp: false,
-  formValues: emptyValues,
+  formValues: emptyFormValues,
   missing: [],
 };
 
@@ -65,13 +72,16 @@ function getProfileValues(KIV: Kiv): FormValues {
   const { fname, lname, lname_2, email, phone } =
     (!KIV.linkSession && !isUnverified(KIV) && KIV.getLoggedUserData()) || {};
   const name = [fname?.split(" ")[0], lname, lname_2].filter(Boolean).join(" ");
-  return { ...emptyValues, name, email: email ?? "", phone: phone ?? "" };
+  return { ...emptyFormValues, name, email: email ?? "", phone: phone ?? "" };
 }
 
 const DRAFT_STORAGE_KEY = `${MEMORY_ONLY_DRAFT_PREFIX}support-message`;
-const freeTextInfo: FreeTextInfo = { kind: "message", route: "contactus/support" };
+const messageDraftInfo: FreeTextInfo = { kind: "message", route: "contactus/support" };
 
-/** Returns the saved draft. The user may have opened another page, signed in or changed the language meanwhile. */
+/**
+ * Returns the values of the saved draft, for a user who has opened another page, signed in or changed the language
+ * meanwhile. Leaves out choices that the clinic's lists do not contain.
+ */
 function loadDraftValues(KIV: Kiv): Partial<FormValues> {
   const [supportType, additionalInfo] = getChoiceLists(KIV);
   const choices: Partial<Record<string, string[]>> = {
@@ -79,7 +89,7 @@ function loadDraftValues(KIV: Kiv): Partial<FormValues> {
     selectAdditionalInfo: additionalInfo.values,
   };
   const draftEntries = Object.entries(loadDraft(KIV, DRAFT_STORAGE_KEY)).filter(
-    // Leaves out empty values. If the user has signed in meanwhile, the profile's values fill these fields.
+    // Leaves out empty values, so that the profile's values fill these fields if the user has signed in meanwhile.
     ([key, value]) => value && (choices[key]?.includes(String(value)) ?? true),
   );
   return Object.fromEntries(draftEntries);
@@ -95,7 +105,7 @@ function saveDraftOnChange(KIV: Kiv, { getState, subscribe }: ContactStore): voi
     if (showThumbsUp || (currentJson !== previousJson && currentJson === initialJson))
       deleteDraft(KIV, DRAFT_STORAGE_KEY);
     else if (currentJson !== previousJson)
-      saveDraft(KIV, DRAFT_STORAGE_KEY, formValues, owner, formValues.textArea ? freeTextInfo : undefined);
+      saveDraft(KIV, DRAFT_STORAGE_KEY, formValues, owner, formValues.textArea ? messageDraftInfo : undefined);
     previousJson = currentJson;
   });
 }

@@ -26,14 +26,14 @@ function getMissingFields(KIV: Kiv, formValues: ContactState["formValues"]): Fie
   return requiredFields.filter((key) => empty(formValues[key].trim()));
 }
 
-/** Returns the clinic's location that the URL names, if there is one. */
-function getLocationParameters({ querystring }: Kiv): Record<string, string> {
+/** Returns the clinic's location from the URL, or an empty object if the URL contains none. */
+function getLocationParametersFromUrl({ querystring }: Kiv): Record<string, string> {
   const { areaid = "", areaTitle = "" } = querystring;
   if (!empty(areaid)) return { areaid };
   return empty(areaTitle) ? {} : { areaTitle };
 }
 
-/** The page with the clinic's contact information has the same page name, so the route must be checked too. */
+/** Checks the route too, because the page with the clinic's contact information has the same page name. */
 const isSupportPage = (KIV: Kiv): boolean =>
   KIV.getCurrentPage() === "contactus" && !KIV.getCurrentRoute()?.includes("custom");
 
@@ -53,7 +53,7 @@ export async function submitSupportForm(KIV: Kiv, { getState, dispatch }: Contac
     message: formValues.textArea,
     support_reason: t(formValues.selectSupportType),
     additionalInfo1: t(formValues.selectAdditionalInfo),
-    ...getLocationParameters(KIV),
+    ...getLocationParametersFromUrl(KIV),
   };
   const { state } = await submitChange(KIV, supportMessageChange, {
     subject: "support",
@@ -66,7 +66,8 @@ export async function submitSupportForm(KIV: Kiv, { getState, dispatch }: Contac
         ...ALWAYS_SETTLE_OPTIONS,
         requestContext,
       }),
-    // The form shows the success itself, also if the user has left it and returned. On other pages an alert appears.
+    // Shows no alert while the form is on the screen, because the form shows the success itself. On other pages an
+    // alert appears.
     continueWithResult: (result) => result.state === "made" && isSupportPage(KIV),
   });
   dispatch(sendingEnded(state === "made"));

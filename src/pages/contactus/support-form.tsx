@@ -99,7 +99,7 @@ function ChoiceField({ name, enabled, label, values, openerClass }: ChoiceFieldP
   );
 }
 
-const SentMessage = () => (
+const MessageSentNotice = () => (
   <div className="qv-card qv-support qv-support__sent" role="status">
     <UiIcon name="ThumbsUpLight" size="xl" color="primary" />
     <h1 className="qv-card__title">{t("Contact Us Success Message")}</h1>
@@ -112,7 +112,7 @@ function Support({ store }: { store: ContactStore }) {
   const isSending = useContactState(({ sendButtonLoader }) => sendButtonLoader);
   const isSent = useContactState(({ showThumbsUp }) => showThumbsUp);
   useEffect(() => void KIV.trigger("showBack", false), [KIV]);
-  if (isSent) return <SentMessage />;
+  if (isSent) return <MessageSentNotice />;
 
   const send = async () => {
     await submitSupportForm(KIV, store);

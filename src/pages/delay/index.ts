@@ -3,7 +3,7 @@ import { addRoutes, View } from "../../screen/index.ts";
 import "./delay.hbs";
 import "./delay.css";
 
-class Delay extends View {
+class DelayView extends View {
   override template = "delay";
 
   constructor(private readonly KIV: Kiv) {
@@ -27,6 +27,6 @@ class Delay extends View {
 export function register(KIV: Kiv): void {
   const name = "DelayApp";
   KIV.registerSubApp({ name, page: "delay" });
-  const show = () => KIV.mainRegion.show(new Delay(KIV), "never ages");
+  const show = () => KIV.mainRegion.show(new DelayView(KIV), "never ages");
   KIV.addInitializer(() => addRoutes({ "delay(/*path)": () => KIV.executeAction(name, show) }));
 }

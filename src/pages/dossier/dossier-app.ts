@@ -4,7 +4,7 @@ import type { Id } from "../../core/platform-data.ts";
 import {
   getRecordOwnerId,
   isDossierAccessValid,
-  openOwnRecord,
+  openOwnRecordInstead,
   saveProtectedRoute,
 } from "../../health-record/access.ts";
 import type { DocumentToken } from "../../health-record/document-links.ts";
@@ -22,12 +22,12 @@ export interface CachedRecord {
   fetchedAt: number;
 }
 
-/** Data that the page holds in memory. It is cleared when the user leaves the page. */
+/** Data that the pages of the health record hold in memory. It is cleared when the user leaves the health record. */
 export interface DossierState {
   record?: CachedRecord;
   token?: DocumentToken;
   shared?: SharedDocumentState;
-  /** The platform's message about the accepted code. Shown once, after the record has opened. */
+  /** The platform's message that the one-time code was accepted. Shown once, when the record opens. */
   otpVerificationSuccess?: string;
 }
 
@@ -96,7 +96,7 @@ export function createSamePageCheck(KIV: Kiv): () => boolean {
 export function checkAccessOrRedirect(KIV: Kiv, userid: string): boolean {
   const ownerId = getRecordOwnerId(KIV, userid);
   if (String(ownerId) !== userid) {
-    openOwnRecord(KIV, userid, () => redirectTo(KIV, routes.record(ownerId ?? "")));
+    openOwnRecordInstead(KIV, userid, () => redirectTo(KIV, routes.record(ownerId ?? "")));
   } else if (getLoggedHealthRecordUser(KIV).isResultsPrivacyDenied(userid)) redirectTo(KIV, routes.disabled(userid));
   else if (isDossierAccessValid(KIV, userid)) return true;
   else {

@@ -3,9 +3,9 @@ import { constants } from "../../core/constants.ts";
 import { fakeKiv } from "../../core/testing.ts";
 import type { DossierDocumentFields } from "../../health-record/document.ts";
 import type { EpisodeFields } from "../../health-record/episode.ts";
-import { showAccess } from "./access/show-access.ts";
+import { showNextAccessStep } from "./access/show-next-access-step.ts";
 import { type DossierApp, routes } from "./dossier-app.ts";
-import { getRowState, sortDocuments } from "./episode/document-rows.ts";
+import { getRowState, sortDocumentsByCategory } from "./episode/document-rows.ts";
 import { fetchLatestRecordSilently, showWithEpisodes } from "./fetch-record.ts";
 import { groupByTags } from "./lists/tag-groups.ts";
 import { showSendByEmail } from "./sharing/send-by-email.ts";
@@ -27,7 +27,15 @@ it.each<[string, Partial<DossierDocumentFields>]>([
 
 it("sorts documents by category, and adds episodes to the groups of all their tags", () => {
   const documents = ["4", "1", "0", "2", "3", "7", ""].map((category) => ({ downloadid: category, category }));
-  expect(sortDocuments(documents).map(({ category }) => category)).toEqual(["0", "", "2", "1", "3", "4", "7"]);
+  expect(sortDocumentsByCategory(documents).map(({ category }) => category)).toEqual([
+    "0",
+    "",
+    "2",
+    "1",
+    "3",
+    "4",
+    "7",
+  ]);
   const episodes = ["x, 10", "2,x", "", "10"].map((tags, position) => ({ episodeid: position, tags }));
   expect(
     groupByTags(episodes).map(({ tag, episodes }) => [tag, episodes.map((episode) => episode.episodeid).join("")]),
@@ -132,7 +140,7 @@ it("does not show the next step if the user has left the page while accepting th
     show.mock.lastCall?.[0].trigger("dossier:privacy:submit");
     await new Promise((resolve) => setTimeout(resolve));
   };
-  showAccess(page, { name: "DossierApp", page: "dossier", state: {} }, "1");
+  showNextAccessStep(page, { name: "DossierApp", page: "dossier", state: {} }, "1");
   await submit();
   expect(show).toHaveBeenCalledTimes(2);
   route = "search";

@@ -2,7 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { getUserFacingMessage, UserFacingError } from "../../core/requests/user-facing-error.ts";
 import { saveProtectedRoute } from "../../health-record/access.ts";
 import type { EpisodeFields } from "../../health-record/episode.ts";
-import { fetchEpisodesRequest, parseEpisodes, refreshEpisodes } from "../../health-record/requests.ts";
+import { fetchEpisodesRequest, handleEpisodesResponse, refreshEpisodes } from "../../health-record/requests.ts";
 import { getLoggedHealthRecordUser } from "../../records/health-record-user.ts";
 import { t } from "../../translations/translator.ts";
 import { createSamePageCheck, type DossierApp, redirectTo, routes } from "./dossier-app.ts";
@@ -11,7 +11,7 @@ import { showErrorView } from "./error-view.ts";
 type EpisodesQuery = Parameters<typeof fetchEpisodesRequest>[2];
 
 /** Number of the latest request. Responses of earlier requests are ignored. */
-let latestRequest = 0;
+let latestRequestNumber = 0;
 
 /**
  * Fetches a person's episodes. Resolves with undefined if the user has left the page or must enter a code first.
@@ -24,14 +24,14 @@ async function fetchRecord(
   query: EpisodesQuery = {},
   showsLoading = true,
 ): Promise<EpisodeFields[] | undefined> {
-  const request = ++latestRequest;
+  const request = ++latestRequestNumber;
   const isStillOnPage = createSamePageCheck(KIV);
   const user = getLoggedHealthRecordUser(KIV);
   const forceSync = !query.nocache && !user.isDossierSynced(userid) ? { forceSync: 1 as const } : {};
   const response = await fetchEpisodesRequest(KIV, userid, { ...query, ...forceSync }, showsLoading);
-  if (request !== latestRequest || !isStillOnPage()) return undefined;
+  if (request !== latestRequestNumber || !isStillOnPage()) return undefined;
 
-  const result = parseEpisodes(KIV, response);
+  const result = handleEpisodesResponse(KIV, response);
   if (result.state === "code") {
     KIV.permanentLocalStorage.unset("dossierOTPVerification");
     app.state.record = undefined;
@@ -88,8 +88,10 @@ export const fetchLatestRecordSilently = (
   userid: string,
 ): Promise<EpisodeFields[] | undefined> => fetchLatestRecord(KIV, app, userid).catch(() => undefined);
 
-/** Fetches the episodes in the background when the user returns to the page. Resolves with undefined if that fails. */
-export async function autoRefreshRecord(
+/**
+ * Fetches the current episodes without a loading mask or error messages. Resolves with undefined if the request fails.
+ */
+export async function refreshRecordInBackground(
   KIV: Kiv,
   app: DossierApp,
   userid: string,

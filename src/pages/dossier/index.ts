@@ -1,15 +1,15 @@
 import { getLoggedHealthRecordUser } from "../../records/health-record-user.ts";
 import "../../shell/dialogs/index.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { getRecordOwnerId, lockExpiredRecord, openOwnRecord } from "../../health-record/access.ts";
+import { getRecordOwnerId, lockExpiredRecord, openOwnRecordInstead } from "../../health-record/access.ts";
 import { addRoutes } from "../../screen/index.ts";
 import { showLazyScreen } from "../../shell/lazy-screen.ts";
-import { canHaveRecord, Disabled, PrivacyPolicy } from "./access/access-views.ts";
-import { showAccess } from "./access/show-access.ts";
+import { canActivateRecord, Disabled, PrivacyPolicy } from "./access/access-views.ts";
+import { showNextAccessStep } from "./access/show-next-access-step.ts";
 import { showDocument } from "./document/show-document.ts";
 import { checkAccessOrRedirect, type DossierApp, openRoute, redirectTo, routes } from "./dossier-app.ts";
 import { showEpisode } from "./episode/show-episode.ts";
-import { showRecord, showTags, showTimeline, showTimelineWithTag } from "./lists/show-lists.ts";
+import { redirectToTagsOrTimeline, showTags, showTimeline, showTimelineWithTag } from "./lists/show-lists.ts";
 import { openSharedDocument, showPasscodeForm, showSharedDocument } from "./shared/show-shared-document.ts";
 import { showSendByEmail } from "./sharing/send-by-email.ts";
 import "./dossier.css";
@@ -25,7 +25,7 @@ function guard(KIV: Kiv): boolean {
     KIV.changePage("login", null, { anchor: { page: "dossier", route } });
     return false;
   }
-  if (canHaveRecord(KIV) || route.endsWith("/disabled")) return true;
+  if (canActivateRecord(KIV) || route.endsWith("/disabled")) return true;
   KIV.trigger("dossier:disabled", KIV.getLoggedUserId() ?? "");
   return false;
 }
@@ -56,7 +56,7 @@ export function register(KIV: Kiv): void {
     runGuarded(() => {
       const ownerId = String(getRecordOwnerId(KIV, userid) ?? "");
       if (ownerId === userid) show(ownerId);
-      else openOwnRecord(KIV, userid, () => redirectTo(KIV, routes.record(ownerId)));
+      else openOwnRecordInstead(KIV, userid, () => redirectTo(KIV, routes.record(ownerId)));
     });
   const openFirstRecord = () =>
     runGuarded(() => redirectTo(KIV, routes.record(getLoggedHealthRecordUser(KIV).getFirstRecordOwnerId() ?? "")));
@@ -66,8 +66,8 @@ export function register(KIV: Kiv): void {
     addRoutes({
       dossier: openFirstRecord,
       "dossier/episodes": openFirstRecord,
-      "dossier/user/:id": createRecordAction((userid) => showRecord(KIV, userid)),
-      "dossier/user/:id/episodes": createRecordAction((userid) => showRecord(KIV, userid)),
+      "dossier/user/:id": createRecordAction((userid) => redirectToTagsOrTimeline(KIV, userid)),
+      "dossier/user/:id/episodes": createRecordAction((userid) => redirectToTagsOrTimeline(KIV, userid)),
       "dossier/user/:id/tags": createRecordAction((userid) => showTags(KIV, app, userid)),
       "dossier/user/:id/timeline/tag/:tag": createRecordAction((userid, tag = "") =>
         showTimelineWithTag(KIV, app, userid, tag),
@@ -101,12 +101,12 @@ export function register(KIV: Kiv): void {
       "dossier/sharedDocuments/:idDocument/dsp/:idSharing": (id, sharingid) =>
         runGuarded(() => showPasscodeForm(KIV, app, id ?? "", sharingid ?? "")),
       "dossier/sharedDocuments/:idDocument": (id) => runGuarded(() => showSharedDocument(KIV, app, id ?? "")),
-      "dossier/user/:id/auth": createAccessAction((userid) => showAccess(KIV, app, userid)),
+      "dossier/user/:id/auth": createAccessAction((userid) => showNextAccessStep(KIV, app, userid)),
       "dossier/user/:id/auth/privacyPolicy": createAccessAction((userid) =>
         KIV.mainRegion.show(new PrivacyPolicy(KIV, userid, routes.auth(userid)), "never ages"),
       ),
       "dossier/user/:id/disabled": createAccessAction((userid) => {
-        const isClosed = !canHaveRecord(KIV) || getLoggedHealthRecordUser(KIV).isResultsPrivacyDenied(userid);
+        const isClosed = !canActivateRecord(KIV) || getLoggedHealthRecordUser(KIV).isResultsPrivacyDenied(userid);
         if (isClosed) KIV.mainRegion.show(new Disabled(KIV, userid), "never ages");
         else redirectTo(KIV, routes.record(userid));
       }),

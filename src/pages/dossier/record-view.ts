@@ -1,18 +1,18 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { View, type ViewEvents } from "../../screen/index.ts";
 import { openFromList, restoreListPosition } from "../../shell/list-position.ts";
-import { opensNewWindow } from "../../utilities/page-elements.ts";
+import { isNewWindowClick } from "../../utilities/page-elements.ts";
 import { goBack, openRoute } from "./dossier-app.ts";
 import { initDropdown } from "./people/people-dropdown.ts";
 
 /** Removes everything but digits, because copied codes may contain blanks. */
-export function removeNonDigits(_: Event, field: HTMLElement): void {
+export function removeNonDigitsFromField(_: Event, field: HTMLElement): void {
   const input = field as HTMLInputElement;
   const digits = input.value.replace(/\D/g, "");
   if (digits !== input.value) input.value = digits;
 }
 
-let lastShownRoute: string | undefined;
+let previouslyShownRoute: string | undefined;
 
 /** Base class for pages of a record, with the dropdown of family members and the Back button. */
 export abstract class RecordView extends View {
@@ -32,7 +32,7 @@ export abstract class RecordView extends View {
     return {
       "click .js-back": this.goBack,
       "click a[href^='#dossier/']": (event, link) => {
-        if (opensNewWindow(event as MouseEvent)) return;
+        if (isNewWindowClick(event as MouseEvent)) return;
         event.preventDefault();
         openFromList(this.KIV, () => openRoute(this.KIV, link.getAttribute("href")?.slice(1) ?? ""));
       },
@@ -46,11 +46,11 @@ export abstract class RecordView extends View {
   override onShow(): void {
     // Restores the scroll position only on a new page. A refreshed page keeps its position.
     const route = this.KIV.getCurrentRoute();
-    if (route !== lastShownRoute) {
+    if (route !== previouslyShownRoute) {
       this.KIV.TM.scrollTo(0, 0);
       restoreListPosition(this.KIV, true);
     }
-    lastShownRoute = route;
+    previouslyShownRoute = route;
     this.KIV.trigger("showBack", false);
     if (this.parentRoute && this.KIV.config.isMobile()) this.KIV.trigger("showBack", true, this.goBack);
   }

@@ -3,14 +3,14 @@ import { getDocumentName } from "../../health-record/document.ts";
 import type { EpisodeFields } from "../../health-record/episode.ts";
 import { DocumentViewer } from "../../health-record/viewer/index.tsx";
 import { createKitView } from "../../kit/create-kit-view.tsx";
-import { findDocument, redirectFromMissingDocument } from "./document/show-document.ts";
+import { findDocumentWithEpisode, redirectFromMissingDocument } from "./document/show-document.ts";
 import { type DossierApp, goBack, redirectTo, routes } from "./dossier-app.ts";
 import { getRowState } from "./episode/document-rows.ts";
 import { showWithEpisodes } from "./fetch-record.ts";
 
 export function showDocumentViewer(KIV: Kiv, app: DossierApp, userid: string, downloadid: string): void {
   const show = (episodes: EpisodeFields[]) => {
-    const found = findDocument(episodes, downloadid);
+    const found = findDocumentWithEpisode(episodes, downloadid);
     if (!found) {
       redirectFromMissingDocument(KIV, userid);
       return;

@@ -12,8 +12,10 @@ export class Downloads extends View {
   override template = "downloads";
   readonly request = new Region("#request-download");
   readonly execute = new Region("#execute-download");
-  /** Region for an opened result. It covers the page until the user closes the result. */
-  private readonly shown = new Region("#shown-result");
+  /**
+   * Region for an opened result, which is shown instead of the search and the list of results until the user closes it.
+   */
+  private readonly openedResult = new Region("#shown-result");
   private isWaiting = false;
 
   constructor(private readonly KIV: Kiv) {
@@ -31,17 +33,17 @@ export class Downloads extends View {
   override onDestroy() {
     this.request.currentView?.destroy();
     this.execute.currentView?.destroy();
-    this.shown.currentView?.destroy();
+    this.openedResult.currentView?.destroy();
     this.hideLoadingMask();
   }
 
   showResult(result: View) {
     this.KIV.TM.hide(this.find(".qv-results"));
-    this.shown.show(result);
+    this.openedResult.show(result);
   }
 
   closeResult() {
-    this.shown.reset();
+    this.openedResult.reset();
     this.KIV.TM.show(this.find(".qv-results"));
   }
 
@@ -59,8 +61,11 @@ export class Downloads extends View {
     this.isWaiting = false;
   }
 
-  /** Validates the search form, and then triggers the search on the given view. */
-  requestDownload(requestingView: View) {
+  /**
+   * Validates the search form. If both codes are filled in, triggers `request:click` with the codes on
+   * `requestingView`.
+   */
+  submitSearchForm(requestingView: View) {
     const getFieldValue = (id: string) => this.find<HTMLInputElement>(id)?.value.trim() ?? "";
     const [description, user_idnumber] = [getFieldValue("#description"), getFieldValue("#user-idnumber")];
     const errorText = [
@@ -92,7 +97,7 @@ export class RequestDownloads extends View {
     return {
       submit: (event: Event) => {
         event.preventDefault();
-        this.layout.requestDownload(this);
+        this.layout.submitSearchForm(this);
       },
     };
   }

@@ -3,13 +3,13 @@ import { registerTemplateHelpers } from "../../core/templates/template-helpers.t
 import { fakeKiv } from "../../core/testing.ts";
 import "../../shell/common/way-back.hbs";
 import "../../shell/dialogs/index.ts";
-import drawForm from "./downloads-execute.hbs";
-import draw from "./downloads-multiple-execute.hbs";
+import formTemplate from "./downloads-execute.hbs";
+import resultsTemplate from "./downloads-multiple-execute.hbs";
 
 test("lists each result in the template for clinics' own results pages", () => {
   registerTemplateHelpers(fakeKiv());
   const container = document.createElement("div");
-  container.innerHTML = draw({
+  container.innerHTML = resultsTemplate({
     downloads: [
       { downloadid: 7, description: "<b>Blood</b>", downloaded: "04/02/2026" },
       { downloadid: 8, description: "X-ray" },
@@ -30,5 +30,5 @@ test("shows the link to a new search on a tablet, because its header has no back
     isIE: () => false,
   };
   registerTemplateHelpers(fakeKiv({ config }));
-  expect(drawForm({ downloads: [] })).toContain("back-to-download-search");
+  expect(formTemplate({ downloads: [] })).toContain("back-to-download-search");
 });

@@ -18,7 +18,7 @@ import type { ResultOptions } from "./settings.ts";
 import { type MailDraft, ShareDialog } from "./share-dialog.ts";
 import "../../shell/common/way-back.hbs";
 import "./downloads-execute.hbs";
-import resultBlocks from "./downloads-share-downloads.hbs";
+import resultBlocksTemplate from "./downloads-share-downloads.hbs";
 
 registerIcons({ download: faDownload, dropbox: faDropbox, envelope: faEnvelope });
 
@@ -28,7 +28,7 @@ const loadResultViewer = () => Promise.all([import("./result-viewer.tsx"), loadP
 export class ExecuteDownloads extends View {
   override template = "downloads-execute";
   private tokens: DownloadTokens = {};
-  private timer_finished = false;
+  private isCountdownFinished = false;
   /** Drafts of emails by result, so that a failed email can be sent again without typing. */
   private mailDrafts: Partial<Record<string, MailDraft>> = {};
   private stopCountdown = () => {};
@@ -52,7 +52,7 @@ export class ExecuteDownloads extends View {
         (event as KeyboardEvent).key === "Enter" && event.preventDefault(),
       "click #execute-download-link": () => this.submitPassword(),
       "click #downloads-new-password": () => this.requestNewPassword(),
-      "click #back-to-download-search": () => this.back(),
+      "click #back-to-download-search": () => this.goBack(),
       "click .download-download-file": (_: Event, { dataset }: HTMLElement) => {
         const id = dataset.downloadId ?? "";
         // At a kiosk, results open inside the page. A new window would stay open for the next person.
@@ -75,7 +75,7 @@ export class ExecuteDownloads extends View {
   }
 
   private showHeaderBackButton() {
-    this.KIV.trigger("showBack", true, () => this.back());
+    this.KIV.trigger("showBack", true, () => this.goBack());
   }
 
   override onShow() {
@@ -83,7 +83,7 @@ export class ExecuteDownloads extends View {
     const timerElement = this.find("#timer-container");
     const seconds = toWholeNumberOrZero(this.KIV.config.getInstanceConfig("retryDownloadPasswordCountdown"));
     this.stopCountdown = startCountdown(Date.now() + seconds * 1000, (remainingSeconds) => {
-      if (this.timer_finished) return;
+      if (this.isCountdownFinished) return;
       if (timerElement)
         timerElement.textContent = t(
           "Kiv View Password Resend Time",
@@ -91,7 +91,7 @@ export class ExecuteDownloads extends View {
           true,
         );
       if (remainingSeconds > 0) return;
-      this.timer_finished = true;
+      this.isCountdownFinished = true;
       this.KIV.TM.hide(timerElement);
     });
   }
@@ -100,13 +100,13 @@ export class ExecuteDownloads extends View {
     this.stopCountdown();
   }
 
-  private back() {
+  private goBack() {
     this.KIV.trigger("showBack", false);
     this.KIV.navigateBack();
   }
 
   private requestNewPassword() {
-    if (this.timer_finished) this.layout.requestDownload(this);
+    if (this.isCountdownFinished) this.layout.submitSearchForm(this);
     else this.KIV.TM.show(this.find("#timer-container"));
   }
 
@@ -123,9 +123,9 @@ export class ExecuteDownloads extends View {
 
   private renderResults() {
     const container = this.find("#share-downloads");
-    if (container) container.innerHTML = resultBlocks({ downloads: this.results.toJSON() });
+    if (container) container.innerHTML = resultBlocksTemplate({ downloads: this.results.toJSON() });
     this.KIV.TM.show(this.findAll(".qv-js-download-result-box--second-banner"));
-    // The list of names is hidden, because each result shows its own name now.
+    // Hides the names that were shown with the password form, because each result now shows its own name.
     this.KIV.TM.hide(this.findAll(".download_name"));
   }
 

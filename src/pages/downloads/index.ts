@@ -4,7 +4,8 @@ import type { Kiv } from "../../core/kiv.ts";
 import { registerDownloadRecords } from "../../records/downloads.ts";
 import { addRoutes } from "../../screen/index.ts";
 import { PASSWORD_ROUTE, showDownloads } from "./show-downloads.ts";
-// Registers a template for clinics whose own page lets the user choose among several results.
+// Registers a template that only clinics with their own results page use. There the user can choose among several
+// results.
 import "./downloads-multiple-execute.hbs";
 
 declare module "../../core/kiv.ts" {

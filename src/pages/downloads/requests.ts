@@ -25,7 +25,7 @@ export interface ResultMail {
 }
 
 /** Searches the results of a slip. The platform then also sends a password to the patient. */
-export const findResults = (KIV: Kiv, slip: ResultSlip) =>
+export const fetchResultsAndSendPassword = (KIV: Kiv, slip: ResultSlip) =>
   awaitCheckedResponse(
     KIV,
     KIV.ajax<DownloadFields[]>({

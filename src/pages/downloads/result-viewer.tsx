@@ -8,12 +8,12 @@ import type { DownloadFields } from "../../records/downloads.ts";
 import { t } from "../../translations/translator.ts";
 
 interface ResultViewerProps {
-  address: string;
+  url: string;
   result: Partial<DownloadFields>;
   onClose(): void;
 }
 
-function ResultViewer({ address, result: { description = "", filename = "" }, onClose }: ResultViewerProps) {
+function ResultViewer({ url, result: { description = "", filename = "" }, onClose }: ResultViewerProps) {
   const KIV = useKiv();
   const [attempt, setAttempt] = useState(0);
   useEffect(() => {
@@ -22,7 +22,7 @@ function ResultViewer({ address, result: { description = "", filename = "" }, on
   return (
     <DocumentFrame
       key={attempt}
-      url={address}
+      url={url}
       isRefused={false}
       type={filename.split(".").pop()}
       title={description}
@@ -42,5 +42,5 @@ function ResultViewer({ address, result: { description = "", filename = "" }, on
 }
 
 /** Creates a view that shows a result inside the page, so that it disappears together with the page. */
-export const createResultViewer = (KIV: Kiv, address: string, result: Partial<DownloadFields>, onClose: () => void) =>
-  createKitView(KIV, <ResultViewer address={address} result={result} onClose={onClose} />);
+export const createResultViewer = (KIV: Kiv, url: string, result: Partial<DownloadFields>, onClose: () => void) =>
+  createKitView(KIV, <ResultViewer url={url} result={result} onClose={onClose} />);

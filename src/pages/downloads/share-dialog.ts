@@ -33,13 +33,13 @@ export class ShareDialog extends View {
 
   constructor(
     private readonly KIV: Kiv,
-    private readonly sharing: ShareDialogOptions,
+    private readonly options: ShareDialogOptions,
   ) {
     super();
   }
 
   override data() {
-    return this.sharing.draft ?? {};
+    return this.options.draft ?? {};
   }
 
   override events() {
@@ -66,7 +66,7 @@ export class ShareDialog extends View {
       focusInvalidField(this.find(`[name="${errors.address ? "address" : "body"}"]`));
       return;
     }
-    const { result, downloadFileUrl, send } = this.sharing;
+    const { result, downloadFileUrl, send } = this.options;
     const body = formatMailText(KIV, result, message);
     KIV.execute("KIV:dialog:destroy");
     send({ body, address, downloadFileUrl, downloadFileName: result.get("filename") ?? "" }, { address, message });

@@ -8,7 +8,13 @@ import { loadDropboxDropins } from "../../health-record/dropbox.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { Downloads, RequestDownloads } from "./downloads-view.ts";
 import { ExecuteDownloads } from "./execute-view.ts";
-import { findResults, type ResultMail, type ResultSlip, shareResult, unlockResults } from "./requests.ts";
+import {
+  fetchResultsAndSendPassword,
+  type ResultMail,
+  type ResultSlip,
+  shareResult,
+  unlockResults,
+} from "./requests.ts";
 import { getResultOptions } from "./settings.ts";
 
 /**
@@ -30,7 +36,7 @@ function takeUrlParameter(KIV: Kiv, name: "result_code" | "user_idnumber"): stri
   return empty(value) ? undefined : value;
 }
 
-/** Returns the URL parameters that name a centre of a portal. Empty values count too. */
+/** Returns the URL parameters that name a centre of a portal, even if their values are empty. */
 function getPortalCentreParameters({ querystring }: Kiv) {
   const presentNames = (["member_name", "member_code"] as const).filter((name) => Object.hasOwn(querystring, name));
   return Object.fromEntries(presentNames.map((name) => [name, querystring[name]]));
@@ -65,8 +71,8 @@ export function showDownloads(KIV: Kiv): void {
     KIV.execute("KIV:clearAlert");
     saveDraft(KIV, DRAFT_STORAGE_KEY, slipFields);
     const slip: ResultSlip = { ...slipFields, ...getPortalCentreParameters(KIV) };
-    // Shown as information and not as an error, because usually the result is just not ready yet.
-    const response = await awaitOkResponse(findResults(KIV, slip), "info");
+    // Shows an error as information, because usually the result is just not ready yet.
+    const response = await awaitOkResponse(fetchResultsAndSendPassword(KIV, slip), "info");
     if (!response) return;
     const results = KIV.request("download:entities:new");
     results.reset(getResponseItems(response.return));

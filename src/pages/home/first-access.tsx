@@ -4,10 +4,10 @@ import { createKitView, UiText, useKiv } from "../../kit/index.ts";
 import { t } from "../../translations/translator.ts";
 import { getTimestamp } from "../../utilities/clock.ts";
 
-const ACCEPTED_STORAGE_KEY = "firstAccessApp";
+const FIRST_ACCESS_STORAGE_KEY = "firstAccessApp";
 
 export const isFirstAccessAccepted = (KIV: Kiv): boolean =>
-  Boolean(KIV.permanentLocalStorage.get(ACCEPTED_STORAGE_KEY));
+  Boolean(KIV.permanentLocalStorage.get(FIRST_ACCESS_STORAGE_KEY));
 
 export const getPageAfterFirstAccess = (): string => getPageGlobals().customerConfig?.firstAccessAppRedirect || "";
 
@@ -15,7 +15,7 @@ export const getPageAfterFirstAccess = (): string => getPageGlobals().customerCo
 function FirstAccess() {
   const KIV = useKiv();
   const accept = () => {
-    KIV.permanentLocalStorage.set(ACCEPTED_STORAGE_KEY, getTimestamp());
+    KIV.permanentLocalStorage.set(FIRST_ACCESS_STORAGE_KEY, getTimestamp());
     KIV.changePage(getPageAfterFirstAccess() || "home");
   };
   return (

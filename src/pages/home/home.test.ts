@@ -21,7 +21,7 @@ vi.mock("./carousel/carousel.tsx", async (original) => ({
 }));
 
 const { register } = await import("./index.ts");
-const { getVisibleWidgets: shownWidgets } = await import("./settings.ts");
+const { getVisibleWidgetKinds: shownWidgets } = await import("./settings.ts");
 
 const stored = new Map<string, unknown>();
 let settings: Record<string, unknown> = {};

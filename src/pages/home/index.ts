@@ -13,7 +13,7 @@ declare module "../../core/kiv.ts" {
   }
 }
 
-const LAST_VERSION_STORAGE_KEY = "userLastAccessVersion";
+const PREVIOUS_VERSION_STORAGE_KEY = "userLastAccessVersion";
 
 export function register(KIV: Kiv): void {
   const app = KIV.registerSubApp({ name: "HomeApp", page: "home" });
@@ -35,11 +35,11 @@ export function register(KIV: Kiv): void {
 
   const index = () => {
     const currentVersion = getPageGlobals().customerConfig?.appVersion || "0";
-    const lastVersion = KIV.permanentLocalStorage.get(LAST_VERSION_STORAGE_KEY);
+    const lastVersion = KIV.permanentLocalStorage.get(PREVIOUS_VERSION_STORAGE_KEY);
     const hasCarousel = isMobileApp() && getCarouselType(KIV) !== KIV.constants.NO_CAROUSEL;
     if (!hasCarousel || lastVersion === currentVersion) return openHome();
     // Saves the version before the carousel is shown, so that it never appears twice, even if the user closes the app.
-    KIV.permanentLocalStorage.set(LAST_VERSION_STORAGE_KEY, currentVersion);
+    KIV.permanentLocalStorage.set(PREVIOUS_VERSION_STORAGE_KEY, currentVersion);
     openCarousel(lastVersion === undefined, lastVersion !== undefined);
   };
 

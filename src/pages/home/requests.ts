@@ -37,11 +37,11 @@ const returnUndefined = () => undefined;
  */
 export type FetchWidgetData = (KIV: Kiv, dispatch: HomeDispatch, isRefresh?: boolean) => Promise<boolean>;
 
-let latestRequestNumber = 0;
+let latestReservationsRequestNumber = 0;
 
 export const getReservations: FetchWidgetData = async (KIV, dispatch, isRefresh) => {
-  latestRequestNumber += 1;
-  const requestNumber = latestRequestNumber;
+  latestReservationsRequestNumber += 1;
+  const requestNumber = latestReservationsRequestNumber;
   dispatch({ type: "REQUEST_RESERVATIONS", state: true });
   const { RES_APPROVED, RES_USER_CONFIRMED, RES_TO_APPROVE } = KIV.constants;
   const querystring = {
@@ -56,7 +56,7 @@ export const getReservations: FetchWidgetData = async (KIV, dispatch, isRefresh)
   const errorOptions = isRefresh ? { background: true } : { preventThrowException: true };
   const response = await records.fetch(KIV, { querystring, ...errorOptions }).catch(returnUndefined);
   // Ignores responses to earlier requests, because they may still contain an appointment that was cancelled meanwhile.
-  if (requestNumber !== latestRequestNumber) return true;
+  if (requestNumber !== latestReservationsRequestNumber) return true;
   // Keeps the loaded appointments if the request fails.
   if (response?.result !== "OK") {
     dispatch({ type: "REQUEST_RESERVATIONS", state: false });

@@ -36,8 +36,8 @@ export const getHomeSettings = (KIV: Kiv): HomeSettings => KIV.config.getInstanc
 type Sortable = Record<string, unknown>;
 
 /**
- * Returns a function for `sort` that compares one property of two records without converting the values. Records whose
- * values cannot be compared count as equal.
+ * Creates a compare function for `sort`, which orders records by one property without converting the values. Records
+ * whose values cannot be compared count as equal.
  */
 export const sortByProperty =
   (property: string, direction: "asc" | "desc" = "asc") =>
@@ -47,24 +47,24 @@ export const sortByProperty =
     return direction === "desc" ? -order : order;
   };
 
-const PERSONAL_WIDGETS = ["next_appointments", "new_dossier_document_available"];
+const PERSONAL_WIDGET_KINDS = ["next_appointments", "new_dossier_document_available"];
 
 /** Returns the kinds of the widgets that this user sees, in the order of their positions. */
-export function getVisibleWidgets(KIV: Kiv): string[] {
+export function getVisibleWidgetKinds(KIV: Kiv): string[] {
   return Object.entries(getHomeSettings(KIV).widgets ?? {})
     .map(([kind, widget]) => ({ kind, ...widget, position: Number(widget.position) }))
     .sort(sortByProperty("position"))
     .filter(({ enabled }) => isFlagOn(enabled))
     .map(({ kind }) => kind)
-    .filter((kind) => KIV.isLoggedIn() || !PERSONAL_WIDGETS.includes(kind));
+    .filter((kind) => KIV.isLoggedIn() || !PERSONAL_WIDGET_KINDS.includes(kind));
 }
 
-const CARD_COLOR = "#ffffff";
+const CARD_BACKGROUND_COLOR = "#ffffff";
 
-/** Makes the clinic's colour readable on the widgets' white cards. */
-const getReadableCardColor = (setting?: string) => {
+/** Returns the clinic's text colour, changed until it is readable on the widgets' white cards. */
+const getReadableCardTextColor = (setting?: string) => {
   const color = parseAccentColor(setting);
-  return color && getReadableColor(color, CARD_COLOR);
+  return color && getReadableColor(color, CARD_BACKGROUND_COLOR);
 };
 
 export function getHomeStyle(settings: HomeSettings): CSSProperties {
@@ -82,7 +82,7 @@ export function getHomeStyle(settings: HomeSettings): CSSProperties {
   return {
     ...backgrounds[selected_background ?? ""],
     "--home-greeting": greetingColor && solidColor ? getReadableColor(greetingColor, solidColor) : greetingColor,
-    "--home-title": getReadableCardColor(settings.widget_titles_color),
-    "--home-link": getReadableCardColor(settings.links_color),
+    "--home-title": getReadableCardTextColor(settings.widget_titles_color),
+    "--home-link": getReadableCardTextColor(settings.links_color),
   } as CSSProperties;
 }

@@ -16,7 +16,7 @@ export interface NextAppointment {
   areaImage: string;
 }
 
-/** Page of the app that a campaign opens. For a search, `query` has the criteria, otherwise the route. */
+/** Page of the app that a campaign opens. `query` contains the criteria of a search, or the route of any other page. */
 interface InternalTarget {
   page: string;
   query?: string;
@@ -36,7 +36,7 @@ export interface Campaign {
   };
 }
 
-/** `isLoaded` stays true while data from an earlier visit to the page are fetched again. */
+/** `isLoaded` becomes true after the first response or error, and stays true while the data are fetched again. */
 interface FetchState {
   requesting: boolean;
   isLoaded: boolean;
@@ -55,28 +55,31 @@ type HomeAction =
   | { type: "RECEIVE_CAMPAIGNS"; state: Campaign[] };
 
 const waiting: FetchState = { requesting: true, isLoaded: false };
-const received: FetchState = { requesting: false, isLoaded: true };
+const loadedFetchState: FetchState = { requesting: false, isLoaded: true };
 
-/** Marks data as being fetched, or as not fetched any more after an error. In both cases the loaded data stay. */
-const setRequesting = <State extends FetchState>(state: State, requesting: boolean): State => ({
+/**
+ * Returns the state after a request has started (`requesting` is true) or failed (false). In both cases the loaded data
+ * stay.
+ */
+const createStateWithRequesting = <State extends FetchState>(state: State, requesting: boolean): State => ({
   ...state,
   requesting,
   isLoaded: state.isLoaded || !requesting,
 });
 
 const reservations: Reducer<HomeState["reservations"], HomeAction> = (state = { ...waiting, data: [] }, action) => {
-  if (action.type === "REQUEST_RESERVATIONS") return setRequesting(state, action.state);
-  return action.type === "RECEIVE_RESERVATIONS" ? { ...received, data: action.reservations } : state;
+  if (action.type === "REQUEST_RESERVATIONS") return createStateWithRequesting(state, action.state);
+  return action.type === "RECEIVE_RESERVATIONS" ? { ...loadedFetchState, data: action.reservations } : state;
 };
 
 const dossier: Reducer<HomeState["dossier"], HomeAction> = (state = { ...waiting, newDocument: false }, action) => {
-  if (action.type === "REQUEST_NEW_DOWNLOADS") return setRequesting(state, action.state);
-  return action.type === "RECEIVE_NEW_DOWNLOADS" ? { ...received, newDocument: action.newDocument } : state;
+  if (action.type === "REQUEST_NEW_DOWNLOADS") return createStateWithRequesting(state, action.state);
+  return action.type === "RECEIVE_NEW_DOWNLOADS" ? { ...loadedFetchState, newDocument: action.newDocument } : state;
 };
 
 const campaigns: Reducer<HomeState["campaigns"], HomeAction> = (state = { ...waiting, data: [] }, action) => {
-  if (action.type === "REQUEST_CAMPAIGNS") return setRequesting(state, action.state);
-  return action.type === "RECEIVE_CAMPAIGNS" ? { ...received, data: action.state } : state;
+  if (action.type === "REQUEST_CAMPAIGNS") return createStateWithRequesting(state, action.state);
+  return action.type === "RECEIVE_CAMPAIGNS" ? { ...loadedFetchState, data: action.state } : state;
 };
 
 export type HomeStore = PageStore<HomeState>;
@@ -84,6 +87,6 @@ export type HomeStore = PageStore<HomeState>;
 export const createHomeStore = (): HomeStore =>
   StoreFactory<HomeState>(undefined, { reservations, dossier, campaigns } as never);
 
-export const useHome = useSelector.withTypes<HomeState>();
+export const useHomeState = useSelector.withTypes<HomeState>();
 export type HomeDispatch = (action: HomeAction) => void;
 export const useHomeDispatch = (): HomeDispatch => useDispatch();

@@ -3,7 +3,7 @@ import { addRoutes } from "../../screen/index.ts";
 import { createSignInGuard } from "../../shell/sign-in-guard.ts";
 import { InformationView } from "./information-view.ts";
 
-interface InformationPage {
+interface InformationPageOptions {
   /** Name of the page's module. */
   name: string;
   /** Name of the page, which is also its route. */
@@ -13,7 +13,7 @@ interface InformationPage {
   title: string;
 }
 
-function createInformationPage({ name, page, menuKey, title }: InformationPage) {
+function createInformationPageModule({ name, page, menuKey, title }: InformationPageOptions) {
   return {
     register(KIV: Kiv): void {
       KIV.registerSubApp({ name, page, title });
@@ -26,14 +26,19 @@ function createInformationPage({ name, page, menuKey, title }: InformationPage) 
 }
 
 /** External web pages of the clinic that are shown inside the app. */
-export const blog = createInformationPage({ name: "BlogApp", page: "blog", menuKey: "blog", title: "App Menu Blog" });
-export const community = createInformationPage({
+export const blog = createInformationPageModule({
+  name: "BlogApp",
+  page: "blog",
+  menuKey: "blog",
+  title: "App Menu Blog",
+});
+export const community = createInformationPageModule({
   name: "CommunityApp",
   page: "community",
   menuKey: "community",
   title: "App Menu Community",
 });
-export const prices = createInformationPage({
+export const prices = createInformationPageModule({
   name: "PricesApp",
   page: "prices",
   menuKey: "price",

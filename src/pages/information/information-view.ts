@@ -4,13 +4,13 @@ import { View } from "../../screen/index.ts";
 import { UrlHelpers } from "../../utilities/url-helpers.ts";
 
 /** User fields that are passed to the clinic's page in its URL, so that the page can adapt to the patient. */
-const USER_PARAMETER_FIELDS = ["legacyid", "userid", "subscription", "parentid", "areaid", "insuranceid"];
+const USER_FIELDS_IN_URL = ["legacyid", "userid", "subscription", "parentid", "areaid", "insuranceid"];
 
 export function buildInfoPageUrl(KIV: Kiv, menuKey: string): string {
   const url = KIV.TM.getMenuPageUrl(menuKey);
   if (!KIV.isLoggedIn()) return url;
   const user: Record<string, unknown> = { ...KIV.getLoggedUserData() };
-  const parameters = USER_PARAMETER_FIELDS.map((name) => [`user_${name}`, user[name]]);
+  const parameters = USER_FIELDS_IN_URL.map((name) => [`user_${name}`, user[name]]);
   return UrlHelpers.addUrlParameters(url, Object.fromEntries(parameters));
 }
 

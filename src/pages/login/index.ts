@@ -40,11 +40,11 @@ export function register(KIV: Kiv): void {
       void showLazyScreen(KIV, load, (code) => show(code, parameters));
   const passwordRecovery = createLazyAction(
     () => import("./recovery/recovery-pages.tsx"),
-    ({ showRecovery }, parameters: { username?: string }) => showRecovery(KIV, parameters),
+    ({ showPasswordRecovery }, parameters: { username?: string }) => showPasswordRecovery(KIV, parameters),
   );
   const loginCode = createLazyAction(
     () => import("./login-code/login-code-page.tsx"),
-    ({ showLoginCode }, _: undefined) => showLoginCode(KIV),
+    ({ showLoginCodePage }, _: undefined) => showLoginCodePage(KIV),
   );
 
   const login = (parameters?: SignInParameters) => runGuarded(signInController.login, parameters);

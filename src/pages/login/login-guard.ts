@@ -6,12 +6,13 @@ import { empty } from "../../utilities/emptiness.ts";
 /** Pages for users who are signed in but still have to enter a code. */
 const VERIFICATION_ROUTES = ["login/vcode", "login/otp"];
 
-/** Link in an email that confirms the address. It works for signed-in users too. */
-const EMAIL_VALIDATION_ROUTE = "login/email-validation-code/";
+/** Start of the route of the link that confirms an email address. The link works for signed-in users too. */
+const EMAIL_VALIDATION_ROUTE_PREFIX = "login/email-validation-code/";
 
 /**
- * Skips a sign-in page that the user reaches with the browser's Back or Forward button. `isAhead` is true if the
- * history has to go on forward.
+ * Skips a sign-in page that a signed-in user reaches with the browser's Back or Forward button. `isAhead` stores the
+ * direction: after the page was skipped backwards, the user can only reach it by going forward, so the next skip goes
+ * forward.
  */
 function skipSignInPage({ history } = window): void {
   const { isAhead } = history.state;
@@ -21,7 +22,8 @@ function skipSignInPage({ history } = window): void {
 }
 
 /**
- * Redirects signed-in users away from the sign-in pages, and visitors to the clinic's own sign-in page if it has one.
+ * Checks whether a sign-in page may open. Redirects signed-in users to another page, and visitors to the clinic's own
+ * sign-in page if it has one.
  */
 export function loginGuard(KIV: Kiv): boolean {
   const route = KIV.getCurrentRoute() ?? "";
@@ -31,11 +33,12 @@ export function loginGuard(KIV: Kiv): boolean {
   // A user who was signed in by a link must enter the password before opening pages that the link does not cover.
   const needsPassword = linkSession && !isVerificationRoute && !(page && isPageAllowedForLink(KIV, page, returnRoute));
   if (KIV.isLoggedIn() && !needsPassword) {
-    if ((isVerificationRoute && !linkSession) || route.startsWith(EMAIL_VALIDATION_ROUTE)) return true;
+    if ((isVerificationRoute && !linkSession) || route.startsWith(EMAIL_VALIDATION_ROUTE_PREFIX)) return true;
     if (route === "login/deferred") KIV.changePage("availabilities", "deferred");
-    // The user has signed in in another window, while this one was waiting to continue a booking.
+    // Opens the page that required the sign-in. The user has signed in in another window meanwhile.
     else if (page && !KIV.isNavigationBlocked()) KIV.goToAnchorPage();
-    // After a registration, returns to the page that was open before the sign-in page.
+    // Skips the sign-in page if the user has reached it with the browser's Back or Forward button, for example after a
+    // registration.
     else if (window.history.state?.isSignIn && KIV.currentApp && KIV.currentApp.page !== "login") skipSignInPage();
     else if (linkSession) {
       const firstPage = KIV.getFirstActivePage();
@@ -44,7 +47,7 @@ export function loginGuard(KIV: Kiv): boolean {
     return false;
   }
   if (isVerificationRoute) {
-    // The session has ended, so there is no user whose code could be checked.
+    // Opens the sign-in page, because the session has ended, so there is no user whose code could be checked.
     KIV.changePage("login");
     return false;
   }

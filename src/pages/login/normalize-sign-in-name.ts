@@ -1,8 +1,8 @@
-/** Matches "0039…" numbers. Identity numbers may also start with zeros, but are shorter. */
-const COUNTRY_CODE_PATTERN = /^00(?=[1-9]\d{9})(?=\d+$)/;
+/** Matches the "00" of "0039…" numbers. Identity numbers may also start with zeros, but are shorter. */
+const INTERNATIONAL_PREFIX_PATTERN = /^00(?=[1-9]\d{9})(?=\d+$)/;
 
 /** Trims the typed name, and changes "0039…" to "+39…", the format of phone numbers in accounts. */
 export function normalizeSignInName(typed: string): string {
   const digits = typed.replace(/\W/g, "");
-  return COUNTRY_CODE_PATTERN.test(digits) ? digits.replace(COUNTRY_CODE_PATTERN, "+") : typed.trim();
+  return INTERNATIONAL_PREFIX_PATTERN.test(digits) ? digits.replace(INTERNATIONAL_PREFIX_PATTERN, "+") : typed.trim();
 }

@@ -3,7 +3,7 @@ import { decodeQuery } from "../../utilities/query.ts";
 /** Form fields in the order that the identity provider requires. */
 export type SsoParameters = { key: string; value: string }[];
 
-const isParameter = (item: unknown): item is SsoParameters[number] =>
+const isSsoParameter = (item: unknown): item is SsoParameters[number] =>
   typeof item === "object" &&
   item !== null &&
   "key" in item &&
@@ -17,7 +17,7 @@ const isParameter = (item: unknown): item is SsoParameters[number] =>
 export function parseSsoRoute(url: string | null, params: string | null) {
   try {
     const parameters: unknown = JSON.parse(decodeQuery(params ?? ""));
-    if (url && Array.isArray(parameters) && parameters.every(isParameter))
+    if (url && Array.isArray(parameters) && parameters.every(isSsoParameter))
       return { url: decodeQuery(url), params: parameters };
   } catch {
     // Invalid JSON is handled like a missing parameter.

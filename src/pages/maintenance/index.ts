@@ -6,7 +6,7 @@ import "./maintenance.hbs";
 
 const CHECK_INTERVAL_MS = 60_000;
 
-class Maintenance extends View {
+class MaintenanceView extends View {
   override template = "maintenance";
   private timer?: ReturnType<typeof setInterval>;
 
@@ -31,6 +31,6 @@ class Maintenance extends View {
 export function register(KIV: Kiv): void {
   const name = "MaintenanceApp";
   KIV.registerSubApp({ name, page: "maintenance", onStop: () => KIV.bodyRegion.reset() });
-  const index = () => KIV.bodyRegion.show(new Maintenance(KIV));
+  const index = () => KIV.bodyRegion.show(new MaintenanceView(KIV));
   KIV.addInitializer(() => addRoutes({ maintenance: () => KIV.executeAction(name, index) }));
 }

@@ -1,11 +1,11 @@
 import { expect, it } from "vitest";
 import { fakeKiv } from "../../core/testing.ts";
 import type { EpisodeFields } from "../../health-record/episode.ts";
-import { getEpisodeTitle, hasTag, toEpisodes } from "./episodes.ts";
+import { getEpisodeTitle, isListedUnderTag, toSortedEpisodes } from "./episodes.ts";
 
 const KIV = fakeKiv({ config: { getInstanceConfig: () => undefined } });
 const toDisplayedEpisodes = (...episodes: Partial<EpisodeFields>[]) =>
-  toEpisodes(
+  toSortedEpisodes(
     KIV,
     episodes.map((episode, index) => ({ episodeid: String(index), ...episode })),
   );
@@ -71,5 +71,5 @@ it("finds episodes with the tag and episodes without any tag", () => {
     { tags: null },
     { tags: "Heart__heart.png" },
   );
-  expect(taggedEpisodes.map((episode) => hasTag(episode, "Heart"))).toEqual([true, false, true, false]);
+  expect(taggedEpisodes.map((episode) => isListedUnderTag(episode, "Heart"))).toEqual([true, false, true, false]);
 });

@@ -19,14 +19,14 @@ export interface Episode extends Pick<EpisodeFields, "episodeid" | "created" | "
 }
 
 /** Returns the episode's start or end, otherwise the date of its earliest document or its creation. */
-function getEpisodeStart(KIV: Kiv, { start, end, downloads = [], created }: EpisodeFields): string {
+function getEpisodeDate(KIV: Kiv, { start, end, downloads = [], created }: EpisodeFields): string {
   const dates = downloads.flatMap(({ date }) => (date && !empty(date) ? [date] : []));
   const toMilliseconds = (date: string) => parseInstanceDate(KIV, date).getTime();
   const [earliest] = dates.sort((first, second) => toMilliseconds(first) - toMilliseconds(second));
   return [start, end, earliest, created].find((date) => !empty(date)) ?? "";
 }
 
-function formatLongDate(KIV: Kiv, date: string): string {
+function formatDateWithMonthName(KIV: Kiv, date: string): string {
   if (!date) return "";
   const { dayNum, monthAbbr, year } = getDayParts(KIV, date);
   return `${dayNum} ${monthAbbr} ${year}`;
@@ -36,14 +36,14 @@ const toText = (value: unknown) => (empty(value) ? "" : String(value));
 
 function toEpisode(KIV: Kiv, episode: EpisodeFields): Episode {
   const { episodeid, created, category, category_description, description, downloads } = episode;
-  const start = getEpisodeStart(KIV, episode);
+  const start = getEpisodeDate(KIV, episode);
   return {
     episodeid,
     created,
     category,
     category_description,
     start,
-    start_day_month_year: toText(episode.start_day_month_year) || formatLongDate(KIV, start),
+    start_day_month_year: toText(episode.start_day_month_year) || formatDateWithMonthName(KIV, start),
     title: toText(description?.title),
     typologyTitle: toText(description?.typologyTitle),
     activityTitle: toText(description?.activityTitle),
@@ -54,13 +54,13 @@ function toEpisode(KIV: Kiv, episode: EpisodeFields): Episode {
 }
 
 /** Prepares the platform's episodes for display, newest first. */
-export const toEpisodes = (KIV: Kiv, episodes: EpisodeFields[]): Episode[] =>
+export const toSortedEpisodes = (KIV: Kiv, episodes: EpisodeFields[]): Episode[] =>
   sortEpisodes(
     KIV,
     episodes.map((episode) => toEpisode(KIV, episode)),
   );
 
-/** Returns an empty text if the episode has no medical field. */
+/** Returns the medical field and the service. Returns an empty text if the episode has no medical field. */
 export const getServiceTitle = (episode: Episode): string => (episode.typologyTitle ? getServiceName(episode) : "");
 
 const EMAIL_CATEGORY = "4";
@@ -70,4 +70,4 @@ export const getEpisodeTitle = (episode: Episode): string =>
   getFirstDocumentName(episode.downloads);
 
 /** An episode without tags belongs to every tag. */
-export const hasTag = ({ tags }: Episode, tag: string): boolean => tags.length === 0 || tags.includes(tag);
+export const isListedUnderTag = ({ tags }: Episode, tag: string): boolean => tags.length === 0 || tags.includes(tag);

@@ -5,7 +5,7 @@ import {
   deleteProtectedRoute,
   isDossierAccessValid,
   isRecordOfUserOrFamilyMember,
-  openOwnRecord,
+  openOwnRecordInstead,
   openProtectedRoute,
   saveProtectedRoute,
 } from "../../health-record/access.ts";
@@ -13,7 +13,10 @@ import { getLoggedHealthRecordUser } from "../../records/health-record-user.ts";
 import { history } from "../../screen/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
 
-/** The state that a page requires. Otherwise `dossierGuard` redirects. */
+/**
+ * What a page requires. If the requirement is not met, `dossierGuard` redirects. "record" requires an unlocked record,
+ * "open" requires nothing, not even a sign-in.
+ */
 export type PageRequirement =
   /** The entry page: always redirects to the record or to the next step. */
   | "start"
@@ -36,12 +39,12 @@ export function goBack(KIV: Kiv, openParent: () => void): void {
   if (!goBackToList(KIV)) redirect(openParent);
 }
 
-export function openRecord(KIV: Kiv, userid: Id | null): void {
+export function openSavedPageOrRecord(KIV: Kiv, userid: Id | null): void {
   if (!openProtectedRoute(KIV, userid)) redirect(() => KIV.trigger("new-dossier:show", userid));
 }
 
 /** Redirects to the missing steps. Saves the current route, so that it opens afterwards. */
-export function redirectToAccess(KIV: Kiv, userid: Id | null): false {
+export function redirectToAccessSteps(KIV: Kiv, userid: Id | null): false {
   saveProtectedRoute(KIV, userid);
   return redirect(() => KIV.trigger("new-dossier:auth", userid, true));
 }
@@ -63,7 +66,7 @@ export function dossierGuard(KIV: Kiv, requirement: PageRequirement, userid: Id 
   // Redirects if the record belongs neither to the user nor to a family member, because anybody can change the id in
   // the URL.
   if (!isRecordOfUserOrFamilyMember(KIV, id)) {
-    openOwnRecord(KIV, id, () => redirect(() => KIV.trigger("new-dossier:show", ownId)));
+    openOwnRecordInstead(KIV, id, () => redirect(() => KIV.trigger("new-dossier:show", ownId)));
     return false;
   }
   if (!user._isDossierActive(id))
@@ -73,7 +76,7 @@ export function dossierGuard(KIV: Kiv, requirement: PageRequirement, userid: Id 
 
   const isUnlocked = isDossierAccessValid(KIV, id);
   if (requirement === "record") {
-    return isUnlocked || redirectToAccess(KIV, id ?? null);
+    return isUnlocked || redirectToAccessSteps(KIV, id ?? null);
   }
   if (isUnlocked) return redirect(() => KIV.trigger("new-dossier:show", id));
   if (requirement === "access") return true;

@@ -5,7 +5,7 @@ import { isParentsDossierEnabled } from "../../health-record/settings.ts";
 import { getLoggedHealthRecordUser } from "../../records/health-record-user.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
-import { showAccess } from "./access/show-access.tsx";
+import { showAccessSteps } from "./access/show-access-steps.tsx";
 import { showDocument, showDocumentViewer } from "./document/show-document.tsx";
 import { showEpisode } from "./episode/show-episode.tsx";
 import { dossierGuard, type PageRequirement } from "./guard.ts";
@@ -76,7 +76,8 @@ export function register(KIV: Kiv): void {
     runGuarded(() => showDocument(KIV, app, userid, tag, documentid), "record", userid);
   const openViewer = (userid?: IdParam, tag?: Param, documentid?: IdParam) =>
     runGuarded(() => showDocumentViewer(KIV, app, userid, tag, documentid), "record", userid);
-  const openAccess = (userid?: IdParam) => runGuarded(() => showAccess(KIV, app, userid ?? null), "access", userid);
+  const openAccess = (userid?: IdParam) =>
+    runGuarded(() => showAccessSteps(KIV, app, userid ?? null), "access", userid);
   const openDisabled = (userid?: IdParam) => runGuarded(() => showDisabled(KIV, app, userid), "closed", userid);
   const openStart = () => runGuarded(() => {}, "start");
 
@@ -93,7 +94,7 @@ export function register(KIV: Kiv): void {
       "dossier(/)": openStart,
       "dossier(/user/:userId)/auth": openAccess,
       "dossier/user/:userId/auth/otp": (userid) =>
-        runGuarded(() => showAccess(KIV, app, userid ?? null, true), "forcedCode", userid),
+        runGuarded(() => showAccessSteps(KIV, app, userid ?? null, true), "forcedCode", userid),
       "dossier/user/:userId/disabled": openDisabled,
       "dossier/user/:userId": (userid) => openRecord(userid),
       "dossier/user/:userId/tags": (userid) => openRecord(userid),

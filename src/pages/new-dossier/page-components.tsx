@@ -33,7 +33,7 @@ interface ListRowProps {
 }
 
 /** Defines icons once for a long list. Each row then only refers to them by name. */
-export const IconSprite = ({ icons }: { icons: IconDefinition[] }) => (
+export const IconSpriteDefinitions = ({ icons }: { icons: IconDefinition[] }) => (
   <svg className="qv-hide" aria-hidden="true">
     {icons.map(({ iconName, icon: [width, height, , , path] }) => (
       <symbol key={iconName} id={`health-${iconName}`} viewBox={`0 0 ${width} ${height}`} overflow="visible">

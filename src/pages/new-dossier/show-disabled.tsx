@@ -11,17 +11,17 @@ import { DossierUserSelector } from "./record/user-selector.tsx";
 function DossierDisabledPage() {
   const KIV = useKiv();
   useHeaderBackButton();
-  const canHaveRecord =
+  const canActivateRecord =
     KIV.getLoggedUser().isUserCertified() || KIV.config.isExternalUserAllowed(KIV, "dossier", "activation");
   return (
     <Page>
-      {!canHaveRecord && <UiNotice type="warning">{t("Kiv No Certified User Dossier Page Banner")}</UiNotice>}
+      {!canActivateRecord && <UiNotice type="warning">{t("Kiv No Certified User Dossier Page Banner")}</UiNotice>}
       <DossierUserSelector label={t("Kiv Dossier Activation Select User")} />
       {/* The advice to call the clinic is left out if the user only has to verify their identity. */}
       <StatusCard
         icon={faLock}
         title={t("Dossier Disabled Title")}
-        text={canHaveRecord ? t("Dossier Disabled Description") : undefined}
+        text={canActivateRecord ? t("Dossier Disabled Description") : undefined}
       />
     </Page>
   );

@@ -21,7 +21,9 @@ export interface DossierState {
   currentUserId: Id | null;
   /** The signed-in user first, then the family members. */
   users: DossierUserInfo[];
-  /** Copy of the stored access record. Only the copy can say that biometrics have just failed. */
+  /**
+   * Copy of the access data in browser storage. Only this copy can contain the state that biometrics have just failed.
+   */
   auth: DossierAuth;
   episodes: {
     requesting: boolean;
@@ -109,7 +111,7 @@ export const {
 } = dossierSlice.actions;
 
 export type DossierStore = PageStore<DossierState>;
-/** A store action that sends requests: `dispatch(fetchEpisodes(KIV))`. */
+/** A store action that can read the store and dispatch other actions, for example `dispatch(fetchEpisodes(KIV))`. */
 export type DossierThunk<Result = Promise<void>> = ThunkAction<Result, DossierState, unknown, UnknownAction>;
 
 export const createDossierStore = (KIV: Kiv, userid: Id | null): DossierStore =>

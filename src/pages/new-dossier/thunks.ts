@@ -1,17 +1,13 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { resetDossierAuth } from "../../core/session/dossier-auth.ts";
-import {
-  fetchEpisodesRequest,
-  parseEpisodes as parseEpisodesResponse,
-  refreshEpisodes,
-} from "../../health-record/requests.ts";
+import { fetchEpisodesRequest, handleEpisodesResponse, refreshEpisodes } from "../../health-record/requests.ts";
 import { isParentsDossierManualUpdate } from "../../health-record/settings.ts";
 import { isDossierSyncFresh } from "../../records/base-health-record-user.ts";
 import { getLoggedHealthRecordUser } from "../../records/health-record-user.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { toEpisodes } from "./episodes.ts";
-import { redirectToAccess } from "./guard.ts";
+import { toSortedEpisodes } from "./episodes.ts";
+import { redirectToAccessSteps } from "./guard.ts";
 import {
   type DossierThunk,
   episodesFailed,
@@ -33,9 +29,9 @@ export const fetchEpisodes =
     const isSynchronised = isDossierSyncFresh(KIV, getRecordOwner(getState())?.dossier_syncd);
     const response = await fetchEpisodesRequest(KIV, currentUserId, { forceSync: withSync && !isSynchronised ? 1 : 0 });
     if (getState().episodes.request !== request) return;
-    const result = parseEpisodesResponse(KIV, response);
+    const result = handleEpisodesResponse(KIV, response);
     if (result.state === "ready") {
-      dispatch(episodesReceived(toEpisodes(KIV, result.episodes)));
+      dispatch(episodesReceived(toSortedEpisodes(KIV, result.episodes)));
       if (withSync) void dispatch(watchDossierSync(KIV));
       return;
     }
@@ -43,21 +39,21 @@ export const fetchEpisodes =
       // A renewed session on the phone requires a new code. The user's choice of biometrics is kept.
       const clearedAuth = resetDossierAuth(KIV, true);
       if (clearedAuth) dispatch(setDossierAuthCopy(clearedAuth));
-      redirectToAccess(KIV, currentUserId);
+      redirectToAccessSteps(KIV, currentUserId);
       return;
     }
     dispatch(episodesFailed(result.state === "failed" ? (result.msg ?? "") : (response.msg ?? "")));
   };
 
-/** Refreshes the episodes when the user returns to the page. Resolves with false if nothing was fetched. */
-export const autoRefreshRecord =
+/** Refreshes the episodes without a loading mask or error messages. Resolves with false if nothing was fetched. */
+export const refreshRecordInBackground =
   (KIV: Kiv, isLatest: () => boolean): DossierThunk<Promise<boolean>> =>
   async (dispatch, getState) => {
     const { currentUserId, episodes } = getState();
     if (currentUserId === null || !episodes.data || episodes.requesting) return false;
     const newEpisodes = await refreshEpisodes(KIV, currentUserId);
     const isCurrent = isLatest() && getState().episodes.request === episodes.request;
-    if (newEpisodes && isCurrent) dispatch(episodesReceived(toEpisodes(KIV, newEpisodes)));
+    if (newEpisodes && isCurrent) dispatch(episodesReceived(toSortedEpisodes(KIV, newEpisodes)));
     return newEpisodes !== undefined;
   };
 
@@ -90,6 +86,6 @@ const watchDossierSync =
     const { data, errorMessage } = getState().episodes;
     if (!data || KIV.getCurrentRoute() !== route) return;
     if (errorMessage === undefined) notifyFirstSync("success", t("Dossier Sync Success"));
-    // The list already shows that it is outdated, so only the loading message is removed.
+    // The page already shows that the list is outdated, so this only removes the loading message.
     else if (isFirstSync) KIV.execute("KIV:clearAlert");
   };

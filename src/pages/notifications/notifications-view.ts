@@ -57,7 +57,7 @@ class ReplaceReservationDialog extends View {
 /** List of the messages that the clinic has sent to the patient. */
 export class Notifications extends View {
   override template = "notifications-table-mobile";
-  override behaviors = ["CommonBehavior"];
+  override behaviorNames = ["CommonBehavior"];
 
   constructor(
     private readonly KIV: Kiv,
@@ -103,7 +103,10 @@ export class Notifications extends View {
     };
   }
 
-  /** If the page was opened directly, the browser's history has only one entry, so there is no page to go back to. */
+  /**
+   * Opens the home page if the browser's history has only one entry. There is no page to go back to then, because this
+   * page was opened directly.
+   */
   private goBack(): void {
     if (window.history.length > 1) this.KIV.navigateBack();
     else this.KIV.changePage("home");

@@ -7,7 +7,7 @@ import {
   saveReadNotificationCount,
   type UserMessage,
 } from "../../records/messages.ts";
-import { fetchLatestReservation } from "../../records/reservation-requests.ts";
+import { fetchUncachedReservation } from "../../records/reservation-requests.ts";
 import { isReservationActive, isReservationStartPast } from "../../records/reservation-status.ts";
 import { showPageLoadError, showPageLoading } from "../../shell/page-loading.ts";
 import { createPageRefresh } from "../../shell/page-refresh.ts";
@@ -16,13 +16,13 @@ import { Notifications, type OfferMessage } from "./notifications-view.ts";
 import { swapAppointments } from "./swap-appointments.ts";
 
 /**
- * Checks the offer of an earlier slot in a message. Removes the offer if the slot has passed or somebody else has taken
- * it, otherwise adds its terms. The message itself does not say that.
+ * Returns the message with the current state of its offer of an earlier slot. Removes the offer if the slot has passed
+ * or somebody else has taken it, otherwise adds the terms. The message from the platform contains neither.
  */
-async function checkSlotOffer(KIV: Kiv, message: UserMessage): Promise<OfferMessage> {
+async function fetchMessageWithCurrentOffer(KIV: Kiv, message: UserMessage): Promise<OfferMessage> {
   const { reservationid, waiting_reservationid } = message;
   if (empty(waiting_reservationid) || !reservationid) return message;
-  const responses = [reservationid, waiting_reservationid as Id].map((id) => fetchLatestReservation(KIV, id));
+  const responses = [reservationid, waiting_reservationid as Id].map((id) => fetchUncachedReservation(KIV, id));
   const [offeredReservation, currentReservation] = (await Promise.all(responses)).map((response) => response?.return);
   const isExpired =
     offeredReservation && (!isReservationActive(offeredReservation) || isReservationStartPast(KIV, offeredReservation));
@@ -36,16 +36,16 @@ async function checkSlotOffer(KIV: Kiv, message: UserMessage): Promise<OfferMess
 
 async function fetchMessages(KIV: Kiv, isRefresh = false): Promise<OfferMessage[]> {
   const messages = await getUserMessages(KIV, KIV.getLoggedUserId() ?? "", isRefresh);
-  return Promise.all(messages.map((message) => checkSlotOffer(KIV, message)));
+  return Promise.all(messages.map((message) => fetchMessageWithCurrentOffer(KIV, message)));
 }
 
-function renderMessages(KIV: Kiv, messages: OfferMessage[]): void {
+function showMessagesAndSaveReadCount(KIV: Kiv, messages: OfferMessage[]): void {
   saveReadNotificationCount(KIV, filterMessagesByChannel(messages, "push").length);
   const view = new Notifications(KIV, filterMessagesByChannel(messages, ["push", "sms"]));
   view.on("replace:confirm", async (swap) => {
     if (!(await swapAppointments(KIV, swap))) view.endOffer(swap);
   });
-  const showNewMessages = (newMessages: OfferMessage[]) => renderMessages(KIV, newMessages);
+  const showNewMessages = (newMessages: OfferMessage[]) => showMessagesAndSaveReadCount(KIV, newMessages);
   KIV.mainRegion.show(
     view,
     createPageRefresh(KIV, view, messages, () => fetchMessages(KIV, true), showNewMessages),
@@ -57,5 +57,5 @@ export async function showNotifications(KIV: Kiv): Promise<void> {
   const messages = await fetchMessages(KIV).catch((response: object) => {
     if (isStillLoading()) showPageLoadError(KIV, response);
   });
-  if (messages && isStillLoading()) renderMessages(KIV, messages);
+  if (messages && isStillLoading()) showMessagesAndSaveReadCount(KIV, messages);
 }

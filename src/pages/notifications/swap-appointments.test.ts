@@ -4,7 +4,7 @@ import { swapAppointments } from "./swap-appointments.ts";
 
 vi.mock("../../utilities/promises.ts", async (original) => ({
   ...(await original<object>()),
-  waitForLateRequests: async () => {},
+  waitForInterruptedRequests: async () => {},
 }));
 
 const ACTIVE = 0;

@@ -4,7 +4,7 @@ import { createPageLeftCheck } from "../../core/page/page-left-check.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
 import { getAppointmentSubject } from "../../records/appointment-subject.ts";
-import { fetchLatestReservation } from "../../records/reservation-requests.ts";
+import { fetchUncachedReservation } from "../../records/reservation-requests.ts";
 import { isReservationActive, isReservationCancelled } from "../../records/reservation-status.ts";
 import { t } from "../../translations/translator.ts";
 
@@ -20,7 +20,7 @@ export const swapChange: ChangeKind<AppointmentSwap> = {
   invalidates: "appointments",
   async check(KIV, { resid, replaceable_resid }) {
     const [offeredResponse, replacedResponse] = await Promise.all(
-      [resid, replaceable_resid].map((id) => fetchLatestReservation(KIV, id)),
+      [resid, replaceable_resid].map((id) => fetchUncachedReservation(KIV, id)),
     );
     if (
       offeredResponse?.result !== "OK" ||
@@ -36,8 +36,8 @@ export const swapChange: ChangeKind<AppointmentSwap> = {
 };
 
 /**
- * Replaces the patient's appointment with the offered earlier one. Returns whether the offer still stands: only a
- * refusal by the platform ends it.
+ * Replaces the patient's appointment with the offered earlier one. Returns false if the platform has refused this,
+ * because the offer is then no longer valid.
  */
 export async function swapAppointments(KIV: Kiv, data: AppointmentSwap): Promise<boolean> {
   const hasLeftPage = createPageLeftCheck();

@@ -2,15 +2,15 @@ import { toInstanceClock } from "../../core/formats/date-helpers.ts";
 import { formatAppointmentDateTime, humanDateToDateObj } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { applyPendingPaymentToAppointment } from "../../records/apply-pending-payment.ts";
-import { isCancellationUnknown } from "../../records/appointment-subject.ts";
+import { isCancellationResultUnknown } from "../../records/appointment-subject.ts";
 import { canStaffCancel } from "../../records/cancellation-rules.ts";
-import { formatPaymentDeadline, getPaymentDeadline } from "../../records/payment-deadline.ts";
+import { getPaymentDeadline, getPaymentDeadlineSentence } from "../../records/payment-deadline.ts";
 import { getUnrefundedPaymentState, getUnrefundedPaymentText } from "../../records/refund.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { canBePaidOnline } from "../../records/reservation-payment.ts";
 import {
   getReservationStatusTag,
-  isPaymentOpen,
+  isPaymentNotStarted,
   isRemoteMeetingReservation,
   isReservationCancelled,
   isUnacceptedOffer,
@@ -20,11 +20,12 @@ import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { toWholeNumber } from "../../utilities/numbers.ts";
 
 /**
- * Checks whether the patient has booked online and the platform still expects the payment. It does not know whether the
- * patient has just called the payment off. For appointments that staff have booked, no payment was started.
+ * Checks whether the patient has booked online and the platform still expects the payment. The platform may not know
+ * yet that the patient has cancelled the payment. Returns false for appointments that staff have booked, because no
+ * payment was started for them.
  */
 export const isOnlinePaymentPending = ({ payment_status, creator_profile }: ReservationFields): boolean =>
-  isPaymentOpen({ payment_status }) && !realEmpty(payment_status) && !(toWholeNumber(creator_profile) > 0);
+  isPaymentNotStarted({ payment_status }) && !realEmpty(payment_status) && !(toWholeNumber(creator_profile) > 0);
 
 /**
  * Returns a text for staff if the patient can still pay online: the deadline, or that the payment is missing. For a
@@ -37,9 +38,8 @@ export function getPaymentNotice(KIV: Kiv, reservation: ReservationFields): stri
   const state = isOnlinePaymentPending(reservationWithPayment)
     ? t("Kiv Online Payment Awaited")
     : t("Kiv Not Paid Online");
-  const text = formatPaymentDeadline(KIV, reservationWithPayment);
-  // Leaves out `state` if there is a deadline, because the text with the deadline already says that the payment is
-  // open.
+  const text = getPaymentDeadlineSentence(KIV, reservationWithPayment);
+  // With a deadline, `text` already says that the payment is missing, so `state` is left out.
   return getPaymentDeadline(KIV, reservationWithPayment) ? text : [state, text].filter(Boolean).join(". ");
 }
 
@@ -48,7 +48,7 @@ export function getPaymentNotice(KIV: Kiv, reservation: ReservationFields): stri
  * page has the full notice.
  */
 function getListPaymentNotice(KIV: Kiv, reservation: ReservationFields, state: string): string {
-  if (state === "APPOINTMENT_STATUS_TAG_PAYMENT_PENDING") return formatPaymentDeadline(KIV, reservation);
+  if (state === "APPOINTMENT_STATUS_TAG_PAYMENT_PENDING") return getPaymentDeadlineSentence(KIV, reservation);
   return getUnrefundedPaymentState(KIV, reservation) === "kept" ? "" : getPaymentNotice(KIV, reservation);
 }
 
@@ -92,12 +92,13 @@ export function createAppointmentItem(KIV: Kiv, reservation: ReservationFields, 
     insurance: (isWidgetEnabled("insurances") && reservation.insuranceTitle) || undefined,
     tags: [statusTag, ...(isRemoteMeetingReservation(reservation) ? ["APPOINTMENT_TAG_REMOTE"] : [])],
     payment: getListPaymentNotice(KIV, reservation, statusTag) || undefined,
-    // An offered slot cannot be rescheduled, because the patient's existing appointment would stay where it is.
+    // An offer that the patient has not accepted cannot be rescheduled, because the patient's existing appointment
+    // would stay unchanged.
     isReschedulable:
       !isCancelled &&
       !isPast &&
       !isUnacceptedOffer(reservation) &&
-      !isCancellationUnknown(reservation) &&
+      !isCancellationResultUnknown(reservation) &&
       !empty(reservation.is_reschedulable) &&
       canStaffReschedule,
     isCancellable: !isPast && canStaffCancel(KIV, reservation),

@@ -10,8 +10,8 @@ import { empty } from "../../utilities/emptiness.ts";
 import { encodeFormData } from "../../utilities/query.ts";
 import type { PatientCard } from "./patient-card.ts";
 
-/** Returns the current page and route, so that the next page can lead back here. */
-export const getCurrentReturnRoute = (KIV: Kiv) => ({ page: "patients", route: KIV.getCurrentRoute() });
+/** Returns the current route of the patients page, so that the next page can lead back here. */
+export const getPatientsReturnRoute = (KIV: Kiv) => ({ page: "patients", route: KIV.getCurrentRoute() });
 
 /** Returns province and region as search criteria, if the clinic searches by them. */
 const getRegionCriteria = (KIV: Kiv, location: { province?: string | null; region?: string | null }) => ({
@@ -36,7 +36,7 @@ function getPreferredLocationCriteria(
 }
 
 /** Starts a new booking for the patient. Insurance and location of the last booking are preselected. */
-export function bookForPatient(KIV: Kiv, userid: Id, card: Partial<PatientCard>): void {
+export function startBookingForPatient(KIV: Kiv, userid: Id, card: Partial<PatientCard>): void {
   const insuranceid = card.preSelectLastBookedInsurance;
   const isInsurancePreselected = KIV.config.isSettingOn("preSelectLastBookedInsurance");
   const criteria = {
@@ -45,7 +45,7 @@ export function bookForPatient(KIV: Kiv, userid: Id, card: Partial<PatientCard>)
     ...getPreferredLocationCriteria(KIV, card),
     ...getInsurancePlanCriteria(card),
   };
-  startBooking(KIV, criteria, { anchor: getCurrentReturnRoute(KIV), isSuggestion: true });
+  startBooking(KIV, criteria, { anchor: getPatientsReturnRoute(KIV), isSuggestion: true });
 }
 
 /** Starts a new booking with the service, doctor and location of an earlier appointment. */
@@ -74,15 +74,15 @@ export async function bookAgainForPatient(
     return;
   }
   saveListPosition(KIV);
-  startBooking(KIV, criteria, { anchor: getCurrentReturnRoute(KIV) });
+  startBooking(KIV, criteria, { anchor: getPatientsReturnRoute(KIV) });
 }
 
-export function rescheduleForPatient(
+export function startReschedulingForPatient(
   KIV: Kiv,
   userid: Id,
   reservation: ReservationFields,
   card: Partial<PatientCard> = {},
 ): void {
   const planCriteria = KIV.config.isSettingOn("forceKivPatientSearchOnLegacy") ? getInsurancePlanCriteria(card) : {};
-  startRescheduling(KIV, reservation, { userid, ...planCriteria }, { anchor: getCurrentReturnRoute(KIV) });
+  startRescheduling(KIV, reservation, { userid, ...planCriteria }, { anchor: getPatientsReturnRoute(KIV) });
 }

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { registerReservationRecords } from "../../records/reservation.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { fakeKivWithPageHelpers } from "../../shell/testing.ts";
-import { cancelPatientAppointment, loadAppointments, showAppointments } from "./console-thunks.ts";
+import { cancelPatientAppointment, fetchAndShowAppointments, showAppointments } from "./console-thunks.ts";
 import { createPatientsApp } from "./patients-app.ts";
 import { createPatientConsoleStore } from "./store.ts";
 
@@ -52,7 +52,7 @@ test("marks a cancelled appointment at once, but not in the next patient's list"
   expect(getListedStates()).toEqual([4, 0]);
 
   const nextStore = createStoreFor("2");
-  const loading = nextStore.dispatch(loadAppointments(KIV, app, { userid: "2" }));
+  const loading = nextStore.dispatch(fetchAndShowAppointments(KIV, app, { userid: "2" }));
   cancellationMock.end({ is_pending: 4 });
   expect(nextStore.getState().reservations).toMatchObject({ status: "pending", data: {} });
   lists[0]?.respond();

@@ -8,7 +8,7 @@ import type { ReservationQuery } from "../../records/reservation-filter.ts";
 import { isReservationActive } from "../../records/reservation-status.ts";
 import type { UserFields } from "../../records/user-fields.ts";
 import { fetchUserInBackground } from "../../records/user-requests.ts";
-import { deleteDraftsOfPatient } from "../../staff/new-patient-drafts.ts";
+import { deleteDraftsOfRegisteredPatient } from "../../staff/new-patient-drafts.ts";
 import { collapseReadMessages } from "../../staff/read-messages.ts";
 import { cancelForPatient } from "../../staff/staff-cancellation.ts";
 import { t } from "../../translations/translator.ts";
@@ -29,7 +29,7 @@ import {
   showCard,
 } from "./store.ts";
 
-/** Shows appointments that are already loaded. Leaves out cancelled ones, unless the user has chosen to see them. */
+/** Shows appointments that were already fetched. Leaves out cancelled ones, unless the user has chosen to see them. */
 export const showAppointments =
   (KIV: Kiv, rawData: ReservationFields[]): ConsoleThunk<void> =>
   (dispatch, getState) => {
@@ -38,9 +38,10 @@ export const showAppointments =
   };
 
 /**
- * Fetches and shows the appointments. If several requests are running, only the latest one counts, from either console.
+ * Fetches and shows the appointments. Ignores the response if a newer request was sent meanwhile, even by the other
+ * console.
  */
-export const loadAppointments =
+export const fetchAndShowAppointments =
   (KIV: Kiv, app: PatientsApp, query: ReservationQuery): ConsoleThunk =>
   async (dispatch, getState) => {
     const requestId = Symbol("appointments");
@@ -55,8 +56,7 @@ export const loadAppointments =
       const hasNoResponse = result?.response.exception === NO_RESPONSE_EXCEPTION;
       const reason = hasNoResponse ? t("Page Failed Text") : result?.response.msg;
       dispatch(reservationsFailed(reason));
-      // If no list is shown, the page shows the error itself. Otherwise the old list stays, and the error needs an
-      // alert.
+      // The page shows the error itself if it has no list. Otherwise the old list stays, and an alert shows the error.
       if (result && getState().reservations.data.future) {
         KIV.execute("KIV:alert", {
           type: "danger",
@@ -73,19 +73,26 @@ export const loadAppointments =
 export const reloadAppointments =
   (KIV: Kiv, app: PatientsApp, changes: ReservationQuery = {}): ConsoleThunk =>
   async (dispatch) => {
-    if (app.listQuery) await dispatch(loadAppointments(KIV, app, { ...app.listQuery, ...changes }));
+    if (app.listQuery) await dispatch(fetchAndShowAppointments(KIV, app, { ...app.listQuery, ...changes }));
   };
 
 /**
  * Auto-refresh: fetches the patient's data and appointments in the background, because somebody else may have changed
  * them. If this fails, the old data stay on the screen. Returns false if a request has failed.
  */
-export async function refreshPatient(KIV: Kiv, app: PatientsApp, isLatest: () => boolean): Promise<boolean> {
-  const results = await Promise.all([refreshPatientCard(KIV, app), refreshAppointments(KIV, app, isLatest)]);
+export async function refreshPatientAndAppointments(
+  KIV: Kiv,
+  app: PatientsApp,
+  isLatest: () => boolean,
+): Promise<boolean> {
+  const results = await Promise.all([
+    refreshPatientCardInBackground(KIV, app),
+    refreshAppointmentsInBackground(KIV, app, isLatest),
+  ]);
   return !results.includes(false);
 }
 
-async function refreshPatientCard(KIV: Kiv, { store }: PatientsApp): Promise<boolean> {
+async function refreshPatientCardInBackground(KIV: Kiv, { store }: PatientsApp): Promise<boolean> {
   const getShownCard = () => store?.getState().user.data;
   const previousCard = getShownCard();
   if (!store || !previousCard?.memberid || !KIV.isLoggedIn()) return true;
@@ -96,9 +103,9 @@ async function refreshPatientCard(KIV: Kiv, { store }: PatientsApp): Promise<boo
   return nextCard !== undefined;
 }
 
-async function refreshAppointments(KIV: Kiv, app: PatientsApp, isLatest: () => boolean): Promise<boolean> {
+async function refreshAppointmentsInBackground(KIV: Kiv, app: PatientsApp, isLatest: () => boolean): Promise<boolean> {
   const { listQuery, latestListRequest, store } = app;
-  // No appointments are shown yet, so there is nothing to refresh.
+  // Does nothing if no appointments are shown yet.
   if (!store || !listQuery || !KIV.isLoggedIn()) return true;
   if (store.getState().reservations.status === ApiStatus.pending) return false;
   const result = await fetchAppointments(KIV, app, listQuery, { background: true }).catch(() => undefined);
@@ -112,7 +119,7 @@ async function refreshAppointments(KIV: Kiv, app: PatientsApp, isLatest: () => b
 export const fetchPatientCard =
   (KIV: Kiv, record: UserFields): ConsoleThunk<void> =>
   (dispatch) => {
-    deleteDraftsOfPatient(KIV, record);
+    deleteDraftsOfRegisteredPatient(KIV, record);
     dispatch(showCard(buildPatientCard(KIV, record)));
   };
 
@@ -121,7 +128,7 @@ export const switchPatient =
   (KIV: Kiv, app: PatientsApp, userid: Id): ConsoleThunk =>
   async (dispatch, getState) => {
     const { userid: previousUserid, ...options } = getState().global;
-    // Counts as leaving the page: results of changes for the previous patient then appear as collected messages and do
+    // Marks the page as left, so that results of changes for the previous patient appear as collected messages and do
     // not move the new patient's list.
     if (String(previousUserid) !== String(userid)) {
       markPageAsLeft();
@@ -129,7 +136,7 @@ export const switchPatient =
     }
     dispatch(setUserid(userid));
     KIV.navigate(`patients/user/${encodePathSegment(userid)}`, { replace: String(previousUserid) === String(userid) });
-    await dispatch(loadAppointments(KIV, app, { userid: String(userid), pastRes: pastRes(options) }));
+    await dispatch(fetchAndShowAppointments(KIV, app, { userid: String(userid), pastRes: pastRes(options) }));
   };
 
 export const changeFutureOnlyOption =
@@ -163,7 +170,7 @@ export const cancelPatientAppointment = (
     const { resid } = reservation;
     app.reservations.find((item) => item.get("resid") === resid)?.set(updatedFields);
     const listedReservations = app.store?.getState().reservations.rawData ?? [];
-    // The console may show the next patient by now. That list stays as it is.
+    // Does nothing if the console shows another patient by now.
     if (!listedReservations.some((item) => item.resid === resid)) return;
     const updatedReservations = listedReservations.map((item) =>
       item.resid === resid ? { ...item, ...updatedFields } : item,

@@ -2,16 +2,16 @@ import { usesNewerPage } from "../../core/config/newer-pages.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { addRoutes } from "../../screen/index.ts";
-import { showPatientStrip } from "../../staff/patient-strip.tsx";
+import { initializePatientStrip } from "../../staff/patient-strip.tsx";
 import { collapseReadMessages } from "../../staff/read-messages.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 import { decodeQuery, encodeQuery } from "../../utilities/query.ts";
 import { showClassicConsole } from "./classic/show-classic-console.tsx";
-import { showConsole } from "./console/show-console.tsx";
+import { showNewerConsole } from "./console/show-console.tsx";
 import { createPatientsApp } from "./patients-app.ts";
 import { patientsGuard } from "./patients-guard.ts";
-import { showPrintPage } from "./print/show-print-page.ts";
+import { showPatientAppointment } from "./print/show-patient-appointment.ts";
 
 export type { PatientsApp } from "./patients-app.ts";
 
@@ -32,7 +32,7 @@ export function register(KIV: Kiv): void {
   const app = createPatientsApp(KIV);
   KIV.registerSubApp(app);
   KIV.on("route:action", () => collapseReadMessages(KIV));
-  showPatientStrip(KIV);
+  initializePatientStrip(KIV);
 
   const showIfAllowed = (show: () => void) => KIV.executeAction(app.name, show, [], () => patientsGuard(KIV));
   const isNewConsole = () => usesNewerPage(KIV, "patients");
@@ -47,7 +47,7 @@ export function register(KIV: Kiv): void {
     index(userid);
   };
   const index = (userid?: RouteParameter) => {
-    if (isNewConsole()) showIfAllowed(() => showConsole(KIV, app, KIV.querystring.userid || userid || null));
+    if (isNewConsole()) showIfAllowed(() => showNewerConsole(KIV, app, KIV.querystring.userid || userid || null));
     else openClassicConsole(createPatientQuery(userid));
   };
   const showConsoleForQuery = (encodedQuery?: RouteParameter) => {
@@ -57,7 +57,8 @@ export function register(KIV: Kiv): void {
     }
     const query = decodeQuery(String(encodedQuery ?? ""));
     showIfAllowed(() => {
-      // Read the page's own `userid` parameter only here, after the sign-in, because it may depend on the user.
+      // Reads `userid` from the page's URL only now that the user is signed in, because the value may depend on the
+      // user.
       const forcedUserid = KIV.querystring.userid;
       if (!empty(forcedUserid) && !query.includes("userid"))
         openClassicConsole(`${query}${createPatientQuery(forcedUserid)}`);
@@ -65,9 +66,11 @@ export function register(KIV: Kiv): void {
     });
   };
   const showPrintPageForUser = (userid?: RouteParameter, id?: RouteParameter) =>
-    showIfAllowed(() => showPrintPage(KIV, app, { querystring: createPatientQuery(userid), id: id ?? "" }));
+    showIfAllowed(() => showPatientAppointment(KIV, app, { querystring: createPatientQuery(userid), id: id ?? "" }));
   const showPrintPageForQuery = (encoded?: RouteParameter, id?: RouteParameter) =>
-    showIfAllowed(() => showPrintPage(KIV, app, { querystring: decodeQuery(String(encoded ?? "")), id: id ?? "" }));
+    showIfAllowed(() =>
+      showPatientAppointment(KIV, app, { querystring: decodeQuery(String(encoded ?? "")), id: id ?? "" }),
+    );
 
   KIV.addInitializer(() =>
     addRoutes({

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
-import { type CustomButton, getCustomButtonToken, openCustomButton } from "../../records/custom-buttons.ts";
+import { type CustomButtonName, getCustomButtonToken, openCustomButtonUrl } from "../../records/custom-buttons.ts";
 import type { Reservation, Reservations } from "../../records/reservation.ts";
 import { ReservationFilter, type ReservationQuery } from "../../records/reservation-filter.ts";
 import type { SubApp } from "../../screen/index.ts";
@@ -26,7 +26,7 @@ export interface PatientsApp extends SubApp {
   /** Filter (as JSON) that the loaded list belongs to. `searchObject` may already have the next patient's filter. */
   loadedListFilter?: string;
   loadSearchObject(query: ReservationQuery): ReservationFilter;
-  openReservationCustomButton(resid: Id, button: CustomButton): Promise<void>;
+  openReservationCustomButton(resid: Id, button: CustomButtonName): Promise<void>;
 }
 
 function takeStoredReservation(
@@ -70,7 +70,7 @@ export function createPatientsApp(KIV: Kiv): PatientsApp {
     },
     async openReservationCustomButton(resid, button) {
       if (empty(KIV.config.getInstanceConfig(button))) return;
-      await openCustomButton(KIV, button, () =>
+      await openCustomButtonUrl(KIV, button, () =>
         runWithLoadingMask(KIV, () => getCustomButtonToken(KIV, button, resid).catch(() => undefined)),
       );
     },

@@ -11,16 +11,16 @@ import { patientsGuard } from "./patients-guard.ts";
 
 const showPage = vi.hoisted(() => vi.fn());
 vi.mock("./console/show-console.tsx", () => ({
-  showConsole: (_: unknown, __: unknown, userid: unknown) => showPage("new", userid),
+  showNewerConsole: (_: unknown, __: unknown, userid: unknown) => showPage("new", userid),
 }));
 vi.mock("./classic/show-classic-console.tsx", () => ({
   showClassicConsole: (_: unknown, __: unknown, query: unknown) => showPage("old", query),
 }));
-vi.mock("./print/show-print-page.ts", () => ({
-  showPrintPage: (_: unknown, __: unknown, { querystring, id }: Record<string, unknown>) =>
+vi.mock("./print/show-patient-appointment.ts", () => ({
+  showPatientAppointment: (_: unknown, __: unknown, { querystring, id }: Record<string, unknown>) =>
     showPage("print", querystring, id),
 }));
-vi.mock("../../staff/patient-strip.tsx", () => ({ showPatientStrip: () => {} }));
+vi.mock("../../staff/patient-strip.tsx", () => ({ initializePatientStrip: () => {} }));
 
 const yes = () => true;
 const no = () => false;

@@ -16,7 +16,7 @@ import type { SplitAppointments } from "./appointment-item.ts";
 import { type ListOptions, loadListOptions } from "./list-options.ts";
 import type { PatientCard } from "./patient-card.ts";
 
-export interface GlobalState extends ListOptions {
+export interface ConsoleGlobalState extends ListOptions {
   userid: Id | null;
   /** URL of the report of all appointments. Empty if the user may not see it. */
   statistics: string;
@@ -39,18 +39,18 @@ export interface ReservationsState extends LoadState<SplitAppointments> {
 }
 
 export interface ConsoleState {
-  global: GlobalState;
+  global: ConsoleGlobalState;
   user: LoadState<Partial<PatientCard>>;
   reservations: ReservationsState;
   searchPatient: PatientSearchState;
 }
 
-const emptyCard: ConsoleState["user"] = { data: {}, status: "" };
-const emptyReservations: ReservationsState = { data: {}, rawData: [], status: "" };
+const emptyPatientCardState: ConsoleState["user"] = { data: {}, status: "" };
+const emptyReservationsState: ReservationsState = { data: {}, rawData: [], status: "" };
 
 const globalSlice = createSlice({
   name: "global",
-  initialState: {} as GlobalState,
+  initialState: {} as ConsoleGlobalState,
   reducers: {
     setUserid(state, { payload }: PayloadAction<Id | null>) {
       state.userid = payload;
@@ -66,19 +66,19 @@ const globalSlice = createSlice({
 
 export const { setUserid, setOptFutureRes, setOptCancelledRes } = globalSlice.actions;
 
-const userSlice = createSlice({
+const patientCardSlice = createSlice({
   name: "user",
-  initialState: emptyCard,
+  initialState: emptyPatientCardState,
   reducers: {
     showCard: (_, { payload }: PayloadAction<PatientCard>) => ({ data: payload, status: ApiStatus.fulfilled }),
   },
 });
 
-export const { showCard } = userSlice.actions;
+export const { showCard } = patientCardSlice.actions;
 
 const reservationsSlice = createSlice({
   name: "reservations",
-  initialState: emptyReservations,
+  initialState: emptyReservationsState,
   reducers: {
     reservationsRequested(state) {
       state.status = ApiStatus.pending;
@@ -95,7 +95,7 @@ const reservationsSlice = createSlice({
   },
   extraReducers: (builder) =>
     // Removes the previous patient's appointments, so that they never appear under another name.
-    builder.addCase(setUserid, () => emptyReservations),
+    builder.addCase(setUserid, () => emptyReservationsState),
 });
 
 export const { reservationsRequested, reservationsReceived, reservationsFailed } = reservationsSlice.actions;
@@ -103,7 +103,7 @@ export const { reservationsRequested, reservationsReceived, reservationsFailed }
 export type ConsoleStore = PageStore<ConsoleState>;
 export type ConsoleThunk<Result = Promise<void>> = ThunkAction<Result, ConsoleState, unknown, UnknownAction>;
 
-function getReportUrl(KIV: Kiv): string {
+function getAppointmentsReportUrl(KIV: Kiv): string {
   const isAllowed =
     KIV.isAdminLoggedIn() &&
     KIV.config.isDesktop() &&
@@ -115,10 +115,10 @@ function getReportUrl(KIV: Kiv): string {
 export function createPatientConsoleStore(KIV: Kiv, userid: Id | null): ConsoleStore {
   const usesLegacySearch = KIV.config.isSettingOn("forceKivPatientSearchOnLegacy");
   const options = usesLegacySearch ? { optFutureRes: false, optCancelledRes: true } : loadListOptions(KIV);
-  const global: GlobalState = {
+  const global: ConsoleGlobalState = {
     userid,
     ...options,
-    statistics: getReportUrl(KIV),
+    statistics: getAppointmentsReportUrl(KIV),
     hideSearchSection: shouldHideAdminElements(KIV),
     hideAddPatient: !canOperatorCreatePatient(KIV),
     hideEditPatient: !canOperatorUpdatePatient(KIV),
@@ -128,20 +128,20 @@ export function createPatientConsoleStore(KIV: Kiv, userid: Id | null): ConsoleS
     { global },
     {
       global: globalSlice.reducer,
-      user: userSlice.reducer,
+      user: patientCardSlice.reducer,
       reservations: reservationsSlice.reducer,
       searchPatient: searchPatientReducer,
     },
   );
 }
 
-export const useConsole = useSelector.withTypes<ConsoleState>();
+export const useConsoleState = useSelector.withTypes<ConsoleState>();
 /**
  * Returns true while staff search for the next patient and the previous one is still shown. Buttons are then disabled,
- * so that nobody changes the wrong patient.
+ * so that staff do not change the wrong patient.
  */
 export const useIsSearchingNextPatient = (): boolean =>
-  useConsole(({ searchPatient: { selectedUser, patients }, user }) => {
+  useConsoleState(({ searchPatient: { selectedUser, patients }, user }) => {
     const isSearching = !selectedUser && patients.searchText !== "";
     return isSearching && user.status === ApiStatus.fulfilled;
   });

@@ -6,8 +6,8 @@ import { clearCachedResponses, createRequestContext } from "../../core/page/requ
 import type { Id, NumericValue } from "../../core/platform-data.ts";
 import { getAppointmentNameWithTime } from "../../records/appointment-name.ts";
 import { reopenLinkAfterUserSwitch } from "../../records/link-for-other-user.ts";
+import { savePaymentResultFromUrl } from "../../services/payment-result.ts";
 import { buildPaymentKey, findPendingPayment, isPossiblyPaidAtProvider } from "../../services/pending-payments.ts";
-import { takePaymentResult } from "../../services/provider-return.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { getPaymentChangeSubject } from "./changes.ts";
@@ -93,7 +93,7 @@ export async function openPaymentPage(
   const { response: entity, provider, payment_model } = loadedPayment;
   if (isPageLeft() || (provider && !payment_model)) return;
   const resultHandlers = RESULT_HANDLER_FACTORIES[kind](KIV, entity, id, userid);
-  takePaymentResult(KIV, buildPaymentKey(kind, id));
+  savePaymentResultFromUrl(KIV, buildPaymentKey(kind, id));
   if (resultHandlers.redirectIfNotPayable(provider)) return;
   if (findPendingPayment(KIV, buildPaymentKey(kind, id))?.step === "paid") {
     resultHandlers.onProviderResult("success");

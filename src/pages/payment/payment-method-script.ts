@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { type ExternalScript, loadConfiguredScript } from "../../services/provider-script.ts";
+import { type ExternalScript, loadConfiguredScript } from "../../services/external-script.ts";
 
-export { isSafeExternalUrl, loadExternalScript } from "../../services/provider-script.ts";
+export { isSafeExternalUrl, loadExternalScript } from "../../services/external-script.ts";
 
 declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {

@@ -2,20 +2,20 @@ import { type FormEvent, type ReactNode, useId, useState } from "react";
 import type { Kiv } from "../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../kit/index.ts";
 import { addServicesToPrescriptionSearch } from "../../records/fetch-prescribed-services.ts";
-import { createPrescriptionDraft } from "../../records/prescription-draft.ts";
+import { createPrescriptionDraftStorage } from "../../records/prescription-draft.ts";
 import type { PrescriptionSearch } from "../../records/prescription-search.ts";
 import { addPatientToRoute, startBooking } from "../../scheduling/booking-draft.ts";
 import type { CriteriaFields } from "../../scheduling/criteria.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { normalizeCode } from "../../utilities/text.ts";
-import { fetchPrescribedServices } from "./fetch-prescribed-services.ts";
+import { fetchCheckedPrescribedServices } from "./fetch-prescribed-services.ts";
 import { parsePriorities } from "./priorities.ts";
 
 const ELECTRONIC_KIND = "0";
 const PAPER_KIND = "1";
 /** A clinic's priority with this key means "no priority". */
-const UNSET_PRIORITY = "default";
+const NO_PRIORITY_KEY = "default";
 
 interface FormValues {
   kind: string;
@@ -31,7 +31,7 @@ function getFormError(KIV: Kiv, { code, idnumber, priority }: FormValues): strin
     if (empty(code)) return t("Prescription Code Required");
   }
   const isCompulsory = config.isCompulsory(config.getInstanceConfig("prescriptionPolicy")?.kivPriority);
-  return isCompulsory && priority === UNSET_PRIORITY ? t("Prescription Priority Required") : undefined;
+  return isCompulsory && priority === NO_PRIORITY_KEY ? t("Prescription Priority Required") : undefined;
 }
 
 const Field = ({ label, children }: { label: string; children: (id: string) => ReactNode }) => {
@@ -53,7 +53,7 @@ interface PrescriptionFormProps {
 
 export function PrescriptionForm({ person, onFound }: PrescriptionFormProps) {
   const KIV = useKiv();
-  const draft = createPrescriptionDraft(KIV, person.userid);
+  const draft = createPrescriptionDraftStorage(KIV, person.userid);
   const [values, setValues] = useState<FormValues>(() => ({ kind: ELECTRONIC_KIND, priority: "", ...draft.load() }));
   const [isSending, setSending] = useState(false);
   const hasPriorities = !KIV.config.isPrescriptionPriorityConvenzionato();
@@ -61,7 +61,7 @@ export function PrescriptionForm({ person, onFound }: PrescriptionFormProps) {
     (field: keyof FormValues) =>
     ({ target: { value } }: { target: { value: string } }) => {
       setValues({ ...values, [field]: value });
-      if (field === "code" || field === "idnumber") draft.keep({ [field]: value });
+      if (field === "code" || field === "idnumber") draft.save({ [field]: value });
     };
 
   const submit = async (event: FormEvent) => {
@@ -85,7 +85,7 @@ export function PrescriptionForm({ person, onFound }: PrescriptionFormProps) {
       ...(hasPriorities && { prescription_priority: priority }),
     };
     setSending(true);
-    const response = await fetchPrescribedServices(KIV, search);
+    const response = await fetchCheckedPrescribedServices(KIV, search);
     setSending(false);
     if (KIV.getCurrentPage() !== "prescriptions" || !response) return;
     if (response.result !== "OK") {
@@ -155,7 +155,7 @@ export function PrescriptionForm({ person, onFound }: PrescriptionFormProps) {
         {t("Search")}
         {isSending && <UiIcon name="SpinnerThirdSolid" size="medium" rotate />}
       </button>
-      <OtherSearchLink person={person} />
+      <SearchWithoutPrescriptionLink person={person} />
     </form>
   );
 }
@@ -164,7 +164,7 @@ export function PrescriptionForm({ person, onFound }: PrescriptionFormProps) {
  * Link to the clinic's other search, for patients without a prescription. Renders nothing if the clinic has no other
  * search.
  */
-function OtherSearchLink({ person }: { person: CriteriaFields }) {
+function SearchWithoutPrescriptionLink({ person }: { person: CriteriaFields }) {
   const KIV = useKiv();
   const { config } = KIV;
   const [searchEntity] = [config.getDefaultSearchEntity(), config.getSecondSearchEntity()].filter(

@@ -6,7 +6,7 @@ import { refreshPrescribedServices } from "../../records/fetch-prescribed-servic
 import { findPrescriptionPatient } from "../../records/prescription-patient.ts";
 import {
   getPrescriptionSearch,
-  getSavedPrescription,
+  getSearchedOrFoundPrescription,
   isPrescribedServiceBooked,
   type PrescribedActivity,
   type PrescriptionSearch,
@@ -39,7 +39,7 @@ async function startPrescribedBooking(
 
 function Prescriptions({ person }: { person: CriteriaFields }) {
   const KIV = useKiv();
-  const [search, setSearch] = useState(() => getSavedPrescription(KIV));
+  const [search, setSearch] = useState(() => getSearchedOrFoundPrescription(KIV));
   useEffect(() => void KIV.trigger("showBack", false), [KIV]);
 
   /**
@@ -48,10 +48,10 @@ function Prescriptions({ person }: { person: CriteriaFields }) {
    */
   const refreshPrescription = async (): Promise<boolean> => {
     if (!search) return true;
-    const previousPrescription = getSavedPrescription(KIV);
+    const previousPrescription = getSearchedOrFoundPrescription(KIV);
     const newPrescription = await refreshPrescribedServices(KIV, search);
     // Ignores the response if the user has discarded the prescription or chosen a service meanwhile.
-    if (newPrescription && getSavedPrescription(KIV) === previousPrescription) {
+    if (newPrescription && getSearchedOrFoundPrescription(KIV) === previousPrescription) {
       if (getPrescriptionSearch(KIV)) savePrescriptionSearch(KIV, newPrescription);
       else saveFoundPrescription(KIV, newPrescription);
       setSearch((current) => (current === search ? newPrescription : current));
@@ -91,5 +91,5 @@ function Prescriptions({ person }: { person: CriteriaFields }) {
   );
 }
 
-/** Renders the page. `person` is the patient of the search that led here. It is empty if there was none. */
+/** Renders the page. `person` contains the patient of the previous search, or is empty if there was none. */
 export const renderPrescriptionsPage = (person: CriteriaFields) => <Prescriptions person={person} />;

@@ -1,4 +1,4 @@
-/** Route of an invitation that interrupted a search. The search criteria follow. */
+/** Matches the route of an invitation that interrupted a search, and captures the search criteria. */
 const INVITATION_WITH_SEARCH_PATTERN = /^profile\/invitation\/search-fallback\/(query.*)$/;
 
 /** Returns the page that opens after a user has accepted an invitation: the interrupted search, or the appointments. */

@@ -7,8 +7,11 @@ import { empty } from "../../utilities/emptiness.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 import { getRouteWithPatient } from "../../utilities/query.ts";
 
-/** Returns the page that opens after registration and sign-in, unless the user already has a page to return to. */
-export const getAnchorAfterRegistration = (KIV: Kiv, page = "search"): { anchor?: { page: string } } =>
+/**
+ * Returns options for `changePage` with the page that opens after registration and sign-in. Returns no options if the
+ * user already has a page to return to.
+ */
+export const getReturnPageOptions = (KIV: Kiv, page = "search"): { anchor?: { page: string } } =>
   hasReturnRoute(KIV) ? {} : { anchor: { page } };
 
 /** Returns to the page that needed a patient, and selects that patient there. */
@@ -20,10 +23,10 @@ export function goBackToAnchorPageWithUserID(KIV: Kiv, userid: Id | undefined, a
   }
   const [, searchPart] = route.split("availabilities/query/");
   if (searchPart !== undefined) {
-    // Goes back in the history, because the summary is the previous entry. Otherwise the back button would lead to the
-    // same summary again.
+    // Goes back in the history if the booking summary has opened this page. Opening the summary again would add a
+    // second entry, so the back button would lead to the same summary.
     if (goBackToList(KIV)) {
-      updateDraftCriteria(KIV, { type: "give", question: "patient", fields: { userid } });
+      updateDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid } });
       return;
     }
     KIV.changePage("availabilities", getRouteWithPatient(`/query/${searchPart}`, String(userid ?? "")).slice(1), {

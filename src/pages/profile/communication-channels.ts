@@ -24,8 +24,8 @@ const isChannelWanted = (
   (flag === undefined || flag === null || flag === "" || !empty(flag));
 
 /**
- * Returns how the clinic may contact the user. Only the flags distinguish text messages from calls, but they may be
- * older than `communication`.
+ * Returns the channels that the user accepts. `communication` and the channel's own flag must both allow a channel,
+ * because `communication` does not distinguish text messages from calls, and the flags may be outdated.
  */
 export const getCommunicationChannels = (user: UserFields) => ({
   wants_sms: isChannelWanted(user, user.wants_sms, "sms", "all"),
@@ -34,8 +34,8 @@ export const getCommunicationChannels = (user: UserFields) => ({
 });
 
 /**
- * Replaces the three channel fields of the form by `communication`, the platform's single field. Removes all of them if
- * the clinic does not ask for channels, so that none counts as refused.
+ * Adds `communication`, the platform's single value for the three channel fields. Removes all channel data if the
+ * clinic does not ask for channels, because missing fields would otherwise count as refusals.
  */
 export function formatCommunicationData(KIV: Kiv, data: Record<string, unknown>): void {
   const hasChannelFields = CHANNEL_FIELDS.some((name) => name in data);

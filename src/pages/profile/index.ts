@@ -145,7 +145,7 @@ export function register(KIV: Kiv): void {
   KIV.on("profile:edit", () => {
     if (goBackToProfile(KIV)) return;
     if (KIV.canNavigateToPage("profile", "profile/edit")) openProfile();
-    // If the clinic hides the profile, returns to the page that has opened this part.
+    // If the user cannot open the profile itself, returns to the page that has opened this part.
     else KIV.goToAnchorPage(null, KIV.getFirstActivePage().page);
   });
   KIV.on("profile:family:new", createEventHandler("profile/family/new", familyForm));

@@ -5,8 +5,7 @@ import "./link-row.css";
 interface LinkRowProps {
   icon?: UiIconSource;
   children: ReactNode;
-  /** A short text about the linked page. */
-  about?: string;
+  description?: string;
   onClick(): void;
   /** Whether the linked page has something new. */
   hasNews?: boolean;
@@ -15,8 +14,16 @@ interface LinkRowProps {
   e2eid?: string;
 }
 
-/** A row that opens another page. */
-export const LinkRow = ({ icon, children, about, onClick, hasNews, className = "", disabled, e2eid }: LinkRowProps) => (
+export const LinkRow = ({
+  icon,
+  children,
+  description,
+  onClick,
+  hasNews,
+  className = "",
+  disabled,
+  e2eid,
+}: LinkRowProps) => (
   <button type="button" className={`qv-link-row ${className}`} onClick={onClick} disabled={disabled} data-e2eid={e2eid}>
     {icon && (
       <span className={hasNews ? "qv-link-row__icon qv-link-row__icon--marked" : "qv-link-row__icon"}>
@@ -26,7 +33,7 @@ export const LinkRow = ({ icon, children, about, onClick, hasNews, className = "
     <span className="qv-link-row__text">
       {children}
       {/* Lets a long email address wrap after the @. */}
-      {about && <span className="qv-link-row__about">{about.replace("@", "@\u200b")}</span>}
+      {description && <span className="qv-link-row__about">{description.replace("@", "@\u200b")}</span>}
     </span>
     <UiIcon name="ChevronRightSolid" color="primary" size="medium" />
   </button>

@@ -7,7 +7,7 @@ import { showLazyScreen } from "../../shell/lazy-screen.ts";
 /** Opens another page instead of the requested one, because the user has nothing to do there. */
 type RedirectCallback = () => void;
 
-type ScreenContent = readonly [view: View, reading: PageRefreshMode];
+type ScreenContent = readonly [view: View, refresh: PageRefreshMode];
 
 /** Creates the view of a page, or a redirect. */
 export type CreateScreen<Parameters> = (

@@ -4,7 +4,7 @@ import type { SharedDataKind } from "../../core/page/request-context.ts";
 import type { Id, ResponseEnvelope } from "../../core/platform-data.ts";
 import { isInvitationAccepted } from "../../core/session/pending-verification.ts";
 import { convertToStoredFields, type UserFields } from "../../records/user-fields.ts";
-import { fetchSignedInUser, fetchUserInBackground, hasStoredData } from "../../records/user-requests.ts";
+import { fetchSignedInUser, fetchUserInBackground, isUserDataSaved } from "../../records/user-requests.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
@@ -23,22 +23,22 @@ export const CODE_SENT_EXCEPTIONS = [
   "VELQUIN_VCODE_RESENT_AND_DOSSIER_STRONG_AUTH_INVALIDATED",
 ];
 /** Exception that means: the data are saved, and the health record is locked again. */
-const RECORD_LOCKED_EXCEPTION = "VELQUIN_DOSSIER_STRONG_AUTH_INVALIDATED";
+const HEALTH_RECORD_LOCKED_EXCEPTION = "VELQUIN_DOSSIER_STRONG_AUTH_INVALIDATED";
 
 /** Returns "OK" for errors that mean that the data are saved, but another step is required. */
 export const treatSavedAsOk = (response: ResponseEnvelope | undefined): ResponseEnvelope | undefined =>
-  response && [...CODE_SENT_EXCEPTIONS, RECORD_LOCKED_EXCEPTION].includes(response.exception ?? "")
+  response && [...CODE_SENT_EXCEPTIONS, HEALTH_RECORD_LOCKED_EXCEPTION].includes(response.exception ?? "")
     ? { ...response, result: "OK" }
     : response;
 
 export const isSignedInUser = (KIV: Kiv, userid: Id | undefined) => String(userid) === String(KIV.getLoggedUserId());
 
 const CONTACT_FIELDS = ["phone", "email"] as const;
-export const getChangedContacts = (fields: object) => CONTACT_FIELDS.filter((name) => name in fields);
+export const getChangedContactFields = (fields: object) => CONTACT_FIELDS.filter((name) => name in fields);
 
 /** Whether the clinic may have to verify a contact that the signed-in user has changed. */
 export const mayNeedVerification = (KIV: Kiv, { userid, fields }: ChangedData): boolean =>
-  isSignedInUser(KIV, userid) && KIV.isValidationEnabled() && getChangedContacts(fields).length > 0;
+  isSignedInUser(KIV, userid) && KIV.isValidationEnabled() && getChangedContactFields(fields).length > 0;
 
 /** Whether the user's record shows that a changed contact is not verified yet. Used if the save got no response. */
 export const isVerificationPending = (KIV: Kiv, data: ChangedData, currentUser: UserFields | undefined): boolean =>
@@ -49,7 +49,9 @@ const getPasswordSavedText = () => t("Password Update Completed");
 
 const createDataChange = (
   name: string,
-  /** Returns the text for a value that must be unique, but belongs to somebody else. */
+  /**
+   * Returns the error text if the platform refuses a value that must be unique, because it belongs to another person.
+   */
   getDuplicateText: () => string,
   invalidates?: SharedDataKind,
 ): ChangeKind<ChangedData, UserFields> => ({
@@ -58,8 +60,8 @@ const createDataChange = (
   async check(KIV, { userid, fields }) {
     const currentUser = await fetchUserInBackground(KIV, userid);
     if (!currentUser) return undefined;
-    const isMade = hasStoredData(currentUser, fields);
-    // Updates the app's own copy of the data, because there was no response to do that.
+    const isMade = isUserDataSaved(currentUser, fields);
+    // Updates the app's copy of the data, because the response that would have updated it was lost.
     if (isMade && isSignedInUser(KIV, userid))
       KIV.updateLoggedUserData({ ...convertToStoredFields(fields), validated: currentUser.validated });
     else if (isMade && String(userid) in (KIV.getLoggedUserData()?.parents ?? {})) {
@@ -68,8 +70,8 @@ const createDataChange = (
     return { isMade, currentRecord: currentUser };
   },
   getAlert(KIV, data, { state, response, currentRecord }, isStillOnPage) {
-    // The record does not contain the changed fields, so the result stays unknown. Only a user who still sees the form
-    // can save again.
+    // The record does not contain the changed fields, so the result stays unknown. The text depends on whether the user
+    // still sees the form and can save again.
     if (state === "unknown" && currentRecord)
       return { msg: t(isStillOnPage ? "Kiv Profile Change Unknown" : "Kiv Profile Change Unseen") };
     if (state === "made" && isVerificationPending(KIV, data, currentRecord))
@@ -102,8 +104,8 @@ export const patientChange: typeof basePatientChange = {
 };
 
 /**
- * The result cannot be checked, because no record contains the password. The alert says so, because the user must know
- * which password is valid.
+ * Saves a new password. The result cannot be checked, because no record contains the password. The alert says so,
+ * because the user must know which password is valid.
  */
 export const newPasswordChange: ChangeKind<object> = {
   name: "newPasswordChange",
@@ -117,7 +119,7 @@ export const newPasswordChange: ChangeKind<object> = {
 /** Fields that decide which steps the signed-in user still has to complete. */
 const ACCOUNT_STATUS_FIELDS = ["privacy", "privacy_history", "pwd_expired", "validated"] as const;
 
-async function checkSignedInUser(
+async function refreshAndCheckSignedInUser(
   KIV: Kiv,
   isMade: (currentUser: UserFields) => boolean,
 ): Promise<ChangeCheckResult<UserFields> | undefined> {
@@ -130,15 +132,16 @@ async function checkSignedInUser(
 /** Replaces an expired password. The user's record shows whether there is a new one. */
 export const expiredPasswordChange: ChangeKind<object, UserFields> = {
   name: "expiredPasswordChange",
-  check: (KIV) => checkSignedInUser(KIV, ({ pwd_expired }) => empty(pwd_expired)),
+  check: (KIV) => refreshAndCheckSignedInUser(KIV, ({ pwd_expired }) => empty(pwd_expired)),
   getAlert: (_KIV, _data, { state }) => (state === "made" ? { msg: getPasswordSavedText() } : {}),
 };
 
 export const invitationChange: ChangeKind<object, UserFields> = {
   name: "invitationChange",
   async check(KIV) {
-    const checkResult = await checkSignedInUser(KIV, (currentUser) => isInvitationAccepted(KIV, currentUser));
-    // If contacts are not verified, the record may not show whether a password was set, so the result stays unknown.
+    const checkResult = await refreshAndCheckSignedInUser(KIV, (currentUser) => isInvitationAccepted(KIV, currentUser));
+    // If the clinic does not verify contacts, the record may not show whether a password was set, so the result stays
+    // unknown.
     return checkResult?.isMade || KIV.isValidationEnabled() ? checkResult : checkResult && {};
   },
   getAlert: (_KIV, _data, { state }) => (state === "made" ? { msg: t("Kiv Invite User Validation Success") } : {}),
@@ -147,6 +150,7 @@ export const invitationChange: ChangeKind<object, UserFields> = {
 /** Accepts the clinic's new privacy policy. `before` is the date of the previous acceptance. */
 export const privacyPolicyChange: ChangeKind<{ before: string }, UserFields> = {
   name: "privacyPolicyChange",
-  check: (KIV, { before }) => checkSignedInUser(KIV, () => String(KIV.getPrivacyHistoryPrivacyModified()) !== before),
+  check: (KIV, { before }) =>
+    refreshAndCheckSignedInUser(KIV, () => String(KIV.getPrivacyHistoryPrivacyModified()) !== before),
   getAlert: (_KIV, _data, { state }) => (state === "made" ? { msg: getSuccessText() } : {}),
 };

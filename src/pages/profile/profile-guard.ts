@@ -49,31 +49,32 @@ const ACCESS_RULES: readonly [
   [/^profile\/admin\/profile\/new$/, { visitor: SIGN_IN_AND_RETURN, patient: "landing", staff: "creates" }],
   [/^profile\/admin\/profile/, { visitor: SIGN_IN_AND_RETURN, patient: "landing", staff: "updates" }],
   [/^profile\/admin/, { visitor: SIGN_IN_AND_RETURN, patient: "landing", staff: "open" }],
-  // The first route also opens the form for a new family member if there are none yet.
+  // Both routes can open the form for a new family member. `profile/family` does so if the user has no family members
+  // yet.
   [/^profile\/family(\/new)?$/, { visitor: SIGN_IN_AND_RETURN, patient: "if allowed", staff: "landing" }],
   [/^profile\/(family|complete|advanced_options)/, { visitor: SIGN_IN_AND_RETURN, patient: "open", staff: "landing" }],
   [/^profile/, { visitor: SIGN_IN_AND_RETURN, patient: "open", staff: "open" }],
 ];
 
-export function getProfileAccess(request: ProfileAccessContext): ProfileAccess {
-  const { route, user } = request;
+export function getProfileAccess(accessContext: ProfileAccessContext): ProfileAccess {
+  const { route, user } = accessContext;
   // One-time users have no password, so most profile pages are closed for them.
   if (user === "one-time") {
-    const isCardNeeded = request.isBooking && route === "profile/payment_method";
+    const isCardNeeded = accessContext.isBooking && route === "profile/payment_method";
     return isCardNeeded || /^profile\/(expired|renew-password)/.test(route) ? "open" : "search";
   }
   const rule = ACCESS_RULES.find(([pattern]) => pattern.test(route))?.[1];
   if (!rule) return "landing";
   if (user === "patient") {
     if (rule.patient !== "if allowed") return rule.patient;
-    return request.allowsFamilies ? "open" : "landing";
+    return accessContext.allowsFamilies ? "open" : "landing";
   }
   if (user === "nobody") {
     if (rule.visitor !== "if allowed") return rule.visitor;
-    return request.allowsRegistration ? "open" : "sign-in";
+    return accessContext.allowsRegistration ? "open" : "sign-in";
   }
-  if (rule.staff === "creates") return request.canCreatePatients ? "open" : "landing";
-  if (rule.staff === "updates") return request.canUpdatePatients ? "open" : "landing";
+  if (rule.staff === "creates") return accessContext.canCreatePatients ? "open" : "landing";
+  if (rule.staff === "updates") return accessContext.canUpdatePatients ? "open" : "landing";
   return rule.staff;
 }
 

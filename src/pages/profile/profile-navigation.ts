@@ -3,8 +3,8 @@ import type { AlertOptions } from "../../core/page/commands.ts";
 import { saveListPosition } from "../../shell/list-position.ts";
 
 /**
- * Opens a part of the profile and marks the history entry, so that `goBackToProfile` can return. `goBackToList` uses
- * other entries, for the list from which a booking has led here.
+ * Opens a part of the profile and marks its history entry, so that `goBackToProfile` can return. `goBackToList` ignores
+ * this mark, because it returns to the list from which a booking has led here.
  */
 export function openProfilePart(KIV: Kiv, openPage: () => void): void {
   saveListPosition(KIV);
@@ -20,7 +20,7 @@ export function goBackToProfile(KIV: Kiv): boolean {
 }
 
 /** Opens the profile and then shows the alert, because opening a page closes existing alerts. */
-export function reopenProfile(KIV: Kiv, alert: AlertOptions): void {
+export function returnToProfileWithAlert(KIV: Kiv, alert: AlertOptions): void {
   KIV.once("route:action", () => KIV.execute("KIV:alert", alert));
   KIV.trigger("profile:edit");
 }

@@ -8,14 +8,14 @@ import { restoreSessionCookie } from "../../core/session/browser-session.ts";
 import { resetDossierAuth } from "../../core/session/dossier-auth.ts";
 import { updateSavedLoginContact } from "../../core/session/login-contact.ts";
 import { getDossierOTPVerification } from "../../health-record/settings.ts";
-import type { User, UserData, UserFields } from "../../records/user.ts";
+import type { ProfileFormData, User, UserFields } from "../../records/user.ts";
 import { fetchUserInBackground } from "../../records/user-requests.ts";
 import { t } from "../../translations/translator.ts";
 import type { FieldErrors, FormHandle, FormValues, Submission } from "./form/types.ts";
 import {
   type ChangedData,
   CODE_SENT_EXCEPTIONS,
-  getChangedContacts,
+  getChangedContactFields,
   isSignedInUser,
   isVerificationPending,
   mayNeedVerification,
@@ -34,9 +34,10 @@ export async function sendUserRecord(
   isFamilyMember = false,
   requestContext?: RequestContext,
 ): Promise<ResponseEnvelope | undefined> {
-  // The response for a one-time user opens a session, so the current user's cookie has to be kept.
+  // Restores the session cookie if the response is discarded, because the response for a one-time user has replaced the
+  // cookie.
   const onResponseDiscarded = () => data.onetime_user && restoreSessionCookie(KIV);
-  const savingPromise = record.save(data as UserData, isFamilyMember, {
+  const savingPromise = record.save(data as ProfileFormData, isFamilyMember, {
     requestContext,
     onResponseDiscarded,
   });
@@ -52,14 +53,14 @@ export async function sendUserRecord(
   return response;
 }
 
-const getUserSubject = (userid: Id) => `person:${userid}`;
+const getUserChangeSubject = (userid: Id) => `person:${userid}`;
 
 /**
  * Returns the changed fields. If a previous save has no known result yet, its fields are sent again, even if they have
  * their old values now.
  */
 export function getFieldsToSend(KIV: Kiv, userid: Id, { values, changes }: Submission): FormValues {
-  const pendingChange = getPendingChanges(KIV).find(({ subject }) => subject === getUserSubject(userid))?.data as
+  const pendingChange = getPendingChanges(KIV).find(({ subject }) => subject === getUserChangeSubject(userid))?.data as
     | ChangedData
     | undefined;
   const pendingFields = Object.entries(values).filter(([name]) => name in (pendingChange?.fields ?? {}));
@@ -87,7 +88,7 @@ interface SaveOptions {
   send(requestContext: RequestContext): Promise<ResponseEnvelope | undefined>;
   /** Called after the data are saved, if the user is still on this page. */
   openNextPage(alert: AlertOptions, requestContext: RequestContext): void;
-  /** Returns true if the screen handles the refusal itself. */
+  /** Called if the platform refuses the data. Returns true if the screen has handled the refusal. */
   onRefused?(response: ResponseEnvelope, requestContext: RequestContext): boolean;
 }
 
@@ -95,7 +96,7 @@ interface SaveOptions {
  * Adds the exception for a pending verification. After a save without response, a second save changes nothing and gets
  * a plain "OK", although the new contact is not verified yet.
  */
-async function addPendingVerification(KIV: Kiv, data: ChangedData, response: ResponseEnvelope | undefined) {
+async function addPendingVerificationException(KIV: Kiv, data: ChangedData, response: ResponseEnvelope | undefined) {
   const isPlainSuccess = response?.result === "OK" && !response.exception;
   if (!isPlainSuccess || !mayNeedVerification(KIV, data)) return response;
   const currentUser = await fetchUserInBackground(KIV, data.userid).catch(() => undefined);
@@ -115,15 +116,16 @@ export function saveUserChanges(
   const previousUser = isSignedInUser(KIV, userid) ? { ...KIV.getLoggedUserData() } : {};
   let hasNewInput = false;
   return submitChange(KIV, kind, {
-    subject: getUserSubject(userid),
+    subject: getUserChangeSubject(userid),
     subjectName,
     data: changedData,
     send: async (requestContext) =>
-      addPendingVerification(KIV, changedData, treatSavedAsOk(await send(requestContext))),
+      addPendingVerificationException(KIV, changedData, treatSavedAsOk(await send(requestContext))),
     onOutcomeKnown({ state, response }) {
       if (state !== "made") return;
       hasNewInput = form.markSaved();
-      for (const name of getChangedContacts(fields)) updateSavedLoginContact(KIV, previousUser[name], fields[name]);
+      for (const name of getChangedContactFields(fields))
+        updateSavedLoginContact(KIV, previousUser[name], fields[name]);
       const isRecordLocked = response?.exception && isSignedInUser(KIV, userid);
       if (isRecordLocked && getDossierOTPVerification(KIV)) resetDossierAuth(KIV);
     },
@@ -131,7 +133,7 @@ export function saveUserChanges(
       const { state, response, currentRecord } = result;
       const isCodeSent = CODE_SENT_EXCEPTIONS.includes(response?.exception ?? "") && isSignedInUser(KIV, userid);
       if (state === "made" && (isCodeSent || isVerificationPending(KIV, changedData, currentRecord))) {
-        const [contact, otherContact] = getChangedContacts(fields);
+        const [contact, otherContact] = getChangedContactFields(fields);
         KIV.permanentLocalStorage.set("contactToConfirm", otherContact ? undefined : contact);
         KIV.changePage("login", "vcode", { alert });
       } else if (state === "made" && hasNewInput) {

@@ -306,7 +306,7 @@ it("searches for the family member when their appointment is booked again", asyn
     const [, query = ""] = String(changePage.mock.lastCall?.[1]).split("query/");
     searchedUserIds.push(applyRouteCriteria(KIV, parseQueryString(query)).userid);
     for (const userid of [memberid, ""])
-      updateDraftCriteria(KIV, { type: "give", question: "patient", fields: { userid } });
+      updateDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid } });
   }
   expect(searchedUserIds).toEqual([undefined, "6", "6"]);
 });

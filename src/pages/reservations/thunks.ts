@@ -13,12 +13,12 @@ import {
   replacementChange,
 } from "../../records/appointment-changes.ts";
 import { getAppointmentNameWithTime, getAppointmentSubjectFields } from "../../records/appointment-name.ts";
-import { getRemainingOfferText } from "../../records/earlier-appointment-terms.ts";
+import { getOfferStillValidText } from "../../records/earlier-appointment-terms.ts";
 import { getLoggedHealthRecordUser } from "../../records/health-record-user.ts";
 import { isUserOrFamilyMember, reopenLinkAfterUserSwitch } from "../../records/link-for-other-user.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { getPatientId } from "../../records/reservation-patient.ts";
-import { cancelReservation, fetchLatestReservation, fetchReservations } from "../../records/reservation-requests.ts";
+import { cancelReservation, fetchReservations, fetchUncachedReservation } from "../../records/reservation-requests.ts";
 import { isReservationCancelled } from "../../records/reservation-status.ts";
 import { history } from "../../screen/index.ts";
 import { t } from "../../translations/translator.ts";
@@ -71,7 +71,7 @@ const fetchAndSelectReservation =
   (KIV: Kiv, resid: Id): ReservationsThunk<Promise<boolean>> =>
   async (dispatch, getState) => {
     const route = KIV.getCurrentRoute();
-    const response = await fetchLatestReservation(KIV, resid);
+    const response = await fetchUncachedReservation(KIV, resid);
     // Ignores the response if the user has opened another page meanwhile.
     if (KIV.getCurrentPage() !== "reservations" || KIV.getCurrentRoute() !== route) return false;
     const { reservation: shownReservation } = getState();
@@ -248,7 +248,7 @@ export const cancelAppointment =
         KIV,
         cancellationChange,
         reservation,
-        createCancellationData(reservation, getRemainingOfferText(KIV, reservation, getState().reservations.data)),
+        createCancellationData(reservation, getOfferStillValidText(KIV, reservation, getState().reservations.data)),
         { is_pending: constants.RES_USER_CANCELLED },
         (requestContext) => cancelReservation(KIV, reservation, reason, requestContext),
       ),

@@ -2,7 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { getPrescriptionSearch } from "../../records/prescription-search.ts";
 import type { CriterionName } from "../../records/search-object.ts";
 import { applyRouteCriteria, getBookingDraft } from "../../scheduling/booking-draft.ts";
-import { applyDaysAndHoursOfLink } from "../../scheduling/link-days.ts";
+import { moveDayAndHoursFromLink } from "../../scheduling/link-days.ts";
 import { deletePreviousSearch } from "../../scheduling/previous-search.ts";
 import { addLastInsuranceUnlessPrescribed } from "../../scheduling/search-insurance.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
@@ -43,7 +43,7 @@ const hasSelectedCriteria = (criteria: CriteriaValues, prefilters: CriteriaValue
  * list. Keeps the province of a link, even if the user selects a location.
  */
 function omitHiddenProvince(KIV: Kiv, criteria: CriteriaValues): CriteriaValues {
-  const draftLocation = getBookingDraft(KIV, "answers")?.place?.fields;
+  const draftLocation = getBookingDraft(KIV, "criteria")?.place?.fields;
   const isHiddenField = (name: "province" | "region") =>
     !realEmpty(criteria.areaid) &&
     draftLocation?.[name] !== criteria[name] &&
@@ -69,7 +69,7 @@ export function isLinkOutdated({ searchObject, widgets }: Kiv): boolean {
 /** Loads the search from the route and the URL, then updates the widgets. */
 export function search(KIV: Kiv, query: string): void {
   deletePreviousSearch(KIV);
-  const routeCriteria: CriteriaValues = applyDaysAndHoursOfLink(
+  const routeCriteria: CriteriaValues = moveDayAndHoursFromLink(
     KIV,
     applyRouteCriteria(KIV, omitHiddenProvince(KIV, parseQueryString(query))),
   );

@@ -15,62 +15,70 @@ import { fetchConversation, silentRequestContext, type TalkIssue, type TalkNote 
 export const hashText = (text: string): number =>
   [...text.trim()].reduce((hash, character) => (Math.imul(hash, 31) + (character.codePointAt(0) ?? 0)) | 0, 0);
 
-const getFailureAlert: ChangeKind<object>["getAlert"] = (_KIV, _data, { state, response }) => {
+const getResultAlert: ChangeKind<object>["getAlert"] = (_KIV, _data, { state, response }) => {
   if (state === "made") return { msg: t("Talk Doctor Sent") };
   // `msg` may be a text or a translation key.
   return response?.msg ? { msg: t(response.msg) } : {};
 };
 
-interface NewQuestion {
+interface NewQuestionData {
   resourceid: Id;
-  subject: number;
+  subjectHash: number;
   /** Ids of the conversations that existed before the question was sent. */
   knownIssueIds: string[];
 }
 
-export const newQuestionChange: ChangeKind<NewQuestion, TalkIssue> = {
+export const newQuestionChange: ChangeKind<NewQuestionData, TalkIssue> = {
   name: "newQuestionChange",
   invalidates: "messages",
   createsRecord: true,
   isEasilyConfused: (previous, next) => String(previous.resourceid) === String(next.resourceid),
-  // Only called for changes with an equal `subject`. It contains the hash of the text, so the question is the same.
+  // Always true, because this function is only called for changes with an equal `subject`, which contains the hashes of
+  // the question's texts.
   isSameChange: () => true,
-  async check(KIV, { resourceid, subject, knownIssueIds }) {
+  async check(KIV, { resourceid, subjectHash, knownIssueIds }) {
     const result = await fetchDoctorIssues(KIV, resourceid, silentRequestContext);
     if (!("value" in result)) return undefined;
     const createdIssue = result.value.find(
-      (issue) => hashText(issue.subject) === subject && !knownIssueIds.includes(String(issue.id)),
+      (issue) => hashText(issue.subject) === subjectHash && !knownIssueIds.includes(String(issue.id)),
     );
     return { isMade: createdIssue !== undefined, currentRecord: createdIssue };
   },
-  getAlert: getFailureAlert,
+  getAlert: getResultAlert,
 };
 
-interface NewMessage {
+interface NewMessageData {
   issueid: Id;
   writerId: Id;
-  text: number;
-  /** How many messages with the same text this person had in the conversation before. */
+  textHash: number;
+  /**
+   * Number of earlier messages with the same text from this person in the conversation. It distinguishes the new
+   * message from these.
+   */
   earlierEqualCount: number;
 }
 
-export const isSameNote = (note: TalkNote, { writerId, text }: Pick<NewMessage, "writerId" | "text">): boolean =>
-  String(note.senderid) === String(writerId) && hashText(note.text) === text;
+export const hasSameWriterAndText = (
+  note: TalkNote,
+  { writerId, textHash }: Pick<NewMessageData, "writerId" | "textHash">,
+): boolean => String(note.senderid) === String(writerId) && hashText(note.text) === textHash;
 
-export const newMessageChange: ChangeKind<NewMessage, TalkNote> = {
+export const newMessageChange: ChangeKind<NewMessageData, TalkNote> = {
   name: "newMessageChange",
   invalidates: "messages",
   createsRecord: true,
-  // If it is unknown whether an earlier message of this conversation has arrived, it is checked before the next one is
-  // sent. Otherwise messages could arrive in the wrong order.
+  // Checks an earlier message of the same conversation before the next one is sent, if its result is unknown. Otherwise
+  // messages could arrive in the wrong order.
   isEasilyConfused: (previous, next) => String(previous.issueid) === String(next.issueid),
   async check(KIV, message) {
     const response = await fetchConversation(KIV, message.issueid, silentRequestContext);
     if (response?.result !== "OK" || !response.return) return undefined;
-    const createdNote = response.return.notes.filter((note) => isSameNote(note, message))[message.earlierEqualCount];
+    const createdNote = response.return.notes.filter((note) => hasSameWriterAndText(note, message))[
+      message.earlierEqualCount
+    ];
     return { isMade: createdNote !== undefined, currentRecord: createdNote };
   },
-  getAlert: getFailureAlert,
+  getAlert: getResultAlert,
 };
 
 export const closedIssueChange: ChangeKind<{ resourceid: Id; id: Id }> = {
@@ -84,5 +92,5 @@ export const closedIssueChange: ChangeKind<{ resourceid: Id; id: Id }> = {
   getAlert: (KIV, data, result, isStillOnPage) =>
     result.state === "made"
       ? { msg: t("Talk Doctor Closed Chat") }
-      : (getFailureAlert(KIV, data, result, isStillOnPage) ?? {}),
+      : (getResultAlert(KIV, data, result, isStillOnPage) ?? {}),
 };

@@ -57,7 +57,7 @@ export const canWriteAfterAppointment = (KIV: Kiv, { end_date, endTime }: Reserv
   checkContactDateToTalk(KIV, end_date, endTime);
 
 /** Returns the latest appointment that has ended. If none has ended yet, returns the latest of all. */
-function getLastAppointment(KIV: Kiv, reservations: ReservationFields[]): ReservationFields {
+function getLatestEndedAppointment(KIV: Kiv, reservations: ReservationFields[]): ReservationFields {
   const latestFirst = reservations
     .map((reservation) => ({ reservation, end: getReservationEndDate(KIV, reservation).getTime() }))
     .sort((a, b) => b.end - a.end);
@@ -105,7 +105,7 @@ export function getDoctorContacts(KIV: Kiv, issues: TalkIssue[], reservations: R
         !empty(doctorReservations[0]?.talk_to_doctor_enabled) &&
         doctorReservations.some((reservation) => canWriteAfterAppointment(KIV, reservation));
       return doctorIssues.length > 0 || canStartConversation
-        ? [makeDoctorContact(KIV, getLastAppointment(KIV, doctorReservations), doctorIssues)]
+        ? [makeDoctorContact(KIV, getLatestEndedAppointment(KIV, doctorReservations), doctorIssues)]
         : [];
     },
   );

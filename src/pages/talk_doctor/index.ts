@@ -19,7 +19,7 @@ import {
 
 export interface TalkDoctorApp extends SubApp {
   title: string;
-  /** The doctors as they were last loaded. */
+  /** The doctors from the latest response. Null if they must be fetched again. */
   resources: DoctorContact[] | null;
   question: FreeTextDraft<QuestionDraft>;
 }
@@ -52,8 +52,8 @@ export function register(KIV: Kiv): void {
 
   const isMenuPageAllowed = createSignInGuard(KIV, page, "talkToDoctor");
   const canEnter = () => {
-    // The front desk has no doctor to write to, so this page redirects it to the patients page, unless the clinic's
-    // menu has the page for staff.
+    // Redirects the front desk to the patients page, because it has no doctor to write to, unless the clinic's menu has
+    // this page for staff.
     const isFrontDesk = KIV.isAdminLoggedIn() && !KIV.isResourceLoggedIn();
     if (!isFrontDesk || KIV.TM.isMenuPageVisibileForUserRole("talkToDoctor")) return isMenuPageAllowed();
     KIV.changePage("patients");
@@ -71,7 +71,7 @@ export function register(KIV: Kiv): void {
   const showIssues = (id: Id | null) => showIfAllowed(() => showIssuesForResource(KIV, app, id ?? ""));
   const showConversation = (id: Id | null) =>
     showIfAllowed(() => {
-      // New messages change the list, so it is loaded again when the user goes back.
+      // Deletes the list of doctors, so that it is fetched again when the user goes back. New messages change the list.
       app.resources = null;
       return showIssue(KIV, id ?? "");
     });

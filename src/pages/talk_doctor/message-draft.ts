@@ -3,7 +3,7 @@ import type { Id } from "../../core/platform-data.ts";
 import { createFreeTextDraft } from "../../shell/free-text-draft.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 
-/** Returns access to the draft of the next message in a conversation. */
+/** Returns functions that load, save and delete the draft of the next message in a conversation. */
 export const createMessageDraft = (KIV: Kiv, issueid: Id) =>
   createFreeTextDraft<{ text: string }>(KIV, `talk-${issueid}`, {
     kind: KIV.isAdminLoggedIn() ? "answer" : "message",

@@ -27,8 +27,8 @@ export interface Doctor {
 }
 
 /**
- * Shows the error text, also if there was no response. `exception` is removed, because `showPageLoadError` would
- * otherwise assume that this error was shown already.
+ * Shows the error text on the page, even if there was no response. Removes `exception`, because `showPageLoadError`
+ * would otherwise assume that the user has already seen this error.
  */
 const showLoadError = (KIV: Kiv, refusal?: ResponseEnvelope) =>
   refusal && showPageLoadError(KIV, { ...refusal, exception: "" });
@@ -105,10 +105,11 @@ export function startTalk(KIV: Kiv, app: TalkDoctorApp, doctor: Doctor): void {
     await submitChange(KIV, newQuestionChange, {
       subject: `question:${resourceid}:${subjectHash}:${hashText(question.note)}`,
       subjectName: doctor.resourceName,
-      data: { resourceid, subject: subjectHash, knownIssueIds },
+      data: { resourceid, subjectHash, knownIssueIds },
       send: async (requestContext, previousRecord) =>
         previousRecord ? { result: "OK" } : startIssue(KIV, question, requestContext),
-      // Deletes the draft, but only if it is still this question. The patient may have started another one meanwhile.
+      // Deletes the draft only if it is still this question, because the patient may have started another one
+      // meanwhile.
       onOutcomeKnown: ({ state }) => state === "made" && app.question.deleteSent(createQuestionDraft(question)),
       show({ state }, alert, requestContext) {
         requestContext.notify(alert);
@@ -119,8 +120,8 @@ export function startTalk(KIV: Kiv, app: TalkDoctorApp, doctor: Doctor): void {
     if (!view.isDestroyed) KIV.TM.unblockLoading();
   });
   KIV.mainRegion.show(view, "never ages");
-  // If the form was opened again while its question was being sent, it still shows the question. Once the question has
-  // arrived, an empty form replaces it.
+  // Replaces the form with an empty one after its question has arrived. This is necessary if the form was opened again
+  // while the question was being sent.
   view.listenTo(KIV, "data:changed", async (data) => {
     const wasSentFromEarlierForm = () => !isSending && !view.isDestroyed && !app.question.load();
     const result =
@@ -146,12 +147,12 @@ async function loadIssuesPageData(
   }
   const result = app.resources?.length ? { value: app.resources } : await loadDoctorContacts(KIV, requestContext);
   if (!("value" in result)) return result;
-  // If the user has left the page, the list is not stored, because somebody else may have signed in meanwhile.
+  // Stores the list only while the user is on the page. Otherwise somebody else may have signed in meanwhile.
   if (isStillLoading()) app.resources = result.value;
   return { value: result.value.find(({ machid }) => String(machid) === String(resourceid)) };
 }
 
-const markIssueAsClosed = (record: DoctorIssues, id: Id): DoctorIssues => {
+const createRecordWithClosedIssue = (record: DoctorIssues, id: Id): DoctorIssues => {
   const issues = record.issues.map((issue) => (String(issue.id) === String(id) ? { ...issue, status: 0 } : issue));
   return { ...record, issues, status: issues.some(isIssueOpen) };
 };
@@ -182,7 +183,7 @@ function renderIssues(KIV: Kiv, app: TalkDoctorApp, resourceid: Id, record: Doct
       onOutcomeKnown({ state }) {
         if (state !== "made") return;
         createMessageDraft(KIV, id).save(undefined, undefined);
-        if (isStillShown()) renderIssues(KIV, app, resourceid, markIssueAsClosed(record, id));
+        if (isStillShown()) renderIssues(KIV, app, resourceid, createRecordWithClosedIssue(record, id));
       },
     });
     if (KIV.mainRegion.currentView instanceof IssuesForResource) KIV.TM.unblockLoading();

@@ -4,11 +4,11 @@ import { UiButton, UiIcon, useKiv } from "../../kit/index.ts";
 import { FadeTransition, LoaderEllipsis, SvgSpinner } from "../../shell/components/index.ts";
 import { declareTranslationKeys, t } from "../../translations/translator.ts";
 import { millisToMinutesAndSeconds } from "../../utilities/clock.ts";
-import { useVoip, useVoipDispatch } from "./store.ts";
+import { useVoipDispatch, useVoipState } from "./store.ts";
 import { closeWidget, hangUpCall, restartCall, startCall, toggleMute } from "./voice-call.ts";
 import "./widget.css";
 
-const STATE_TEXTS = declareTranslationKeys({
+const STATE_TEXT_KEYS = declareTranslationKeys({
   started: "KIV Voip Widget Loading",
   ringing: "KIV Voip Widget Call Ringing",
   answered: "KIV Voip Widget Call Answered",
@@ -20,8 +20,8 @@ const STATE_TEXTS = declareTranslationKeys({
   timeout: "KIV Voip Widget Call Timeout",
 } as const);
 
-type KnownState = keyof typeof STATE_TEXTS;
-const ONGOING_STATES: KnownState[] = ["ringing", "answered"];
+type KnownCallState = keyof typeof STATE_TEXT_KEYS;
+const ONGOING_CALL_STATES: KnownCallState[] = ["ringing", "answered"];
 
 /** Returns the milliseconds since the call was answered. The value stays after the call has ended. */
 function useCallDuration(state: string): number {
@@ -45,14 +45,14 @@ function useCallDuration(state: string): number {
 export function CallWidget({ isCompact }: { isCompact: boolean }) {
   const KIV = useKiv();
   const dispatch = useVoipDispatch();
-  const { callState, callInfo, mute } = useVoip((state) => state);
+  const { callState, callInfo, mute } = useVoipState((state) => state);
   const state = callState ?? "started";
-  const knownState = Object.hasOwn(STATE_TEXTS, state) ? (state as KnownState) : undefined;
+  const knownState = Object.hasOwn(STATE_TEXT_KEYS, state) ? (state as KnownCallState) : undefined;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: one call for each widget
   useEffect(() => void dispatch(startCall(KIV)), []);
-  // After the call has ended, staff can call the next patient without closing the widget first.
-  const hasEnded = knownState !== undefined && knownState !== "started" && !ONGOING_STATES.includes(knownState);
+  // Lets staff call the next patient as soon as the call has ended, without closing the widget first.
+  const hasEnded = knownState !== undefined && knownState !== "started" && !ONGOING_CALL_STATES.includes(knownState);
   useEffect(() => KIV.setGlobalVoipObjectActive(!hasEnded), [KIV, hasEnded]);
 
   return (
@@ -66,8 +66,8 @@ export function CallWidget({ isCompact }: { isCompact: boolean }) {
              * Texts of ended calls do not contain the patient's name. The page may show another patient by now, so the
              * name is added.
              */}
-            {knownState && !ONGOING_STATES.includes(knownState) && `${callInfo.name}: `}
-            {knownState && t(STATE_TEXTS[knownState], [callInfo.name])}
+            {knownState && !ONGOING_CALL_STATES.includes(knownState) && `${callInfo.name}: `}
+            {knownState && t(STATE_TEXT_KEYS[knownState], [callInfo.name])}
             {state === "ringing" && <LoaderEllipsis />}
           </span>
         </div>
@@ -83,11 +83,11 @@ function CallTimer({ state }: { state: string }) {
   return <span className={`qv-call__time qv-call__time--${state}`}>{millisToMinutesAndSeconds(elapsed)}</span>;
 }
 
-function CallControls({ state, mute }: { state?: KnownState; mute: boolean }) {
+function CallControls({ state, mute }: { state?: KnownCallState; mute: boolean }) {
   const KIV = useKiv();
   const dispatch = useVoipDispatch();
   if (state === "started") return null;
-  if (state && ONGOING_STATES.includes(state)) {
+  if (state && ONGOING_CALL_STATES.includes(state)) {
     return (
       <div className="qv-call__controls">
         <button type="button" className="qv-call__mute" aria-pressed={mute} onClick={() => dispatch(toggleMute(KIV))}>

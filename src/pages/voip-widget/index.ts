@@ -5,7 +5,7 @@ import { createKitView } from "../../kit/index.ts";
 import { t } from "../../translations/translator.ts";
 import { CallWidget } from "./call-widget.tsx";
 import { createVoipStore } from "./store.ts";
-import { endCall, place } from "./voice-call.ts";
+import { endCallAndCloseWidget, widgetRegion } from "./voice-call.ts";
 
 let hasSessionListener = false;
 
@@ -18,7 +18,7 @@ export function start(
   cleanup?: () => void,
   fromNewPatientsPage = false,
 ): undefined {
-  // The user may have signed out while this code was being loaded.
+  // Does nothing if the user has signed out while this code was being loaded.
   if (!KIV.isLoggedIn()) return;
   if (!navigator.mediaDevices) {
     KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Browser Not Support Media Device") });
@@ -27,9 +27,9 @@ export function start(
   }
   if (!hasSessionListener) {
     hasSessionListener = true;
-    KIV.vent.on("session:reset", () => KIV.VoipWidget && endCall(KIV));
+    KIV.vent.on("session:reset", () => KIV.VoipWidget && endCallAndCloseWidget(KIV));
   }
   KIV.initGlobalVoipObject(cleanup);
   const store = createVoipStore({ resid: resid ?? "", memberid, name });
-  place.show(createKitView(KIV, createElement(CallWidget, { isCompact: fromNewPatientsPage }), store));
+  widgetRegion.show(createKitView(KIV, createElement(CallWidget, { isCompact: fromNewPatientsPage }), store));
 }

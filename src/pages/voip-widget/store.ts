@@ -35,5 +35,5 @@ export function createVoipStore(callInfo: CallInfo): VoipStore {
   });
 }
 
-export const useVoip = useSelector.withTypes<VoipState>();
+export const useVoipState = useSelector.withTypes<VoipState>();
 export const useVoipDispatch = useDispatch.withTypes<VoipStore["dispatch"]>();

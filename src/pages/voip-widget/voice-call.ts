@@ -2,15 +2,15 @@ import { log } from "../../core/environment.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { Region } from "../../screen/index.ts";
 import { type CallInfo, changeCallState, setMute, type VoipThunk } from "./store.ts";
-import { createVoiceSession, requestCallToken, type VoiceCall, type VoiceConversation } from "./voice-client.ts";
+import { createVoiceSession, fetchCallToken, type VoiceCall, type VoiceConversation } from "./voice-client.ts";
 
-export const place = new Region("#qv-voip-widget-region");
+export const widgetRegion = new Region("#qv-voip-widget-region");
 
 /** If the provider reports nothing for so long, the call has failed. */
 const CALL_TIMEOUT_MS = 45_000;
 
 /** The latest attempt to call. Reports of earlier attempts are ignored, because their clients continue to send some. */
-let latestAttempt: symbol | undefined;
+let latestCallAttempt: symbol | undefined;
 
 const getCurrentCall = (KIV: Kiv) => KIV.VoipWidget?.call as VoiceCall | undefined;
 const getCurrentConversation = (KIV: Kiv) => KIV.VoipWidget?.conversation as VoiceConversation | undefined;
@@ -22,21 +22,21 @@ export const startCall =
   (KIV: Kiv): VoipThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const attempt = Symbol("call");
-    latestAttempt = attempt;
-    const isLatest = () => latestAttempt === attempt;
+    latestCallAttempt = attempt;
+    const isLatest = () => latestCallAttempt === attempt;
     const timer = setTimeout(() => {
-      // In these two states the widget has no buttons, and no other patient can be called while it is shown. So it
-      // needs a timeout.
+      // Gives up the call in these two states, because the widget has no buttons then, and no other patient can be
+      // called while it is shown.
       if (isLatest() && [null, "started"].includes(getState().callState)) endAttempt("timeout");
     }, CALL_TIMEOUT_MS);
     const endAttempt = (state: string) => {
       clearTimeout(timer);
       if (!isLatest()) return;
-      latestAttempt = undefined;
+      latestCallAttempt = undefined;
       dispatch(changeCallState(state));
     };
     try {
-      const session = await createVoiceSession(KIV, await requestCallToken(KIV));
+      const session = await createVoiceSession(KIV, await fetchCallToken(KIV));
       if (!isLatest()) return;
       session.onJoined((joinedConversation, call) => {
         if (!isLatest() || !KIV.VoipWidget) return;
@@ -45,7 +45,7 @@ export const startCall =
       });
       session.onStatus((call) => {
         if (!isLatest() || !KIV.VoipWidget) {
-          // This attempt was given up. Ends its call, because the widget has no button for it any more.
+          // Ends the call of an attempt that was given up, because the widget has no button for this call any more.
           if (call.status === "ringing") call.reject();
           else if (call.status === "answered") call.hangUp();
           return;
@@ -68,7 +68,7 @@ export const hangUpCall =
     if (callState !== "ringing") return;
     dispatch(changeCallState("unanswered"));
     // Ignores further reports, because the provider would report the call as rejected.
-    latestAttempt = undefined;
+    latestCallAttempt = undefined;
     getCurrentCall(KIV)?.reject();
   };
 
@@ -89,13 +89,15 @@ export const restartCall =
   };
 
 export function closeWidget(KIV: Kiv): void {
-  latestAttempt = undefined;
+  latestCallAttempt = undefined;
   KIV.destroyGlobalVoipObject();
-  place.reset();
+  widgetRegion.reset();
 }
 
-/** Ends the call when the session ends. Otherwise the next user could hear the patient. */
-export function endCall(KIV: Kiv): void {
+/**
+ * Ends the call and closes the widget. Call this when the session ends, otherwise the next user could hear the patient.
+ */
+export function endCallAndCloseWidget(KIV: Kiv): void {
   const call = getCurrentCall(KIV);
   if (call?.status === "answered") call.hangUp();
   else call?.reject();

@@ -1,8 +1,8 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
-import { type ExternalScript, loadConfiguredScript } from "../../services/provider-script.ts";
+import { type ExternalScript, loadConfiguredScript } from "../../services/external-script.ts";
 
-/** Types of the call provider's script, as far as the app uses it. */
+/** A call in the call provider's script. This file declares only what the app uses of that script. */
 export interface VoiceCall {
   status: string;
   hangUp(): void;
@@ -51,7 +51,7 @@ export async function createVoiceSession(KIV: Kiv, token: string): Promise<Voice
 }
 
 /** Fetches the token that permits this user to call through the provider. */
-export async function requestCallToken(KIV: Kiv): Promise<string> {
+export async function fetchCallToken(KIV: Kiv): Promise<string> {
   const response = await KIV.ajaxRest<string>({
     searchPath: "voice/_jwt",
     ajax: { options: { method: "POST" } },

@@ -6,7 +6,10 @@ import type { DeferredRequest } from "../../services/deferred-requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { SearchCriteria } from "../store/state.ts";
 
-/** Returns the prescription with which the service was searched, so that the booking or request contains it too. */
+/**
+ * Returns the prescription of the search, so that the booking or request contains it too. Returns an empty object if
+ * the search has no prescription.
+ */
 export function getPrescriptionFields(KIV: Kiv, criteria: SearchCriteria): DeferredRequest {
   const { prescription_code, prescription_priority } = { ...criteria, ...getPrescriptionCriteria(KIV, criteria) };
   if (empty(prescription_code)) return {};
@@ -20,7 +23,10 @@ export function getPrescriptionFields(KIV: Kiv, criteria: SearchCriteria): Defer
   };
 }
 
-/** Builds a deferred request from the criteria of any search page. `extraFields` are added to the criteria. */
+/**
+ * Builds a deferred request from the criteria of any search page. `extraFields` are added, and replace fields with the
+ * same name.
+ */
 export function buildDeferredRequest(
   KIV: Kiv,
   criteria: SearchCriteria,

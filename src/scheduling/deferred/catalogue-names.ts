@@ -5,15 +5,15 @@ import type { DeferredRequest } from "../../services/deferred-requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 
-const lists = {
+const CATALOGUE_REQUESTS = {
   activityid: "activity:entities:new",
   areaid: "area:entities:new",
   resourceid: "resource:entities:new",
 } as const;
 
 /** Fetches a service, a location or a doctor from the clinic's catalogue. Rejects if the catalogue cannot be loaded. */
-async function fetchCatalogueEntry(KIV: Kiv, name: keyof typeof lists, id: Id | undefined) {
-  const list = KIV.request(lists[name]) as unknown as BaseCollection<BaseModel<DeferredRequest>>;
+async function fetchCatalogueEntry(KIV: Kiv, name: keyof typeof CATALOGUE_REQUESTS, id: Id | undefined) {
+  const list = KIV.request(CATALOGUE_REQUESTS[name]) as unknown as BaseCollection<BaseModel<DeferredRequest>>;
   const response = await list.fetch(KIV, { querystring: { [name]: id }, background: true });
   if (response.result !== "OK") throw new Error(response.msg);
   return list.find((entry) => String(entry.get(name)) === String(id))?.toJSON() ?? {};
@@ -36,7 +36,7 @@ export async function fetchMissingCriteriaTitles(
   const namesOfEntries = Object.entries(TITLE_FIELDS).map(async ([name, titleFields]) => {
     const [id, ...otherIds] = [criteria[name]].flat();
     if (empty(id) || otherIds.length > 0 || !empty(criteria[titleFields[0]])) return {};
-    const entry = await fetchCatalogueEntry(KIV, name as keyof typeof lists, id as Id).catch(() => ({}));
+    const entry = await fetchCatalogueEntry(KIV, name as keyof typeof CATALOGUE_REQUESTS, id as Id).catch(() => ({}));
     return pickKeys(entry as Record<string, unknown>, titleFields);
   });
   return Object.assign({}, ...(await Promise.all(namesOfEntries)));

@@ -4,7 +4,7 @@ import type { Kiv } from "../../core/kiv.ts";
 export const LATEST_REQUEST_SUBJECT = "latest-request";
 
 /**
- * Removes the alert. Call this when the user starts something new, otherwise the alert would seem to belong to the next
- * search or booking.
+ * Removes the alert that confirms the latest request. Call this when the user starts something new, otherwise the alert
+ * would seem to belong to the next search or booking.
  */
 export const clearLatestRequestAlert = (KIV: Kiv): void => void KIV.trigger("change:begins", LATEST_REQUEST_SUBJECT);

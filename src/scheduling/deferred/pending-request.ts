@@ -14,9 +14,9 @@ import {
 import { getDeferredRequestPage, hasClinicForm } from "./start-request.ts";
 
 /**
- * Sends the request that was waiting for the user to sign in. Deletes it first, so that a reload does not send it
- * again. Shows the request instead if another person may have made it. After a refusal, the user can send it again from
- * the search.
+ * Sends the request that was waiting for the user to sign in. Deletes it from the draft first, so that a reload does
+ * not send it again. Opens the request page instead if another person may have made the request, or if the patient is
+ * still missing. If the clinic refuses the request, the user can send it again from the search.
  */
 export async function sendPendingDeferredRequest(KIV: Kiv, summaryRoute?: string): Promise<void> {
   const [request, searchRoute] = [getBookingDraft(KIV, "request"), getBookingDraft(KIV, "requestRoute")];
@@ -39,9 +39,9 @@ export async function sendPendingDeferredRequest(KIV: Kiv, summaryRoute?: string
     return leaveDeferredRequestPage(KIV, getDeferredRequestAlert(result), result.requestContext, result.patientId);
   // If the result is unknown, the request is not saved again, because it may have arrived.
   if (result.kind !== "unanswered") {
-    updateBookingDraft(KIV, { request: result.left ?? request, requestRoute: searchRoute }, ownerId);
+    updateBookingDraft(KIV, { request: result.missingPart ?? request, requestRoute: searchRoute }, ownerId);
   }
-  // The sign-in returns to this page.
+  // The user has been notified already. If the session has expired, the sign-in returns to this page.
   if (result.kind === "told") return;
   if (result.requestContext?.isStillOnPage()) returnToSearch(getDeferredRequestAlert(result));
   else notifyDeferredRequestResult(KIV, result);

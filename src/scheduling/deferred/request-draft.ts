@@ -6,7 +6,7 @@ import type { UnfinishedWork } from "../../shell/confirm-draft-loss.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { getBookingDraft, updateBookingDraft } from "../booking-draft.ts";
 import { deleteStaffDraft, findStaffDraft, getStaffDraftKey, saveStaffDraft } from "../staff-drafts.ts";
-import { getDraftPatientId } from "./request-patient.ts";
+import { findDraftPatientId } from "./request-patient.ts";
 
 /**
  * What the user has typed into the request form. It is restored after a reload, a new sign-in, or after adding a family
@@ -15,14 +15,14 @@ import { getDraftPatientId } from "./request-patient.ts";
 export interface DeferredRequestDraft<Values = Record<string, string>> {
   activityid: Id | undefined;
   patientId: Id | undefined;
-  answers: Values;
-  /** The form already contained values when the patient was changed. */
+  values: Values;
+  /** The form already contained values when the patient was changed. The page then warns that they were kept. */
   hadValuesBefore?: boolean | undefined;
   /** Key: patient id. Questionnaires that were answered for patients other than the chosen one. */
   valuesOfOtherPatients?: Record<string, Record<string, unknown>> | undefined;
   /** The request was sent, but it is unknown whether it has reached the clinic. */
   isResultUnknown?: boolean;
-  /** Set if the user has written something, so that a sign-out asks about it. */
+  /** Set if the user has typed something, because a sign-out then asks for confirmation. */
   work?: UnfinishedWork | undefined;
 }
 
@@ -56,7 +56,7 @@ export function saveDeferredRequestDraft<Values>(
   KIV.localStorage.findUserSection(ownerid)?.memory.set("requestFiles", name ? undefined : { activityid, files });
 }
 
-/** `draftKey`: the service and the patient of a request by staff. */
+/** With `draftKey`, also deletes the draft that staff have saved for this service and patient. */
 export function deleteDeferredRequestDraft(KIV: Kiv, draftKey?: DeferredRequestDraftKey): void {
   updateBookingDraft(KIV, { requestForm: undefined });
   if (draftKey) deleteStaffDraft(KIV, getStaffRequestDraftKey(KIV, draftKey));
@@ -65,7 +65,7 @@ export function deleteDeferredRequestDraft(KIV: Kiv, draftKey?: DeferredRequestD
 const findStaffRequestDraft = <Values>(KIV: Kiv, { activityid }: DeferredRequest) =>
   findStaffDraft<DeferredRequestDraft<Values>>(
     KIV,
-    getStaffRequestDraftKey(KIV, { activityid, patientId: getDraftPatientId(KIV) }),
+    getStaffRequestDraftKey(KIV, { activityid, patientId: findDraftPatientId(KIV) }),
   );
 
 export function findDeferredRequestDraft<Values = Record<string, string>>(
@@ -81,11 +81,14 @@ export function findDeferredRequestDraft<Values = Record<string, string>>(
     // A draft that staff have typed for one patient must not appear for the next one.
     (!KIV.isAdminLoggedIn() ||
       empty(savedDraft.patientId) ||
-      String(savedDraft.patientId) === String(getDraftPatientId(KIV)));
+      String(savedDraft.patientId) === String(findDraftPatientId(KIV)));
   return isForThisRequest ? savedDraft : undefined;
 }
 
-/** Returns the files of this draft and removes them from memory. A reload deletes them. */
+/**
+ * Returns the uploaded files of this draft. Removes them from memory, unless they belong to a staff draft. A reload
+ * deletes all files.
+ */
 export function takeDeferredRequestFiles(KIV: Kiv, request: DeferredRequest): UploadedDocument[] | undefined {
   const savedFiles = KIV.localStorage.memory.take("requestFiles");
   return (

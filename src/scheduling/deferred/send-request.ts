@@ -2,7 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { submitChange, untrackChange } from "../../core/page/change-tracker.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import { createPageLeftCheck } from "../../core/page/page-left-check.ts";
-import type { RequestContext as Finder } from "../../core/page/request-context.ts";
+import type { RequestContext } from "../../core/page/request-context.ts";
 import type { Id, ResponseEnvelope } from "../../core/platform-data.ts";
 import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
 import { getExceptionMessage, HandledException } from "../../core/requests/response-check.ts";
@@ -33,7 +33,7 @@ import { findDeferredRequestPatientId, omitOtherPatientsPrescription } from "./r
  */
 export type DeferredRequestResult = DeferredRequestStatus & {
   /** Notifies the user who has sent the request, on any page. */
-  requestContext?: Finder;
+  requestContext?: RequestContext;
   /** The patient's name, if staff have sent the request. */
   patient?: string | undefined;
   patientId?: Id | undefined;
@@ -43,13 +43,13 @@ export type DeferredRequestResult = DeferredRequestStatus & {
 
 type DeferredRequestStatus =
   | { kind: "sent"; id?: Id; otherIds?: (Id | undefined)[] }
-  | ({ kind: "unanswered" } & UnsentPart)
-  | ({ kind: "told" } & UnsentPart)
-  | ({ kind: "refused"; msg?: string } & UnsentPart);
+  | ({ kind: "unanswered" } & PartialDelivery)
+  | ({ kind: "told" } & PartialDelivery)
+  | ({ kind: "refused"; msg?: string } & PartialDelivery);
 
-interface UnsentPart {
+interface PartialDelivery {
   /** The part of the request that the clinic has not received, if another part has arrived. */
-  left?: DeferredRequest;
+  missingPart?: DeferredRequest;
   /** Names of the services that have arrived. */
   receivedServiceNames?: string;
 }
@@ -58,8 +58,11 @@ export const isDeferredRequestSent = (
   result: DeferredRequestResult,
 ): result is Extract<DeferredRequestResult, { kind: "sent" }> => result.kind === "sent";
 
-/** Counts as sent if the response is empty. */
-function getRequestStatus(KIV: Kiv, response: ResponseEnvelope | undefined): DeferredRequestStatus {
+/**
+ * Returns the status for a response of the platform. Opens the sign-in or the maintenance page if the response requires
+ * it. An empty response counts as sent.
+ */
+function handleRequestResponse(KIV: Kiv, response: ResponseEnvelope | undefined): DeferredRequestStatus {
   if (!response || response.result === "OK") return { kind: "sent", id: response?.return as Id | undefined };
   if (response.exception === NO_RESPONSE_EXCEPTION) return { kind: "unanswered" };
   if (handleAppWideError(KIV, response)) return { kind: "told" };
@@ -67,8 +70,8 @@ function getRequestStatus(KIV: Kiv, response: ResponseEnvelope | undefined): Def
 }
 
 /**
- * Says which services have arrived and which are missing. Otherwise the user might send all of them again, and the
- * clinic would call twice.
+ * Creates an alert that says which services have arrived and which are missing. Otherwise the user might send all of
+ * them again, and the clinic would call twice.
  */
 function getPartlySentAlert(
   result: Exclude<DeferredRequestResult, { kind: "sent" }>,
@@ -85,7 +88,7 @@ function getPartlySentAlert(
 /** Returns the message about a result, or undefined if the user has been notified already. */
 export function getDeferredRequestAlert(result: DeferredRequestResult): AlertOptions | undefined {
   const alert = getStatusAlert(result);
-  // On another page, `notify` adds the name of the request.
+  // Adds the names of the services only while the request page is shown, because `notify` adds them on other pages.
   const needsSubjectName =
     result.kind === "sent" && !result.patient && result.subjectName && result.requestContext?.isStillOnPage();
   if (alert && needsSubjectName) return { ...alert, msg: `${escapeMarkup(result.subjectName)}: ${alert.msg}` };
@@ -94,7 +97,7 @@ export function getDeferredRequestAlert(result: DeferredRequestResult): AlertOpt
 }
 
 function getStatusAlert(result: DeferredRequestResult): AlertOptions | undefined {
-  if (result.kind !== "sent" && result.left) return getPartlySentAlert(result, result.left);
+  if (result.kind !== "sent" && result.missingPart) return getPartlySentAlert(result, result.missingPart);
   switch (result.kind) {
     case "sent":
       return clinicRequestAlerts.made();
@@ -133,21 +136,21 @@ export function notifyDeferredRequestResult(
 }
 
 /**
- * Opens the search after the request was sent. Staff return to the patient for whom it was. A kiosk ends the session,
- * as after a booking, so that the next person does not use it. If the user has left the page already, only a message
- * appears.
+ * Opens the next page after the request was sent: the search, or for staff the appointments of the patient. A kiosk
+ * ends the session instead, as after a booking, so that the next person does not use it. If the user has left the
+ * request page already, only an alert appears.
  */
 export function leaveDeferredRequestPage(
   KIV: Kiv,
   alert: AlertOptions | undefined,
-  requestContext?: Finder,
+  requestContext?: RequestContext,
   patientId?: Id,
 ): void {
   if (requestContext && !requestContext.isStillOnPage()) {
     if (alert) requestContext.notify(alert);
     return;
   }
-  // Replaces the history entry of the request page, because that page has nothing left to do.
+  // Replaces the request page in the browser's history, because its request was already sent.
   if (KIV.isKioskKiv()) KIV.changePage("availabilities", "kiosk/request", { alert, replace: true });
   else {
     const subject = alert?.type === "success" ? LATEST_REQUEST_SUBJECT : undefined;
@@ -161,8 +164,8 @@ export function leaveDeferredRequestPage(
 
 /** The values that the user has typed on the request page. */
 export interface DeferredRequestFormValues {
-  /** Values that are sent in addition to the request itself. */
-  answers: Record<string, unknown>;
+  /** Further values of the form, which are sent with the request. */
+  formValues: Record<string, unknown>;
   patientId: Id;
   /** The patient's name, if staff send the request. */
   patient?: string | undefined;
@@ -173,15 +176,15 @@ export interface DeferredRequestFormValues {
 const sendServiceRequest = (
   KIV: Kiv,
   request: DeferredRequest,
-  { answers: formValues, patientId }: Partial<DeferredRequestFormValues>,
-  requestContext: Finder,
+  { formValues, patientId }: Partial<DeferredRequestFormValues>,
+  requestContext: RequestContext,
 ): Promise<DeferredRequestStatus> =>
   new Promise((resolve) =>
     makeDeferredRequest(
       KIV,
       formValues,
       true,
-      (response) => resolve(getRequestStatus(KIV, response)),
+      (response) => resolve(handleRequestResponse(KIV, response)),
       null,
       request,
       patientId,
@@ -195,7 +198,7 @@ const sendServiceRequest = (
     ),
   );
 
-const SERVICE_FIELDS = ["activityid", "activityTitle", "typologyTitle"] as const;
+const SERVICE_NAME_FIELDS = ["activityid", "activityTitle", "typologyTitle"] as const;
 
 const RESPONSES_BY_STATUS: Record<DeferredRequestStatus["kind"], ResponseEnvelope | undefined> = {
   sent: { result: "OK" },
@@ -218,7 +221,7 @@ export async function sendDeferredRequestToClinic(
   const patient = formValues?.patient ?? (await fetchPatientNameForStaff(KIV, patientId));
   // Sends nothing if another user has signed in meanwhile.
   if (KIV.getLoggedUserId() !== ownerId) return { kind: "told" };
-  const subjectName = [getFamilyMemberName(KIV, patientId), formatServiceNames(request)].filter(Boolean).join(", ");
+  const subjectName = [findFamilyMemberName(KIV, patientId), formatServiceNames(request)].filter(Boolean).join(", ");
   const subject = getRequestSubject(KIV, request, patientId);
   let result = { kind: "told" } as DeferredRequestResult;
   await submitChange(KIV, clinicRequestChange, {
@@ -236,13 +239,13 @@ export async function sendDeferredRequestToClinic(
     // The pages show their own messages about the result.
     continueWithResult: () => true,
   });
-  // The form stays open and shows that the result is unknown, also after a reload.
+  // Stops tracking the request, because its form stays open and shows that the result is unknown, also after a reload.
   if (formValues && result.kind === "unanswered") untrackChange(KIV, subject);
   return { ...result, patient, patientId, subjectName };
 }
 
 /** Returns undefined if the user has no family members. */
-function getFamilyMemberName(KIV: Kiv, userid: Id | undefined): string | undefined {
+function findFamilyMemberName(KIV: Kiv, userid: Id | undefined): string | undefined {
   const people = User.getReservationUsersByPatient(KIV);
   return Object.keys(people).length > 1 ? people[String(userid)]?.name : undefined;
 }
@@ -257,22 +260,23 @@ async function fetchPatientNameForStaff(KIV: Kiv, userid: Id | undefined): Promi
 async function sendRequestForEachService(
   KIV: Kiv,
   { others: otherServices = [], ...firstService }: DeferredRequest,
-  requestContext: Finder,
-  { answers: formValues = {}, patientId }: Partial<DeferredRequestFormValues>,
+  requestContext: RequestContext,
+  { formValues = {}, patientId }: Partial<DeferredRequestFormValues>,
 ): Promise<DeferredRequestStatus> {
   const { others: _, ...ownValues } = formValues;
   const ids: (Id | undefined)[] = [];
   for (const [position, service] of [firstService, ...otherServices].entries()) {
-    // The form values may contain the names of the first service. Replaces them by those of this service.
+    // The form values may contain the names of the first service. Replaces them by the names of the service that is
+    // sent now.
     const serviceNames = pickKeys(
       service as DeferredRequest,
-      SERVICE_FIELDS.filter((name) => name in ownValues),
+      SERVICE_NAME_FIELDS.filter((name) => name in ownValues),
     );
     const request = { ...firstService, ...service };
     const status = await sendServiceRequest(
       KIV,
       request,
-      { answers: { ...ownValues, ...serviceNames }, patientId },
+      { formValues: { ...ownValues, ...serviceNames }, patientId },
       requestContext,
     );
     if (status.kind !== "sent") {
@@ -285,7 +289,7 @@ async function sendRequestForEachService(
         ],
       });
       const receivedServiceNames = sentServices.map(getServiceName).join(", ");
-      return { ...status, receivedServiceNames, left: { ...request, others: otherServices.slice(position) } };
+      return { ...status, receivedServiceNames, missingPart: { ...request, others: otherServices.slice(position) } };
     }
     ids.push(status.id);
   }
@@ -297,14 +301,14 @@ const formatServiceNames = ({ others: otherServices = [], ...firstService }: Def
   [firstService, ...otherServices].map(getServiceName).filter(Boolean).join(", ");
 
 /** Like `formatServiceNames`, but without the specialty if there is only one service. */
-export const formatServiceTitles = (request: DeferredRequest): string =>
+export const formatShortServiceNames = (request: DeferredRequest): string =>
   request.others?.length ? formatServiceNames(request) : (request.activityTitle ?? "");
 
 /** Opens the clinic's own form, and sends the request to the platform too. */
-export async function submitToClinicForm(
+export async function sendRequestAndOpenClinicForm(
   KIV: Kiv,
   deferredRequest: DeferredRequest,
-  { answers: formValues, patientId, formFields }: DeferredRequestFormValues & { formFields: Record<string, string> },
+  { formValues, patientId, formFields }: DeferredRequestFormValues & { formFields: Record<string, string> },
 ): Promise<void> {
   const request = await omitOtherPatientsPrescription(KIV, deferredRequest, patientId);
   const { others: otherServices = [], ...firstService } = request;
@@ -323,23 +327,23 @@ export async function submitDeferredRequest(KIV: Kiv, request: DeferredRequest):
   const patientId = (await findDeferredRequestPatientId(KIV, request)) ?? "";
   const formFields = await fetchPatientFormFields(KIV, patientId);
   if (!formFields) return false;
-  await submitToClinicForm(KIV, request, { answers: {}, patientId, formFields });
+  await sendRequestAndOpenClinicForm(KIV, request, { formValues: {}, patientId, formFields });
   return true;
 }
 
-/** `formFields` contain the patient and the form values. */
+/** `formFields` contains the patient's data and the values of the form. */
 export function openClinicForm(KIV: Kiv, request: DeferredRequest, formFields: Record<string, string>): void {
-  const form = createDeferredForm(KIV, { ...request, activityTitle: formatServiceTitles(request) });
+  const form = createDeferredForm(KIV, { ...request, activityTitle: formatShortServiceNames(request) });
   form.append(...Object.entries(formFields).map(([name, value]) => createHiddenFormInput(name, value)));
   handleFormRedirection(KIV, form);
 }
 
-const PATIENT_FIELDS =
+const CLINIC_FORM_PATIENT_FIELDS =
   "fname lname idnumber birthday gender address cp neighborhood city province region country".split(" ");
 
 /**
- * Returns the patient's data for the clinic's own form. Returns an empty object for the signed-in user, whom the form
- * contains anyway, and undefined if loading fails. The user has been notified then.
+ * Returns the patient's data for the clinic's own form. Returns an empty object for the signed-in user, because the
+ * form already contains this user. Returns undefined if loading fails, after the user was notified.
  */
 export async function fetchPatientFormFields(KIV: Kiv, userid: Id): Promise<Record<string, string> | undefined> {
   if (String(userid) === String(KIV.getLoggedUserId())) return {};
@@ -357,7 +361,7 @@ export async function fetchPatientFormFields(KIV: Kiv, userid: Id): Promise<Reco
     throw failure;
   }
   const hasStreetNumber = KIV.config.isSettingOn("showStreetNumberInAddress");
-  const names = hasStreetNumber ? [...PATIENT_FIELDS, "street_number"] : PATIENT_FIELDS;
+  const names = hasStreetNumber ? [...CLINIC_FORM_PATIENT_FIELDS, "street_number"] : CLINIC_FORM_PATIENT_FIELDS;
   const person = names.map((name) => [`requested_for_${name}`, String(user.get(name) ?? "")]);
   return { requested_for_userid: String(userid), ...Object.fromEntries(person) };
 }

@@ -101,7 +101,7 @@ test.each([
   ["staff have written must not reach the next caller", true],
 ])("a request without a patient: what %s", async (_, isStaff) => {
   const { KIV } = open({ isAdminLoggedIn: () => isStaff });
-  KIV.localStorage.set("deferredFormValues", { activityid: "303", patientId: undefined, answers: {} });
+  KIV.localStorage.set("deferredFormValues", { activityid: "303", patientId: undefined, values: {} });
   await startDeferredRequest(KIV, { deferredObject: request, showSummary: 1 });
   expect(KIV.localStorage.has("deferredFormValues")).toBe(!isStaff);
 });
@@ -120,7 +120,7 @@ test("sends the patient's data to the clinic's own form, or does not open it", a
   });
   vi.spyOn(window, "open").mockReturnValue({} as Window);
   const { KIV } = open({ getLoggedUserData: () => ({ fname: "Anna", parents: { 8: "Leo" } }) });
-  updateDraftCriteria(KIV, { type: "give", question: "patient", fields: { userid: "8" } });
+  updateDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "8" } });
   const answers = [{ result: "ERROR", msg: "Busy" }, { result: "OK" }];
   const leo = { get: (name: string) => (name === "fname" ? "Leo" : ""), fetch: async () => answers.shift() };
   KIV.reqres.setHandlers({ "user:entity:new": () => leo as never });
@@ -164,7 +164,7 @@ test("sends one request for each service, and retries only those that have faile
     return { result: "OK", return: sent.length };
   };
   const { KIV } = open({ ajaxRest, isAdminLoggedIn: () => true });
-  updateDraftCriteria(KIV, { type: "give", question: "patient", fields: { userid: "1001" } });
+  updateDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "1001" } });
   const requestForServices = {
     activityid: "303",
     activityTitle: "Visit",
@@ -175,7 +175,7 @@ test("sends one request for each service, and retries only those that have faile
     ],
   };
   const answers = { activityTitle: "Visit", custom_0: "Yes" };
-  const filledIn = { answers, patientId: "1001" };
+  const filledIn = { formValues: answers, patientId: "1001" };
   const outcome = await sendDeferredRequestToClinic(KIV, requestForServices, filledIn);
   expect(outcome).toMatchObject({ kind: "refused", msg: "Busy" });
   // The message names both services, so that nobody requests the first one again.
@@ -185,8 +185,12 @@ test("sends one request for each service, and retries only those that have faile
   });
   expect(getBookingDraft(KIV, "receivedServiceIds")).toEqual(["303"]);
   isBusy = false;
-  const { left } = outcome as { left: typeof requestForServices };
-  expect(await sendDeferredRequestToClinic(KIV, left, filledIn)).toMatchObject({ kind: "sent", id: 2, otherIds: [3] });
+  const { missingPart } = outcome as { missingPart: typeof requestForServices };
+  expect(await sendDeferredRequestToClinic(KIV, missingPart, filledIn)).toMatchObject({
+    kind: "sent",
+    id: 2,
+    otherIds: [3],
+  });
   expect(sent.map(([path, data]) => [path, data.activityTitle])).toEqual([
     ["activities/303/_apprequest", "Visit"],
     ["activities/305/_apprequest", "Laser"],
@@ -225,7 +229,7 @@ test("sends a prescription only for its own patient", async () => {
   });
   const requestWithPrescription = { ...request, prescription_code: "050A1", user_idnumber: "LEO" };
   await sendDeferredRequestToClinic(KIV, requestWithPrescription);
-  await sendDeferredRequestToClinic(KIV, requestWithPrescription, { answers: {}, patientId: "5" });
+  await sendDeferredRequestToClinic(KIV, requestWithPrescription, { formValues: {}, patientId: "5" });
   expect(sent).toEqual([
     ["8", "050A1"],
     ["5", undefined],
@@ -238,7 +242,7 @@ test("does not open another page if the user has left while the patient was load
     return { result: "OK" };
   };
   const { KIV } = open({ ajaxRest, isAdminLoggedIn: () => true });
-  updateDraftCriteria(KIV, { type: "give", question: "patient", fields: { userid: "1001" } });
+  updateDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "1001" } });
   const { kind, requestContext } = await sendDeferredRequestToClinic(KIV, request);
   expect([kind, requestContext?.isStillOnPage()]).toEqual(["sent", false]);
 });
@@ -252,7 +256,7 @@ test("sends no request if another user has signed in meanwhile", async () => {
     return { result: "OK" };
   };
   const { KIV, alerts } = open({ ajaxRest, isAdminLoggedIn: () => true, getLoggedUserId: () => userid });
-  updateDraftCriteria(KIV, { type: "give", question: "patient", fields: { userid: "1001" } });
+  updateDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "1001" } });
   expect([await sendDeferredRequestToClinic(KIV, request), sent, alerts]).toEqual([{ kind: "told" }, [], []]);
 });
 
@@ -261,6 +265,6 @@ test("uses a separate subject for the same request for another patient", async (
   const startedSubjects: string[] = [];
   KIV.on("change:begins", (subject) => void startedSubjects.push(subject));
   for (const requestedFor of ["5", "8", "5"])
-    await sendDeferredRequestToClinic(KIV, request, { answers: {}, patientId: requestedFor });
+    await sendDeferredRequestToClinic(KIV, request, { formValues: {}, patientId: requestedFor });
   expect(new Set(startedSubjects).size).toBe(2);
 });

@@ -18,13 +18,16 @@ import {
 
 export interface DeferredRequestOptions {
   deferredObject: DeferredRequest;
-  /** The service's `show_summary_page`: the user sees and completes the request before it is sent. */
+  /**
+   * The service's `show_summary_page`. If it is not 0, the user sees and completes the request on a page before it is
+   * sent.
+   */
   showSummary: unknown;
-  /** The route that opens after the sign-in. */
+  /** Route of the search page that opens after a waiting request was sent. */
   autoRequestRoute?: string;
-  /** The request is sent by the search page. */
+  /** Opens the search page, which then sends the request. */
   redirectToSearch?: boolean;
-  /** The search is finished after the request, so the next search begins without criteria. */
+  /** Leaves the search after the request was sent, so that the next search begins without criteria. */
   endsSearch?: boolean;
   /** Route of the request page in the older search. */
   summaryRoute?: string | undefined;
@@ -33,7 +36,7 @@ export interface DeferredRequestOptions {
 export const hasClinicForm = ({ kivBookability }: DeferredRequest): boolean =>
   toWholeNumber(kivBookability) === sharedConstants.BOOKABILITY_FORM_REDIRECT;
 
-function openSignIn(KIV: Kiv, page: string, route: string): void {
+function openSignInOrRegistration(KIV: Kiv, page: string, route: string): void {
   if (KIV.config.isOtuPost(KIV)) KIV.changePage("profile", "profile/ot_registration", { anchor: { page, route } });
   else KIV.changePage("login", null, { anchor: { page, route } });
 }
@@ -50,7 +53,7 @@ export function getDeferredRequestPage(route = "", summaryRoute?: string): [page
 
 /**
  * Asks the clinic to arrange an appointment: through a summary page, through the clinic's own form, or at once.
- * Visitors sign in first. Returns true if the clinic has received the request.
+ * Visitors sign in first. Returns true if the request was sent at once or through the clinic's own form.
  */
 export async function startDeferredRequest(KIV: Kiv, start: DeferredRequestOptions): Promise<boolean> {
   const { showSummary, autoRequestRoute = "", redirectToSearch = false, endsSearch = false, summaryRoute } = start;
@@ -67,14 +70,14 @@ export async function startDeferredRequest(KIV: Kiv, start: DeferredRequestOptio
     if (KIV.isAdminLoggedIn() && hasNoPatient) updateBookingDraft(KIV, { requestForm: undefined });
     const [page, route] = getDeferredRequestPage(previousRoute, summaryRoute);
     if (KIV.isLoggedIn()) KIV.changePage(page, route);
-    else openSignIn(KIV, page, route);
+    else openSignInOrRegistration(KIV, page, route);
     return false;
   }
   if (!KIV.isLoggedIn() || (redirectToSearch && !hasClinicForm(deferredObject))) {
     updateBookingDraft(KIV, { request: deferredObject, requestRoute: autoRequestRoute });
     saveDeferredRequestTime(KIV);
     if (KIV.isLoggedIn()) KIV.changePage("search", "deferred");
-    else openSignIn(KIV, "search", summaryRoute ? `${summaryRoute}/auto` : "deferred");
+    else openSignInOrRegistration(KIV, "search", summaryRoute ? `${summaryRoute}/auto` : "deferred");
     return false;
   }
   if (hasClinicForm(deferredObject)) return submitDeferredRequest(KIV, deferredObject);

@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
-import { createSlot, createSlotKiv } from "../testing.ts";
+import { createSlot, fakeKivWithSlotList } from "../testing.ts";
 import { groupSolutionsByDate } from "./day-list.ts";
 import { buildAvailabilitiesHeader } from "./list-header.ts";
 import type { WeekRow } from "./row-types.ts";
@@ -21,7 +21,7 @@ describe("the week table", () => {
   ] as const)(
     "has a row for each doctor or location with merger type %s",
     (mergerType, key, keys, expectedFirstDays) => {
-      const { KIV } = createSlotKiv();
+      const { KIV } = fakeKivWithSlotList();
       const rows = groupAvailabilitiesByMergerKey(
         KIV,
         [
@@ -40,7 +40,7 @@ describe("the week table", () => {
   );
 
   it("has a row for each location even if the platform merges insurances", () => {
-    const { KIV } = createSlotKiv({ availabilitiesMergerType: "C" });
+    const { KIV } = fakeKivWithSlotList({ availabilitiesMergerType: "C" });
     const slots = [createSlot("2026-03-02 09:20", { areaid: "2" }), createSlot("2026-03-03 09:00", { areaid: "1" })];
     const rows = groupAvailabilitiesByMergerKey(KIV, slots);
     expect(rows.map((row) => [row.areaid, formatTimes(row).join("")])).toEqual([
@@ -50,7 +50,7 @@ describe("the week table", () => {
   });
 
   it("splits twelve-hour times, removes queries from image URLs, and can sort rows by date", () => {
-    const { KIV } = createSlotKiv({
+    const { KIV } = fakeKivWithSlotList({
       timeFormat: "12",
       dateFormat: "us",
       areasConfigurations: { demo: { 9: { showOnlyFirstAvailability: 1 } } },
@@ -79,7 +79,7 @@ describe("the week table", () => {
   });
 
   it("offers a random one of the slots that start at the same time", () => {
-    const { KIV } = createSlotKiv();
+    const { KIV } = fakeKivWithSlotList();
     const slots = ["1", "2", "3"].map((areaid) => createSlot("2026-03-02 09:00", { areaid }));
     const offeredSlotIds = new Set<unknown>();
     for (const randomNumber of [0.1, 0.4, 0.9]) {
@@ -96,7 +96,7 @@ describe("the week table", () => {
     (zone) => {
       process.env.TZ = zone;
       expect(new Date(0).getTimezoneOffset()).toBe({ "Europe/Rome": -60, "Pacific/Auckland": -720 }[zone] ?? 480);
-      const { KIV } = createSlotKiv();
+      const { KIV } = fakeKivWithSlotList();
       // The clocks change on 29 March in Europe, and on 5 April in New Zealand.
       for (const [firstDate, days] of [
         ["2026-03-27", "Fri Sat Sun Mon Tue Wed Thu"],
@@ -117,7 +117,7 @@ describe("the week table", () => {
 
 describe("the day list for staff", () => {
   it("separates doctors with similar ids, and sorts them by time or score", () => {
-    const { KIV } = createSlotKiv();
+    const { KIV } = fakeKivWithSlotList();
     const slots = [
       createSlot("2026-03-03 08:00", { resourceid: "5", areaid: "1" }),
       createSlot("2026-03-02 10:00", { resourceid: "1", areaid: "23", resource_score: 5, resourceName: "Bo" }),
@@ -137,7 +137,7 @@ describe("the day list for staff", () => {
 });
 
 it("groups thousands of slots quickly", () => {
-  const { KIV } = createSlotKiv();
+  const { KIV } = fakeKivWithSlotList();
   const slots = Array.from({ length: 20_000 }, (_, position) => {
     const [day, minute] = [2 + (position % 7), Math.floor(position / 7) % 48];
     const clock = `${String(8 + Math.floor(minute / 4)).padStart(2, "0")}:${String((minute % 4) * 15).padStart(2, "0")}`;
@@ -169,8 +169,8 @@ it("takes the header from the first slot", () => {
     activityTitle: "Visit",
     activityPrice: "20.50",
   });
-  expect(buildAvailabilitiesHeader(createSlotKiv().KIV, [])).toEqual({});
-  expect(buildAvailabilitiesHeader(createSlotKiv({ currencySymbol: "€" }).KIV, [slot])).toMatchObject({
+  expect(buildAvailabilitiesHeader(fakeKivWithSlotList().KIV, [])).toEqual({});
+  expect(buildAvailabilitiesHeader(fakeKivWithSlotList({ currencySymbol: "€" }).KIV, [slot])).toMatchObject({
     insuranceid: "4",
     activityPrice: "€\u00a020.50",
   });

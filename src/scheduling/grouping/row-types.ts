@@ -1,8 +1,8 @@
 import type { Flag, Id } from "../../core/platform-data.ts";
 import type { Availability, Solution } from "../slot.ts";
 
-export const weekDayKeys = ["day1", "day2", "day3", "day4", "day5", "day6", "day7"] as const;
-export type WeekDayKey = (typeof weekDayKeys)[number];
+export const dayColumnKeys = ["day1", "day2", "day3", "day4", "day5", "day6", "day7"] as const;
+export type DayColumnKey = (typeof dayColumnKeys)[number];
 
 export interface DayLabel {
   /** The short name of the day. */
@@ -11,12 +11,12 @@ export interface DayLabel {
   date: string;
 }
 
-export interface WeekDays {
-  days: Record<WeekDayKey, DayLabel>;
-  /** Key: the full date. Value: the key of its day. */
-  fulldays: Record<string, WeekDayKey>;
+export interface DayColumns {
+  days: Record<DayColumnKey, DayLabel>;
+  /** Key: the full date. Value: `day1` to `day7`. */
+  keysByDate: Record<string, DayColumnKey>;
   /** The day after these seven days. */
-  currentDate: Date;
+  followingDay: Date;
 }
 
 /** A slot in the week table. The optional fields are set if the clinic uses the twelve-hour clock. */
@@ -57,20 +57,20 @@ export interface WeekRow {
   city?: string;
   area_face_img_link?: string;
   isHiddenArea?: number | string;
-  /** Formatted for display. */
+  /** The formatted distance to the location. */
   distance?: string;
   activityPrice?: number | string | null;
   activityPriceInfo?: string;
   insurance_isHiddenPrice?: number;
   member_name: string;
-  days: Record<WeekDayKey, RowDay>;
+  days: Record<DayColumnKey, RowDay>;
   date_timestamp?: number;
 }
 
 /** Returns the same days without slots. */
 export const getDaysWithoutSlots = (days: WeekRow["days"]): WeekRow["days"] =>
   Object.fromEntries(
-    weekDayKeys.map((key) => [key, { dayUi: days[key].dayUi, slots: [] }]),
+    dayColumnKeys.map((key) => [key, { dayUi: days[key].dayUi, slots: [] }]),
   ) as unknown as WeekRow["days"];
 
 export interface DayListSlot extends Omit<Availability, "distance"> {
@@ -80,7 +80,10 @@ export interface DayListSlot extends Omit<Availability, "distance"> {
   distance?: string;
 }
 
-/** The slots of one doctor at one location. The first slot also contains the details of the group. */
+/**
+ * The slots of one doctor at one location on one day. The first slot also contains the details of the group, such as
+ * the formatted date.
+ */
 export type DoctorDaySlots = [DayListSlot, ...Availability[]];
 
 /** One day in the list for staff. */

@@ -1,19 +1,19 @@
 import { addDays, getWeekDay } from "../../core/formats/calendar-days.ts";
 import { dateObjToHumanDate, formatDayWithShortMonth } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { type DayLabel, type WeekDayKey, type WeekDays, weekDayKeys } from "./row-types.ts";
+import { type DayColumnKey, type DayColumns, type DayLabel, dayColumnKeys } from "./row-types.ts";
 
 /** Returns the name of a calendar day. Converts the date to UTC, because names of days are formatted in UTC. */
 export const getDayName = (date: Date, isShort?: boolean): string =>
   getWeekDay(new Date(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate())), isShort);
 
-export function buildWeekDays(KIV: Kiv, firstDay: Date = new Date()): WeekDays {
-  const days = {} as Record<WeekDayKey, DayLabel>;
-  const fulldays: WeekDays["fulldays"] = {};
-  weekDayKeys.forEach((key, position) => {
+export function buildWeekDays(KIV: Kiv, firstDay: Date = new Date()): DayColumns {
+  const days = {} as Record<DayColumnKey, DayLabel>;
+  const fulldays: DayColumns["keysByDate"] = {};
+  dayColumnKeys.forEach((key, position) => {
     const date = addDays(firstDay, position);
     days[key] = { name: getDayName(date, true), date: formatDayWithShortMonth(KIV, date) };
     fulldays[dateObjToHumanDate(KIV, date)] = key;
   });
-  return { days, fulldays, currentDate: addDays(firstDay, weekDayKeys.length) };
+  return { days, keysByDate: fulldays, followingDay: addDays(firstDay, dayColumnKeys.length) };
 }

@@ -4,20 +4,20 @@ import { formatDistanceToPrint } from "../../utilities/distance.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { toWholeNumber } from "../../utilities/numbers.ts";
 import { getAreaConfiguration } from "../area-configuration.ts";
-import { type Availability, getRowKey, isHiddenResource } from "../slot.ts";
+import { type Availability, getRowGroupingField, isHiddenResource } from "../slot.ts";
 import { getOrCreateGroup, sortGroupsByKey } from "./group-by-key.ts";
 import {
+  type DayColumnKey,
+  type DayColumns,
+  dayColumnKeys,
   type RowDay,
-  type WeekDayKey,
-  type WeekDays,
   type WeekRow,
   type WeekTableSlot,
-  weekDayKeys,
 } from "./row-types.ts";
 import { buildWeekDays } from "./week-days.ts";
 
 export interface WeekTableOptions {
-  /** How slots are merged into rows. If missing, it depends on the slots. */
+  /** How slots are merged into rows: by doctor, by location or by both. If missing, this depends on the first slot. */
   mergerType?: string;
   hideResource?: boolean;
   /** Sorts the rows by their first slot, instead of by doctor or location. */
@@ -32,10 +32,10 @@ interface SimultaneousSlots {
 
 interface RowSlots {
   firstSlot: Availability;
-  days: Map<WeekDayKey, Map<number, SimultaneousSlots>>;
+  days: Map<DayColumnKey, Map<number, SimultaneousSlots>>;
 }
 
-export function findFirstSlot(slots: readonly Availability[]): Availability | undefined {
+export function findEarliestSlot(slots: readonly Availability[]): Availability | undefined {
   let earliestSlot = slots[0];
   for (const slot of slots) {
     if (earliestSlot && slot.start_datetime_timestamp < earliestSlot.start_datetime_timestamp) earliestSlot = slot;
@@ -44,10 +44,10 @@ export function findFirstSlot(slots: readonly Availability[]): Availability | un
 }
 
 /**
- * Chooses one of several slots that start at the same time. Each is equally likely, so that no doctor or location is
- * preferred.
+ * Adds a slot, or chooses at random between this slot and those that start at the same time. Each of them is equally
+ * likely, so that no doctor or location is preferred.
  */
-function addToSimultaneousSlots(slotsByStart: Map<number, SimultaneousSlots>, slot: Availability): void {
+function addSlotOrReplaceRandomly(slotsByStart: Map<number, SimultaneousSlots>, slot: Availability): void {
   const simultaneousSlots = slotsByStart.get(slot.start_datetime_timestamp);
   if (!simultaneousSlots) {
     slotsByStart.set(slot.start_datetime_timestamp, { slot, slotCount: 1 });
@@ -57,14 +57,14 @@ function addToSimultaneousSlots(slotsByStart: Map<number, SimultaneousSlots>, sl
   if (Math.random() * simultaneousSlots.slotCount < 1) simultaneousSlots.slot = slot;
 }
 
-function collectRows(slots: readonly Availability[], key: keyof Availability, { fulldays }: WeekDays): RowSlots[] {
+function collectRows(slots: readonly Availability[], key: keyof Availability, { keysByDate }: DayColumns): RowSlots[] {
   const rows = new Map<string, RowSlots>();
   for (const slot of slots) {
     const row = getOrCreateGroup(rows, String(slot[key]), () => ({ firstSlot: slot, days: new Map() }));
-    const day = fulldays[slot.start_date];
+    const day = keysByDate[slot.start_date];
     if (!day) continue;
     const slotsByStart = getOrCreateGroup(row.days, day, () => new Map());
-    addToSimultaneousSlots(slotsByStart, slot);
+    addSlotOrReplaceRandomly(slotsByStart, slot);
   }
   return sortGroupsByKey(rows).filter(({ days }) => days.size > 0);
 }
@@ -93,7 +93,7 @@ const removeImageUrlQuery = (link: string) => link.replace(/^(.*\.(?:jpg|png|jpe
 const omitEmptyFields = <Fields extends object>(fields: Fields): Partial<Fields> =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => !realEmpty(value))) as Partial<Fields>;
 
-function details(KIV: Kiv, slot: Availability): Omit<WeekRow, "groupKey" | "days" | "showResource"> {
+function getRowDetails(KIV: Kiv, slot: Availability): Omit<WeekRow, "groupKey" | "days" | "showResource"> {
   const { city, address, resourceName, machid, areaTitle, areaid, area_face_img_link } = slot;
   const { resourceid, resourceid_areaid, activityPriceInfo, activityPrice } = slot;
   const { resource_cv_link, resources_avg_review, resources_privacy_review, insurance_isHiddenPrice } = slot;
@@ -119,17 +119,17 @@ export function groupAvailabilitiesByMergerKey(
   slots: readonly Availability[],
   { mergerType, hideResource = false, sortByDate = false }: WeekTableOptions = {},
 ): WeekRow[] {
-  const earliest = findFirstSlot(slots);
+  const earliest = findEarliestSlot(slots);
   if (!earliest || !slots[0]) return [];
   const week = buildWeekDays(KIV, humanDateToDateObj(KIV, earliest.start_date));
-  const dates = Object.fromEntries(Object.entries(week.fulldays).map(([text, key]) => [key, text]));
+  const dates = Object.fromEntries(Object.entries(week.keysByDate).map(([text, key]) => [key, text]));
   const longDates = Object.fromEntries(Object.entries(dates).map(([key, text]) => [key, formatDayWithYear(KIV, text)]));
-  const groupKey = mergerType ? KIV.config.getAvailabilitiesGroupByKey(mergerType) : getRowKey(KIV, slots[0]);
+  const groupKey = mergerType ? KIV.config.getAvailabilitiesGroupByKey(mergerType) : getRowGroupingField(KIV, slots[0]);
   const showResource = !hideResource && !KIV.isFromKEZ111() && !isHiddenResource(KIV, slots[0]);
   const isTwelveHourClock = toWholeNumber(KIV.config.getInstanceConfig("timeFormat")) === 12;
 
   const createDay = (
-    key: WeekDayKey,
+    key: DayColumnKey,
     slotsByStart: Map<number, SimultaneousSlots> | undefined,
     isFirstSlotOnly: boolean,
   ): RowDay => {
@@ -153,12 +153,12 @@ export function groupAvailabilitiesByMergerKey(
     const { areaid, member_name } = firstSlot;
     const isFirstSlotOnly = !empty(getAreaConfiguration(KIV, "showOnlyFirstAvailability", areaid, member_name));
     const filledDays = Object.fromEntries(
-      weekDayKeys.map((key) => [key, createDay(key, days.get(key), isFirstSlotOnly)]),
+      dayColumnKeys.map((key) => [key, createDay(key, days.get(key), isFirstSlotOnly)]),
     );
-    const firstDay = weekDayKeys.find((key) => days.has(key));
+    const firstDay = dayColumnKeys.find((key) => days.has(key));
     return {
       groupKey: String(firstSlot[groupKey as keyof Availability]),
-      ...details(KIV, firstSlot),
+      ...getRowDetails(KIV, firstSlot),
       showResource,
       days: filledDays as WeekRow["days"],
       date_timestamp: firstDay && filledDays[firstDay]?.date_timestamp,

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Kiv } from "../../core/kiv.ts";
-import { createSlot, createSlotKiv, found } from "../testing.ts";
+import { createSlot, createSlotResponse, fakeKivWithSlotList } from "../testing.ts";
 import * as store from "./index.ts";
 
 /** Searches that run in the background while the patient reads the list. */
@@ -10,8 +10,8 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-function open(...setup: Parameters<typeof createSlotKiv>) {
-  const page = createSlotKiv(...setup);
+function open(...setup: Parameters<typeof fakeKivWithSlotList>) {
+  const page = fakeKivWithSlotList(...setup);
   const { KIV } = page;
   store.loadAvailabilitiesSearch(KIV, { activityid: "12", insuranceid: "6", insurance_tags: "public" }, false);
   const app = KIV.AvailabilitiesApp;
@@ -28,39 +28,42 @@ const other = { insurance_comparison_insuranceid: "1", insurance_comparison_insu
 test("shows the list before the comparison is loaded, and offers the comparison only if it has slots", async () => {
   const { run, next, state } = open();
   run(store.fetchAvailabilities);
-  await next().answer(found([createSlot("2026-03-09 09:00")], { additional_data: other }));
+  await next().respond(createSlotResponse([createSlot("2026-03-09 09:00")], { additional_data: other }));
   expect(state()).toMatchObject({ isSearching: false, comparisonBanner: false });
   const compared = next();
   expect(compared.query).toMatchObject({ activityid: "12", insuranceid: "1" });
   expect(compared.query).not.toHaveProperty("insurance_tags");
-  await compared.answer(found([createSlot("2026-03-02 09:00")]));
+  await compared.respond(createSlotResponse([createSlot("2026-03-02 09:00")]));
   expect(state()).toMatchObject({
     comparisonBanner: true,
     comparedAvailabilities: { firstStartDate: "02/03/2026", emptyAvailabilities: false },
   });
   run(store.nextWeek);
-  await next().answer(found([createSlot("2026-03-16 09:00")], { additional_data: other }));
+  await next().respond(createSlotResponse([createSlot("2026-03-16 09:00")], { additional_data: other }));
   expect(next).toThrow();
 
   // In the comparison, both lists begin with their first slot.
   run(store.initComparedSlot);
   const first = next();
   expect(first.query).toMatchObject({ insuranceid: "6", start_date: "09/03/2026" });
-  await first.answer(found([createSlot("2026-03-09 09:00")]));
+  await first.respond(createSlotResponse([createSlot("2026-03-09 09:00")]));
   const { currentData, comparedData } = state().comparedSlots;
   expect([currentData, comparedData].map(([group]) => group?.startDate)).toEqual(["09/03/2026", "02/03/2026"]);
   expect(next).toThrow();
 });
 
 test.each([
-  ["finds nothing", found([])],
+  ["finds nothing", createSlotResponse([])],
   ["fails", { result: "ERROR", exception: "SOME_FAILURE" } as const],
-  ["finds times only where the patient has not asked", found([createSlot("2026-03-02 09:00")], { fallbacked: 1 })],
+  [
+    "finds times only where the patient has not asked",
+    createSlotResponse([createSlot("2026-03-02 09:00")], { fallbacked: 1 }),
+  ],
 ])("no comparison is offered when its search %s", async (_, response) => {
   const { run, next, state, alerts } = open({ searchAvailabilitiesFallback: { enabled: 1, behaviour: 1 } });
   run(store.fetchAvailabilities);
-  await next().answer(found([createSlot("2026-03-09 09:00")], { additional_data: other }));
-  await next().answer(response);
+  await next().respond(createSlotResponse([createSlot("2026-03-09 09:00")], { additional_data: other }));
+  await next().respond(response);
   expect(state()).toMatchObject({ comparisonBanner: false, comparedAvailabilities: { searchParams: null } });
   expect(alerts).toEqual([]);
 });
@@ -72,7 +75,7 @@ test.each([
   const { run, next, requests, state } = open({}, { isAdminLoggedIn: () => isStaff });
   run(store.fetchAvailabilities);
   const facts = { ...other, insurance_comparison_is_deferred: "1" };
-  await next().answer(found([createSlot("2026-03-09 09:00")], { additional_data: facts }));
+  await next().respond(createSlotResponse([createSlot("2026-03-09 09:00")], { additional_data: facts }));
   expect(requests).toEqual([]);
   expect(state().deferredComparisonData !== null).toBe(!isStaff);
   expect(state().comparisonBanner).toBe(!isStaff);
@@ -83,9 +86,12 @@ test("shows the first compared slot to staff even if its doctor has no score", a
   const getShownRows = () => JSON.stringify(state().slots.data);
   const scoredDoctor = { resourceid: "1", resource_score: 5 };
   run(store.fetchAvailabilities);
-  await next().answer(found([createSlot("2026-03-09 09:00")], { additional_data: other }));
-  await next().answer(
-    found([createSlot("2026-03-02 09:15", { resourceid: "2" }), createSlot("2026-03-03 09:30", scoredDoctor)]),
+  await next().respond(createSlotResponse([createSlot("2026-03-09 09:00")], { additional_data: other }));
+  await next().respond(
+    createSlotResponse([
+      createSlot("2026-03-02 09:15", { resourceid: "2" }),
+      createSlot("2026-03-03 09:30", scoredDoctor),
+    ]),
   );
   run(store.setComparedView);
   expect(getShownRows()).toContain("09:15");
@@ -99,7 +105,7 @@ test("a request from a comparison names both insurances", async () => {
   run(store.fetchAvailabilities);
   const facts = { ...other, insurance_comparison_is_deferred: 1 };
   const slot = createSlot("2026-03-09 09:00", { insurance_title: "Regional" });
-  await next().answer(found([slot], { additional_data: facts }));
+  await next().respond(createSlotResponse([slot], { additional_data: facts }));
   run(store.deferredComparisonButtonClicked);
   expect(KIV.localStorage.get("deferredObject")).toMatchObject({
     insuranceid: "1",

@@ -2,41 +2,41 @@ import { createAction } from "@reduxjs/toolkit";
 import type { Id } from "../../core/platform-data.ts";
 import type { Availability } from "../slot.ts";
 import type { BookingData, BookingField, BookingFieldName, BookingState } from "./booking-state.ts";
-import { createRecordField, type FieldReducer, valueField } from "./field-reducers.ts";
+import { createRecordField, createValueField, type FieldReducer } from "./field-reducers.ts";
 
 /**
  * Actions and reducers for the state of the booking summary. A field that gets a value is no longer marked as wrong.
  */
 
-const selected = valueField<Availability[]>("selectedAvailabilities", []);
-export const setSelectedAvailabilities = selected.set;
+const selectedSlotsField = createValueField<Availability[]>("selectedAvailabilities", []);
+export const setSelectedAvailabilities = selectedSlotsField.set;
 export const updateSelectedAvailability = createAction<{ id: string; data: Partial<Availability> }>(
   "selectedAvailabilities/update",
 );
 const selectedAvailabilitiesReducer: FieldReducer<Availability[]> = (previousSlots, action) => {
-  const slots = selected.reducer(previousSlots, action);
+  const slots = selectedSlotsField.reducer(previousSlots, action);
   if (!updateSelectedAvailability.match(action)) return slots;
   const { id, data } = action.payload;
   return slots.map((slot) => (slot.client_availabilityid === id ? { ...slot, ...data } : slot));
 };
 
-const booking = createRecordField<BookingData>("bookingData", {});
-const bookingValueField = valueField<BookingData>("bookingData", {});
-export const setBookingData = bookingValueField.set;
-export const setBookingUserId = (userid: Id | null) => booking.change({ userid });
+const bookingDataRecordField = createRecordField<BookingData>("bookingData", {});
+const bookingDataField = createValueField<BookingData>("bookingData", {});
+export const setBookingData = bookingDataField.set;
+export const setBookingUserId = (userid: Id | null) => bookingDataRecordField.change({ userid });
 
 type BookingFieldPath =
   | { field: BookingFieldName }
   | { custom: string; slot: string }
   /** `note` is the `client_availabilityid` of the slot to which the note belongs. */
   | { note: string };
-const updateBookingField = createAction<{ place: BookingFieldPath; change: Partial<BookingField> }>(
+const updateBookingField = createAction<{ path: BookingFieldPath; change: Partial<BookingField> }>(
   "bookingData/changeField",
 );
 
 const createSetValueAction = (path: BookingFieldPath, data: unknown) =>
-  updateBookingField({ place: path, change: { data, error: false } });
-const createSetErrorAction = (path: BookingFieldPath) => updateBookingField({ place: path, change: { error: true } });
+  updateBookingField({ path, change: { data, error: false } });
+const createSetErrorAction = (path: BookingFieldPath) => updateBookingField({ path, change: { error: true } });
 const createFieldSetter = (field: BookingFieldName) => (value: unknown) => createSetValueAction({ field }, value);
 
 export const setWaitingList = createFieldSetter("waiting_list");
@@ -70,34 +70,34 @@ function updateFieldIfPresent<Fields extends object>(
   return field ? ({ ...fields, [name]: { ...field, ...change } } as Fields) : fields;
 }
 
-const bookingReducer: FieldReducer<BookingData> = (previousData, action) => {
-  const data = booking.reducer(bookingValueField.reducer(previousData, action), action);
+const bookingDataReducer: FieldReducer<BookingData> = (previousData, action) => {
+  const data = bookingDataRecordField.reducer(bookingDataField.reducer(previousData, action), action);
   if (!updateBookingField.match(action)) return data;
-  const { place: path, change } = action.payload;
+  const { path, change } = action.payload;
   if ("field" in path) return updateFieldIfPresent(data, path.field, change) ?? data;
   if ("note" in path) return { ...data, summary: updateFieldIfPresent(data.summary, path.note, change) };
   const slotFields = updateFieldIfPresent(data.customFields?.[path.slot], path.custom, change);
   return slotFields ? { ...data, customFields: { ...data.customFields, [path.slot]: slotFields } } : data;
 };
 
-const coupon = createRecordField<BookingState["coupon"]>("coupon", { isLoading: false, error: false });
+const couponField = createRecordField<BookingState["coupon"]>("coupon", { isLoading: false, error: false });
 export const setCouponError = (error: boolean, isWorseThanDiscount = false) =>
-  coupon.change({ error, isWorseThanDiscount });
-export const setCouponCode = (code: string) => coupon.change({ code });
-export const setCouponLoading = (isLoading: boolean) => coupon.change({ isLoading });
+  couponField.change({ error, isWorseThanDiscount });
+export const setCouponCode = (code: string) => couponField.change({ code });
+export const setCouponLoading = (isLoading: boolean) => couponField.change({ isLoading });
 
-const previousSlotField = valueField<BookingState["previousAvailability"]>("previousAvailability", null);
+const previousSlotField = createValueField<BookingState["previousAvailability"]>("previousAvailability", null);
 export const setPreviousAvailability = previousSlotField.set;
-const bookableUsersField = valueField<BookingState["usersList"]>("usersList", []);
+const bookableUsersField = createValueField<BookingState["usersList"]>("usersList", []);
 export const setBookableUsers = bookableUsersField.set;
-const id = valueField<BookingState["id"]>("id", null);
-export const setSelectedId = id.set;
-const requests = valueField<BookingState["requests"]>("requests", null);
-export const setRequests = requests.set;
-const mode = valueField<BookingState["bookingMode"]>("bookingMode", null);
-export const setBookingMode = mode.set;
-const step = valueField<BookingState["bookingStep"]>("bookingStep", "form");
-export const setBookingStep = step.set;
+const selectedIdField = createValueField<BookingState["id"]>("id", null);
+export const setSelectedId = selectedIdField.set;
+const requestsField = createValueField<BookingState["requests"]>("requests", null);
+export const setRequests = requestsField.set;
+const bookingModeField = createValueField<BookingState["bookingMode"]>("bookingMode", null);
+export const setBookingMode = bookingModeField.set;
+const bookingStepField = createValueField<BookingState["bookingStep"]>("bookingStep", "form");
+export const setBookingStep = bookingStepField.set;
 
 const retryInsert = createRecordField<BookingState["retryInsertReservation"]>("retryInsertReservation", {
   enabled: false,
@@ -106,10 +106,10 @@ const retryInsert = createRecordField<BookingState["retryInsertReservation"]>("r
   showDialog: false,
 });
 export const updateBookingRetry = retryInsert.change;
-export const countBookingRetry = createAction("retryInsertReservation/count");
+export const incrementBookingRetries = createAction("retryInsertReservation/count");
 const bookingRetryReducer: FieldReducer<BookingState["retryInsertReservation"]> = (previousRetry, action) => {
   const retry = retryInsert.reducer(previousRetry, action);
-  return countBookingRetry.match(action) ? { ...retry, attempts: retry.attempts + 1 } : retry;
+  return incrementBookingRetries.match(action) ? { ...retry, attempts: retry.attempts + 1 } : retry;
 };
 
 const sincro = createRecordField<BookingState["sincro"]>("sincro", {
@@ -119,16 +119,16 @@ const sincro = createRecordField<BookingState["sincro"]>("sincro", {
   error: false,
 });
 
-export const bookingReducers: { [Name in keyof BookingState]: FieldReducer<BookingState[Name]> } = {
+export const bookingStateReducers: { [Name in keyof BookingState]: FieldReducer<BookingState[Name]> } = {
   selectedAvailabilities: selectedAvailabilitiesReducer,
   usersList: bookableUsersField.reducer,
-  bookingData: bookingReducer,
-  coupon: coupon.reducer,
+  bookingData: bookingDataReducer,
+  coupon: couponField.reducer,
   previousAvailability: previousSlotField.reducer,
-  id: id.reducer,
+  id: selectedIdField.reducer,
   retryInsertReservation: bookingRetryReducer,
-  requests: requests.reducer,
-  bookingMode: mode.reducer,
-  bookingStep: step.reducer,
+  requests: requestsField.reducer,
+  bookingMode: bookingModeField.reducer,
+  bookingStep: bookingStepField.reducer,
   sincro: sincro.reducer,
 };

@@ -8,11 +8,11 @@ export interface BookingField<Value = unknown> {
   data: Value;
   /** The value that the app has prefilled from the profile. */
   prefilledValue?: unknown;
-  /** The request from the clinic's website that contained this value. */
+  /** Id of the request from the clinic's website that contained this value. */
   prefilledByRequest?: string | undefined;
   /** Type of a question that the clinic has added, see `sharedConstants`. */
   type?: number | null;
-  /** Id of the form element, and of the document that was chosen in it. */
+  /** Id of the form element, and of the document that was uploaded there. */
   id: string;
   options: {
     surveyid?: Id;
@@ -45,7 +45,7 @@ export interface BookingData extends Partial<Record<BookingFieldName, BookingFie
   prescribedPatientId?: Id | undefined;
   /** Patients to whom this prescription does not belong. */
   excludedPatientIds?: Id[] | undefined;
-  /** The form already contained values when the patient was changed. */
+  /** The form already contained values when the patient was changed. The page then warns that they were kept. */
   hadValuesBefore?: boolean | undefined;
   /** The values that the patient has typed on the clinic's website could not be loaded. */
   isWebsiteRequestMissing?: boolean;

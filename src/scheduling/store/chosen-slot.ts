@@ -47,13 +47,13 @@ export function saveChosenSlot(
   const responses = filterResponseEntries(foundSlot.responses, (entry) => entry === chosen).filter(
     (response) => getSlots(response).length + getSolutions(response).length > 0,
   );
-  const { chosenAt, sessionid } = findChosenSlot(KIV, foundSlot.id) ?? {
+  const { chosenAt, sessionid } = findSavedSlot(KIV, foundSlot.id) ?? {
     chosenAt: Date.now(),
     sessionid: KIV.getSessionid(),
   };
   updateBookingDraft(
     KIV,
-    { time: { ...foundSlot, responses, lang: String(KIV.config.get("lang")), chosenAt, sessionid } },
+    { chosenSlot: { ...foundSlot, responses, lang: String(KIV.config.get("lang")), chosenAt, sessionid } },
     ownerId,
   );
 }
@@ -66,8 +66,8 @@ function getComparisonFlow(state: AvailabilitiesState, chosen: Availability | So
   const [slot] = getSlotsOfEntry(chosen);
   if (!slot || !state.comparedAvailabilities.searchParams) return undefined;
   if (String(slot.insuranceid) !== String(getSearchedInsurance(state.comparedAvailabilities))) return 0;
-  // 1: chosen in the list of the other insurance. 2: chosen after selecting a day in the two columns of the comparison,
-  // which opens the same list.
+  // 1: chosen in the list of the other insurance. 2: chosen in the same list, but after selecting a day in the two
+  // columns of the comparison.
   return state.currentAvailabilitiesView === COMPARED_VIEW && !state.comparedSlots.selected ? 1 : 2;
 }
 
@@ -84,11 +84,11 @@ export function saveChosenSlotById(KIV: Kiv, state: AvailabilitiesState, id: Id,
 }
 
 /**
- * Returns the saved entry with this id. It may be from another week, or for another insurance, than a new search would
- * show.
+ * Returns the saved slot or solution if it has this id. It may be from another week, or for another insurance, than a
+ * new search would show.
  */
-export function findChosenSlot(KIV: Kiv, id: Id | null): (ChosenSlot & { entry: Availability | Solution }) | undefined {
-  const chosenSlot = getBookingDraft(KIV, "time");
+export function findSavedSlot(KIV: Kiv, id: Id | null): (ChosenSlot & { entry: Availability | Solution }) | undefined {
+  const chosenSlot = getBookingDraft(KIV, "chosenSlot");
   if (!chosenSlot || String(chosenSlot.id) !== String(id)) return undefined;
   const [entry] = [...chosenSlot.responses.flatMap(getSolutions), ...chosenSlot.responses.flatMap(getSlots)];
   return entry && { ...chosenSlot, entry };
@@ -97,7 +97,7 @@ export function findChosenSlot(KIV: Kiv, id: Id | null): (ChosenSlot & { entry: 
 /** Saves the booking before the user opens a page that deletes this page's state. */
 function saveBookingBeforeDetour(KIV: Kiv, state: AvailabilitiesState, id: Id | null, route: string): void {
   if (id !== null) saveChosenSlotById(KIV, state, id);
-  const chosenSlot = findChosenSlot(KIV, id);
+  const chosenSlot = findSavedSlot(KIV, id);
   const store = KIV.localStorage;
   if (chosenSlot) {
     store.set("last_availabilities_searched", chosenSlot.responses);
@@ -112,7 +112,7 @@ function saveBookingBeforeDetour(KIV: Kiv, state: AvailabilitiesState, id: Id | 
   });
 }
 
-const getListRoute = (KIV: Kiv) => KIV.getCurrentRoute() ?? "availabilities";
+const getCurrentRouteOrDefault = (KIV: Kiv) => KIV.getCurrentRoute() ?? "availabilities";
 
 /**
  * Opens the sign-in, which then returns to the summary of the chosen slot. Use `replace` if the list of slots already
@@ -121,7 +121,7 @@ const getListRoute = (KIV: Kiv) => KIV.getCurrentRoute() ?? "availabilities";
 export const handOffToLogin =
   (KIV: Kiv, id: Id, replace = false): StoreAction =>
   (_, getState) => {
-    const route = getListRoute(KIV);
+    const route = getCurrentRouteOrDefault(KIV);
     const summary = route.includes("/summary/") ? route : `${route}/summary/${id}`;
     saveBookingBeforeDetour(KIV, getState(), id, summary);
     KIV.changePage("login", null, { anchor: { page: "availabilities", route: summary }, replace });
@@ -132,4 +132,4 @@ export const handOffToLogin =
 export const saveBookingHandOff =
   (KIV: Kiv): StoreAction =>
   (_, getState) =>
-    saveBookingBeforeDetour(KIV, getState(), getState().id, getListRoute(KIV));
+    saveBookingBeforeDetour(KIV, getState(), getState().id, getCurrentRouteOrDefault(KIV));

@@ -4,7 +4,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { markOrReplaceHistoryEntry } from "../../core/navigation/page-url.ts";
 import { t } from "../../translations/translator.ts";
 import { toWholeNumber } from "../../utilities/numbers.ts";
-import { findFirstSlot } from "../grouping/week-table.ts";
+import { findEarliestSlot } from "../grouping/week-table.ts";
 import { type ComparedGroup, compareFirstSlots, groupSlotsForComparison } from "../insurance-comparison.ts";
 import { searchAvailabilitiesByArea } from "../search-requests.ts";
 import { isSearchFailure } from "../search-responses.ts";
@@ -55,7 +55,7 @@ interface ComparedColumn {
   hasFailed?: boolean;
 }
 
-async function loadNextGroups(
+async function fetchNextSlotGroups(
   KIV: Kiv,
   { searchParams }: SearchResultSlice,
   column: ComparedColumn,
@@ -65,7 +65,7 @@ async function loadNextGroups(
   const responses = await searchAvailabilitiesByArea(KIV, { ...searchParams, start_date: nextDate }, {}, true);
   if (responses.every(isSearchFailure)) return { ...column, hasFailed: true };
   const slots = responses.flatMap(getSlots);
-  const firstDate = findFirstSlot(slots)?.start_date;
+  const firstDate = findEarliestSlot(slots)?.start_date;
   const followingWeekStart = getNextWeek(KIV, {
     pageCounter: 1,
     startDatePages: firstDate ? { 1: firstDate } : {},
@@ -74,12 +74,13 @@ async function loadNextGroups(
 }
 
 /**
- * Loads the first groups of a column. The column begins with the earliest slot, whose date is in its heading, even if
+ * Fetches the first groups of a column. The column begins with the earliest slot, whose date is in its heading, even if
  * the list shows a later week.
  */
-async function loadFirstGroups(KIV: Kiv, search: SearchResultSlice): Promise<ComparedColumn> {
+async function fetchFirstSlotGroups(KIV: Kiv, search: SearchResultSlice): Promise<ComparedColumn> {
   const { pageCounter, rawResponse, startDatePages } = search;
-  const firstColumn = pageCounter > 1 && (await loadNextGroups(KIV, search, { groups: [], next: startDatePages[1] }));
+  const firstColumn =
+    pageCounter > 1 && (await fetchNextSlotGroups(KIV, search, { groups: [], next: startDatePages[1] }));
   if (firstColumn && firstColumn.groups.length > 0) return firstColumn;
   return {
     groups: groupSlotsForComparison(KIV, rawResponse.flatMap(getSlots)),
@@ -100,7 +101,10 @@ export const initComparedSlot =
       comparedInsuranceName: otherSlots?.[0]?.insurance_title ?? "",
     };
     dispatch(updateComparedSlots({ currentData: [], comparedData: [], header, isFetching: true }));
-    const [current, compared] = await Promise.all([loadFirstGroups(KIV, ownSearch), loadFirstGroups(KIV, otherSearch)]);
+    const [current, compared] = await Promise.all([
+      fetchFirstSlotGroups(KIV, ownSearch),
+      fetchFirstSlotGroups(KIV, otherSearch),
+    ]);
     dispatch(
       updateComparedSlots({
         currentData: current.groups,
@@ -121,10 +125,10 @@ export const fetchNextComparedSlots =
     KIV.execute("KIV:clearAlert");
     dispatch(updateComparedSlots({ isFetching: true }));
     const [current, compared] = await Promise.all([
-      loadNextGroups(KIV, availabilities, { groups: currentData, next: next.current }),
-      loadNextGroups(KIV, comparedAvailabilities, { groups: comparedData, next: next.compared }),
+      fetchNextSlotGroups(KIV, availabilities, { groups: currentData, next: next.current }),
+      fetchNextSlotGroups(KIV, comparedAvailabilities, { groups: comparedData, next: next.compared }),
     ]);
-    // Drops the result if the user has left or reopened the columns meanwhile.
+    // Ignores the result if the user has left or reopened the comparison while it was loading.
     if (getState().comparedSlots.currentData !== currentData) return;
     dispatch(
       updateComparedSlots({

@@ -13,18 +13,18 @@ import { newFetchRetryAttempts } from "../search-responses.ts";
 import { buildSlotListCriteria } from "../slot-list-criteria.ts";
 import type { BookableUser, BookingState } from "./booking-state.ts";
 import type { StoreAction } from "./hooks.ts";
-import { reducers, searchActions, updateSlots } from "./list-fields.ts";
+import { availabilitiesReducers, searchActions, updateSlots } from "./list-fields.ts";
 import { clearComparison } from "./other-insurance.ts";
 import { isRescheduling } from "./selectors.ts";
 import {
   type AvailabilitiesState,
+  createEmptySearch,
   DEFAULT_VIEW,
-  emptySearch,
   isMultipleAppointmentsSearch,
   type SearchCriteria,
   type SearchResultSlice,
 } from "./state.ts";
-import { getWeekOfDate } from "./weeks.ts";
+import { getWeekStartingAt } from "./weeks.ts";
 
 /** Returns the signed-in user first, followed by the family members. */
 export function getBookableUsers(KIV: Kiv): BookableUser[] {
@@ -37,10 +37,10 @@ export function getBookableUsers(KIV: Kiv): BookableUser[] {
 const SURVEY_STORAGE_KEY = "KIVShowSurveyCriteria";
 
 /**
- * Whether to ask the patient about the offered slots. True only once for each service, because it saves that the survey
- * was shown.
+ * Returns true if the patient should be asked about the offered slots, and then saves that the survey was shown. A
+ * repeated search for the same service does not show the survey again.
  */
-function shouldShowSurvey(KIV: Kiv, { activityid }: SearchCriteria, isMultiple: boolean): boolean {
+function markSurveyShownIfDue(KIV: Kiv, { activityid }: SearchCriteria, isMultiple: boolean): boolean {
   const instance = KIV.config.get("instance") as
     | { survey_availabilities_feedback?: { questions?: unknown } }
     | undefined;
@@ -58,27 +58,27 @@ function shouldShowSurvey(KIV: Kiv, { activityid }: SearchCriteria, isMultiple: 
   return true;
 }
 
-function getBookingRetryState(KIV: Kiv): BookingState["retryInsertReservation"] {
+function createBookingRetryState(KIV: Kiv): BookingState["retryInsertReservation"] {
   const { enableRetryClient, maxRetryClientAttempts } =
     KIV.config.getInstanceConfig("apiConcurrentTroughputLimit")?.insert_reservation ?? {};
   const enabled = !empty(enableRetryClient);
   return { enabled, attempts: 0, maxAttempts: enabled ? Number(maxRetryClientAttempts) || 0 : 0, showDialog: false };
 }
 
-function getSearchedPatientId(KIV: Kiv): Id | null {
+function findPoliciesUserId(KIV: Kiv): Id | null {
   if (!KIV.isAdminLoggedIn()) return KIV.getLoggedUserId() ?? null;
   const userid = KIV.AvailabilitiesApp.searchObject?.get("userid");
   return empty(userid) ? null : (userid as Id);
 }
 
 /**
- * Starts the search at this day, and creates pages for the weeks from today until then. If there are no slots from this
- * day on, the search starts today.
+ * Returns a search that begins at this day, with pages for the weeks from today until then. If there are no slots from
+ * this day on, the list starts today.
  */
-function startSearchAtDay(KIV: Kiv, search: SearchResultSlice, day: string): SearchResultSlice {
+function createSearchFromDay(KIV: Kiv, search: SearchResultSlice, day: string): SearchResultSlice {
   const today = { 1: formatTodayInstanceDate(KIV) };
   const pages = { ...search, startDatePages: today };
-  const { page, start_date, startDatePages } = getWeekOfDate(KIV, pages, humanDateToDateObj(KIV, day));
+  const { page, start_date, startDatePages } = getWeekStartingAt(KIV, pages, humanDateToDateObj(KIV, day));
   return {
     ...search,
     searchParams: omitKeys<SearchCriteria, string>({ ...search.searchParams }, ["start_date"]),
@@ -94,7 +94,7 @@ export function loadAvailabilitiesSearch(KIV: Kiv, query: SearchCriteria, isMult
   const criteria = buildSlotListCriteria(KIV, app.searchObject, query, prevReservation, isMultiple);
   const isMultipleArea = Array.isArray(query.areaid) && query.areaid.length > 1;
   const buildRequest = isMultiple ? buildMultipleAvailabilitiesRequest : buildAvailabilitiesSearchParams;
-  const search = emptySearch(buildRequest(KIV, criteria, isMultipleArea));
+  const search = createEmptySearch(buildRequest(KIV, criteria, isMultipleArea));
   const rescheduling = {
     prevReservation: { ...prevReservation },
     nextReservation: {},
@@ -107,18 +107,21 @@ export function loadAvailabilitiesSearch(KIV: Kiv, query: SearchCriteria, isMult
     isMultiple,
     isMultipleArea,
     rescheduling,
-    availabilities: rescheduledDay ? startSearchAtDay(KIV, search, rescheduledDay) : search,
+    availabilities: rescheduledDay ? createSearchFromDay(KIV, search, rescheduledDay) : search,
     slots: { data: [], header: {}, retyFetchAttempts: newFetchRetryAttempts(KIV) },
-    availabilitiesFeedbackDialog: shouldShowSurvey(KIV, query, isMultiple),
+    availabilitiesFeedbackDialog: markSurveyShownIfDue(KIV, query, isMultiple),
     usersList: getBookableUsers(KIV),
-    retryInsertReservation: getBookingRetryState(KIV),
-    ...getInitialPoliciesState(false, getSearchedPatientId(KIV)),
+    retryInsertReservation: createBookingRetryState(KIV),
+    ...getInitialPoliciesState(false, findPoliciesUserId(KIV)),
   };
-  app.store = StoreFactory<AvailabilitiesState>(state, reducers);
+  app.store = StoreFactory<AvailabilitiesState>(state, availabilitiesReducers);
   if (!isMultiple) app.store.dispatch(reloadForPatient(KIV));
 }
 
-/** Makes the next search use the patient of the `querystring`. With `isOtherPatient`, also removes the shown rows. */
+/**
+ * Makes the next search use the patient in `querystring`. With `isOtherPatient`, also removes the rows, because they
+ * were found for the previous patient.
+ */
 export const reloadForPatient =
   (KIV: Kiv, isOtherPatient = false): StoreAction =>
   (dispatch, getState) => {
@@ -133,7 +136,8 @@ export const reloadForPatient =
     // Keeps the responses, because they contain the slot of the summary.
     if (!isOtherPatient) return;
     dispatch(updateSlots({ data: [], header: {}, retyFetchAttempts: newFetchRetryAttempts(KIV) }));
-    // While the compared view is shown, the summary's slot may come from the other insurance, so its responses stay.
+    // Keeps the responses of the other insurance while its slots are shown, because the slot in the summary may be one
+    // of them.
     if (getState().currentAvailabilitiesView === DEFAULT_VIEW) dispatch(clearComparison());
   };
 

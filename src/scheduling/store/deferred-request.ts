@@ -52,8 +52,8 @@ export const sendDeferredRequest =
       findDeferredRequestSettings(rawResponse) ?? {};
     const settings = { kivBookability, kivBookabilityOptions, from_fallback };
     const deferredObject = buildFallbackDeferredObject(KIV, { ...settings, querystring: state.querystring });
-    // The search page sends the request after the sign-in. Hides the banner afterwards, because the clinic would call
-    // for each request.
+    // If the user has to sign in, the search page sends the request afterwards. The banner disappears after a request
+    // was sent, because the clinic would call for each request.
     const autoRequestRoute = KIV.getCurrentRoute()?.replace(/^availabilities\b/, "search");
     if (await startDeferredRequest(KIV, { deferredObject, showSummary: show_summary_page, autoRequestRoute })) {
       dispatch(setDeferredBanner(false));

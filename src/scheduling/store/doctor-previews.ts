@@ -4,9 +4,9 @@ import { empty } from "../../utilities/emptiness.ts";
 import type { StoreAction } from "./hooks.ts";
 import { searchActions, setCurrentView, updateDoctorPreviews } from "./list-fields.ts";
 import { searchWeek } from "./search-slots.ts";
-import { emptySearch, isMultipleAppointmentsSearch, RESOURCE_NEXT_AVAILABILITIES_VIEW } from "./state.ts";
+import { createEmptySearch, isMultipleAppointmentsSearch, RESOURCE_NEXT_AVAILABILITIES_VIEW } from "./state.ts";
 
-/** Lets the patient read the list before more searches start. */
+/** Delay before the searches for previews begin, so that the patient can read the list first. */
 const PREVIEW_DELAY_MS = 500;
 
 /** Searches in the background for the next slots of the service's other doctors. */
@@ -27,7 +27,7 @@ export const scheduleDoctorPreviews =
   };
 
 /** Call this when the user leaves the list, to avoid needless searches. */
-export const cancelPreviews =
+export const cancelDoctorPreviews =
   (_KIV: Kiv): StoreAction =>
   (dispatch, getState) => {
     const { timer } = getState().resourceNextAvailabilities;
@@ -43,7 +43,7 @@ export const selectResourceNextAvailabilities =
     const { searchParams } = getState().availabilities;
     if (!searchParams || isMultipleAppointmentsSearch(searchParams)) return;
     const criteria = { ...searchParams, resourceid, ...(!empty(areaid) && { areaid }) };
-    dispatch(searchActions.ofResource.change(emptySearch(criteria)));
+    dispatch(searchActions.singleDoctor.change(createEmptySearch(criteria)));
     dispatch(setCurrentView(RESOURCE_NEXT_AVAILABILITIES_VIEW));
     await dispatch(searchWeek(KIV, { page: 1 }));
   };

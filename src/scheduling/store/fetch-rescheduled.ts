@@ -2,7 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
-import { fetchLatestReservation } from "../../records/reservation-requests.ts";
+import { fetchUncachedReservation } from "../../records/reservation-requests.ts";
 import { isReservationCancelled } from "../../records/reservation-status.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -10,17 +10,17 @@ import { encodePathSegment } from "../../utilities/path-segment.ts";
 import { updateRescheduling } from "./list-fields.ts";
 import { isRescheduledAppointmentInStorage } from "./rescheduling.ts";
 
-export type RescheduleCheck = "movable" | "ended" | "unknown";
+export type ReschedulingStatus = "movable" | "ended" | "unknown";
 
 /**
- * Fetches the appointment that is being moved, because the stored one may be older than a change in another window. If
- * the appointment can no longer be moved, its page opens and the result is "ended".
+ * Fetches and saves the appointment that is being moved, because it may have changed in another window. If the
+ * appointment can no longer be moved, its page opens and the result is "ended".
  */
-export async function fetchRescheduledAppointment(KIV: Kiv, resid: Id, userid?: Id): Promise<RescheduleCheck> {
+export async function refreshOrAbortRescheduling(KIV: Kiv, resid: Id, userid?: Id): Promise<ReschedulingStatus> {
   const route = KIV.getCurrentRoute();
-  const response = await fetchLatestReservation(KIV, resid);
+  const response = await fetchUncachedReservation(KIV, resid);
   if (!response || response.result === "EXCEPTION" || response.exception === NO_RESPONSE_EXCEPTION) return "unknown";
-  // The user has opened another page, or the session has expired.
+  // Does nothing if the user has opened another page, or if the session has expired.
   if (KIV.getCurrentRoute() !== route || !KIV.isLoggedIn()) return "ended";
   const { return: reservation } = response;
   // Staff have their own permissions, and find appointments with another request.
@@ -40,12 +40,12 @@ export async function fetchRescheduledAppointment(KIV: Kiv, resid: Id, userid?: 
   return "movable";
 }
 
-interface AppointmentReference {
+interface AppointmentRouteIds {
   resid: Id;
   userid?: Id | undefined;
 }
 
-function abortRescheduling(KIV: Kiv, msg?: string, appointment?: AppointmentReference): "ended" {
+function abortRescheduling(KIV: Kiv, msg?: string, appointment?: AppointmentRouteIds): "ended" {
   KIV.clearResponseCacheItemsByJsonFn("reservations");
   openAppointmentAfterRescheduling(KIV, { type: "warning", msg }, appointment);
   return "ended";
@@ -58,7 +58,7 @@ function abortRescheduling(KIV: Kiv, msg?: string, appointment?: AppointmentRefe
 export function openAppointmentAfterRescheduling(
   KIV: Kiv,
   alert: AlertOptions,
-  appointment?: AppointmentReference,
+  appointment?: AppointmentRouteIds,
 ): void {
   // Goes back if the appointment's page is the previous one. Otherwise that page would be in the history twice, and the
   // back button would seem to do nothing.

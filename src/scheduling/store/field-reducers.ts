@@ -7,7 +7,7 @@ import { createAction, type UnknownAction } from "@reduxjs/toolkit";
 export type FieldReducer<Value> = (value: Value | undefined, action: UnknownAction) => Value;
 
 /** Creates the reducer and the action of a field that is always replaced as a whole. */
-export function valueField<Value>(name: string, initial: Value) {
+export function createValueField<Value>(name: string, initial: Value) {
   const set = createAction(`${name}/set`, (payload: Value) => ({ payload }));
   const reducer: FieldReducer<Value> = (value = initial, action) => (set.match(action) ? action.payload : value);
   return { set, reducer };

@@ -38,9 +38,9 @@ export * from "./list-fields.ts";
 export * from "./rescheduling.ts";
 export {
   fetchSlotResponses,
+  fetchTranslatedSlots,
   repeatSearch as fetchAvailabilities,
   searchWeek,
-  translateSlots,
 } from "./search-slots.ts";
 export * from "./select-slot.ts";
 export * from "./selectors.ts";

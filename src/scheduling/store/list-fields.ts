@@ -4,14 +4,14 @@ import { uploadDocumentReducer } from "../../kit/clinic/documents-slice.ts";
 import { searchPatientReducer } from "../../kit/clinic/patient-search.ts";
 import { policiesReducer } from "../../records/policies-state.ts";
 import type { SlotResponse } from "../slot.ts";
-import { bookingReducers } from "./booking-fields.ts";
-import { createRecordField, type FieldReducer, valueField } from "./field-reducers.ts";
+import { bookingStateReducers } from "./booking-fields.ts";
+import { createRecordField, createValueField, type FieldReducer } from "./field-reducers.ts";
 import {
   type AreaSearchState,
   type AvailabilitiesState,
+  createEmptySearch,
   DEFAULT_VIEW,
   type DoctorPreview,
-  emptySearch,
   type SearchResultSlice,
   SPONSORED_ENABLED,
 } from "./state.ts";
@@ -20,17 +20,20 @@ type State = AvailabilitiesState;
 
 /** Creates the store field of one search, with the actions that all searches have. */
 function createSearchField(name: string) {
-  const fields = createRecordField<SearchResultSlice>(name, emptySearch());
-  const setResponses = createAction(`${name}/setAnswers`, (responses: readonly SlotResponse[], isAppended = false) => ({
-    payload: { answers: responses, appended: isAppended },
-  }));
+  const fields = createRecordField<SearchResultSlice>(name, createEmptySearch());
+  const setResponses = createAction(
+    `${name}/setResponses`,
+    (responses: readonly SlotResponse[], isAppended = false) => ({
+      payload: { responses, isAppended },
+    }),
+  );
   const mergeAreaStates = createAction<Record<string, AreaSearchState>>(`${name}/mergeAreaStates`);
   const mergeStartDates = createAction<Record<number, string>>(`${name}/mergeStartDates`);
   const reducer: FieldReducer<SearchResultSlice> = (search, action) => {
     const value = fields.reducer(search, action);
     if (setResponses.match(action)) {
-      const { answers: responses, appended } = action.payload;
-      return { ...value, rawResponse: appended ? [...value.rawResponse, ...responses] : responses };
+      const { responses, isAppended } = action.payload;
+      return { ...value, rawResponse: isAppended ? [...value.rawResponse, ...responses] : responses };
     }
     if (mergeAreaStates.match(action)) {
       return { ...value, multipleData: { ...value.multipleData, ...action.payload } };
@@ -40,22 +43,22 @@ function createSearchField(name: string) {
     }
     return value;
   };
-  return { change: fields.change, setAnswers: setResponses, mergeAreaStates, mergeStartDates, reducer };
+  return { change: fields.change, setResponses, mergeAreaStates, mergeStartDates, reducer };
 }
 
 const main = createSearchField("availabilities");
 const compared = createSearchField("comparedAvailabilities");
 const neighbour = createSearchField("neighbourAvailabilities");
-const ofResource = createSearchField("resourceNextAvailabilities/request");
+const singleDoctor = createSearchField("resourceNextAvailabilities/request");
 
-export const searchActions = { main, compared, neighbour, ofResource };
+export const searchActions = { main, compared, neighbour, singleDoctor };
 export type SearchName = keyof typeof searchActions;
 
 export const setMultipleData = main.mergeAreaStates;
 
-const querystring = valueField<State["querystring"]>("querystring", {});
+const querystring = createValueField<State["querystring"]>("querystring", {});
 export const setStoreQuery = querystring.set;
-const view = valueField<State["currentAvailabilitiesView"]>("currentAvailabilitiesView", DEFAULT_VIEW);
+const view = createValueField<State["currentAvailabilitiesView"]>("currentAvailabilitiesView", DEFAULT_VIEW);
 export const setCurrentView = view.set;
 const rescheduling = createRecordField<State["rescheduling"]>("rescheduling", {
   prevReservation: {},
@@ -64,11 +67,11 @@ const rescheduling = createRecordField<State["rescheduling"]>("rescheduling", {
   loading: false,
 });
 export const updateRescheduling = rescheduling.change;
-const conflictingSlots = valueField<Id[]>("conflictingSlots", []);
+const conflictingSlots = createValueField<Id[]>("conflictingSlots", []);
 export const setConflictingSlots = conflictingSlots.set;
-const loader = valueField<boolean>("loader", true);
+const loader = createValueField<boolean>("loader", true);
 export const setLoader = loader.set;
-const isSearchingField = valueField<boolean>("isSearching", true);
+const isSearchingField = createValueField<boolean>("isSearching", true);
 export const setSearching = isSearchingField.set;
 const slots = createRecordField<State["slots"]>("slots", {
   data: [],
@@ -76,7 +79,7 @@ const slots = createRecordField<State["slots"]>("slots", {
   retyFetchAttempts: { attempts: 0, confirmed: false },
 });
 export const updateSlots = slots.change;
-const partViewsField = valueField<State["partViews"]>("opened", {});
+const partViewsField = createValueField<State["partViews"]>("opened", {});
 export const setPartViews = partViewsField.set;
 const comparedSlots = createRecordField<State["comparedSlots"]>("comparedSlots", {
   comparedData: [],
@@ -87,8 +90,8 @@ const comparedSlots = createRecordField<State["comparedSlots"]>("comparedSlots",
   next: {},
 });
 export const updateComparedSlots = comparedSlots.change;
-const deferredComparisonData = valueField<State["deferredComparisonData"]>("deferredComparisonData", null);
-export const setDeferredComparisonData = deferredComparisonData.set;
+const deferredComparisonData = createValueField<State["deferredComparisonData"]>("deferredComparisonData", null);
+export const setRequestOnlyInsurance = deferredComparisonData.set;
 const weekNavigation = createRecordField<State["weekNavigation"]>("weekNavigation", { top: false, bottom: false });
 export const updateWeekNavigation = weekNavigation.change;
 const sponsoredResources = createRecordField<State["sponsoredResources"]>("sponsoredResources", {
@@ -97,27 +100,27 @@ const sponsoredResources = createRecordField<State["sponsoredResources"]>("spons
 });
 export const updateSponsoredResources = sponsoredResources.change;
 
-const flag = (name: string) => valueField<boolean>(name, false);
-const deferredBanner = flag("deferredBanner");
+const createFlagField = (name: string) => createValueField<boolean>(name, false);
+const deferredBanner = createFlagField("deferredBanner");
 export const setDeferredBanner = deferredBanner.set;
-const comparisonBanner = flag("comparisonBanner");
+const comparisonBanner = createFlagField("comparisonBanner");
 export const setComparisonBanner = comparisonBanner.set;
-const conflictsBanner = flag("conflictsBanner");
+const conflictsBanner = createFlagField("conflictsBanner");
 export const setConflictsBanner = conflictsBanner.set;
-const neighbourDialog = flag("neighbourDialog");
+const neighbourDialog = createFlagField("neighbourDialog");
 export const setNeighbourLocationsDialog = neighbourDialog.set;
-const retryDialog = flag("retryDialog");
+const retryDialog = createFlagField("retryDialog");
 export const setRetryDialog = retryDialog.set;
-const lockRequestErrorDialog = flag("lockRequestErrorDialog");
+const lockRequestErrorDialog = createFlagField("lockRequestErrorDialog");
 export const setLockRequestErrorDialog = lockRequestErrorDialog.set;
-const changeDate = flag("changeDate");
+const changeDate = createFlagField("changeDate");
 export const setDateChangeShown = changeDate.set;
 
 type DoctorPreviewsState = State["resourceNextAvailabilities"];
 type DoctorPreviewChange = Pick<DoctorPreview, "resourceid" | "areaid"> & Partial<DoctorPreview>;
 
 const doctorPreviewsField = createRecordField<DoctorPreviewsState>("resourceNextAvailabilities", {
-  request: emptySearch(),
+  request: createEmptySearch(),
   previews: [],
   week: null,
   timer: null,
@@ -139,17 +142,17 @@ const doctorPreviewsReducer: FieldReducer<DoctorPreviewsState> = (previousValue,
       previews: value.previews.map((preview) => (preview === previewToUpdate ? { ...preview, ...change } : preview)),
     };
   }
-  const request = ofResource.reducer(value.request, action);
+  const request = singleDoctor.reducer(value.request, action);
   return request === value.request ? value : { ...value, request };
 };
 
-/** For fields that get their value when the store is created, and never change. */
-const fixed = (name: string) => flag(name).reducer;
+/** Creates the reducer of a field that gets its value when the store is created, and never changes. */
+const createFixedFieldReducer = (name: string) => createFlagField(name).reducer;
 
-export const reducers: { [Name in keyof State]: FieldReducer<State[Name]> } = {
+export const availabilitiesReducers: { [Name in keyof State]: FieldReducer<State[Name]> } = {
   querystring: querystring.reducer,
-  isMultiple: fixed("isMultiple"),
-  isMultipleArea: fixed("isMultipleArea"),
+  isMultiple: createFixedFieldReducer("isMultiple"),
+  isMultipleArea: createFixedFieldReducer("isMultipleArea"),
   currentAvailabilitiesView: view.reducer,
   rescheduling: rescheduling.reducer,
   availabilities: main.reducer,
@@ -169,12 +172,12 @@ export const reducers: { [Name in keyof State]: FieldReducer<State[Name]> } = {
   neighbourDialog: neighbourDialog.reducer,
   retryDialog: retryDialog.reducer,
   lockRequestErrorDialog: lockRequestErrorDialog.reducer,
-  availabilitiesFeedbackDialog: fixed("availabilitiesFeedbackDialog"),
+  availabilitiesFeedbackDialog: createFixedFieldReducer("availabilitiesFeedbackDialog"),
   weekNavigation: weekNavigation.reducer,
   changeDate: changeDate.reducer,
   sponsoredResources: sponsoredResources.reducer,
   uploadDocument: uploadDocumentReducer,
   searchPatient: searchPatientReducer,
   policies: policiesReducer,
-  ...bookingReducers,
+  ...bookingStateReducers,
 };

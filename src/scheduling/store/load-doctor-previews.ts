@@ -6,9 +6,9 @@ import { SearchObject } from "../../records/search-object.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { getDaysWithoutSlots, type WeekRow } from "../grouping/row-types.ts";
-import { findFirstSlot, groupAvailabilitiesByMergerKey } from "../grouping/week-table.ts";
+import { findEarliestSlot, groupAvailabilitiesByMergerKey } from "../grouping/week-table.ts";
 import { searchAvailabilitiesByArea } from "../search-requests.ts";
-import { type Availability, getRowKey, getSlots } from "../slot.ts";
+import { type Availability, getRowGroupingField, getSlots } from "../slot.ts";
 import type { StoreAction } from "./hooks.ts";
 import { addDoctorPreview, updateDoctorPreview } from "./list-fields.ts";
 import { getWeekRows, isRescheduling } from "./selectors.ts";
@@ -23,18 +23,21 @@ import { getNextWeek } from "./weeks.ts";
 /** Maximum number of doctors with a preview, because each preview needs its own search. */
 const MAX_DOCTOR_PREVIEWS = 4;
 
-/** Returns the search criteria if the list has rows for doctors. Returns undefined for all other lists. */
+/**
+ * Returns the criteria for the previews of doctors. Returns undefined if the list has no previews: for staff, when
+ * rescheduling, for several services, after a doctor was chosen, or if each row is a location.
+ */
 function getPreviewCriteria(KIV: Kiv, state: AvailabilitiesState): SearchCriteria | undefined {
   const { searchParams, rawResponse } = state.availabilities;
   if (!searchParams || isMultipleAppointmentsSearch(searchParams) || KIV.isAdminLoggedIn() || isRescheduling(state))
     return;
   const [slot] = rawResponse.flatMap(getSlots);
-  const isByDoctor = slot && getRowKey(KIV, slot) !== "areaid";
+  const isByDoctor = slot && getRowGroupingField(KIV, slot) !== "areaid";
   return isByDoctor && empty(searchParams.resourceid) ? searchParams : undefined;
 }
 
-/** Fetches doctors who offer the service, but have no slots in the shown week. */
-async function fetchDoctorsWithoutSlots(KIV: Kiv, criteria: SearchCriteria, rows: readonly WeekRow[]): Promise<Id[]> {
+/** Returns the ids of doctors who offer the service, but have no slots in the shown week. */
+async function fetchDoctorIdsWithoutSlots(KIV: Kiv, criteria: SearchCriteria, rows: readonly WeekRow[]): Promise<Id[]> {
   const list = KIV.request("resource:entities:new");
   // Removes criteria that the list of doctors does not accept.
   const querystring = new SearchObject().clean(criteria);
@@ -57,7 +60,7 @@ function createDoctorPreviewRow(
   shownRow: WeekRow | undefined,
 ): DoctorPreview["data"] {
   const [row] = groupAvailabilitiesByMergerKey(KIV, slots, { sortByDate: true });
-  const firstSlot = findFirstSlot(slots);
+  const firstSlot = findEarliestSlot(slots);
   if (!row || !firstSlot) return null;
   const date = formatWeekdayDayMonth(KIV, firstSlot.start_date);
   return {
@@ -77,7 +80,7 @@ export const loadDoctorPreviews =
     if (!criteria) return;
     const isCurrent = () => getState().availabilities.requestedWeek === requestedWeek;
     const rows = getWeekRows(state);
-    const doctors = await fetchDoctorsWithoutSlots(KIV, criteria, rows);
+    const doctors = await fetchDoctorIdsWithoutSlots(KIV, criteria, rows);
     if (!isCurrent()) return;
     for (const resourceid of doctors) {
       dispatch(addDoctorPreview({ resourceid, data: null, apiStatus: ApiStatus.pending }));

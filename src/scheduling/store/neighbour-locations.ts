@@ -8,8 +8,8 @@ import { searchActions, setNeighbourLocationsDialog } from "./list-fields.ts";
 import { isRescheduling } from "./selectors.ts";
 import {
   type AvailabilitiesState,
+  createEmptySearch,
   DEFAULT_VIEW,
-  emptySearch,
   isMultipleAppointmentsSearch,
   type RequestedWeek,
   type SearchResultSlice,
@@ -20,17 +20,23 @@ export const offerSlotsAtNeighbourLocations =
   (responses: readonly SlotResponse[], searchParams: SearchResultSlice["searchParams"]): StoreAction =>
   (dispatch) => {
     const result = { rawResponse: responses, multipleData: getAreaSearchStates(responses), searchedAt: Date.now() };
-    dispatch(searchActions.neighbour.change({ ...emptySearch(searchParams), ...result }));
+    dispatch(searchActions.neighbour.change({ ...createEmptySearch(searchParams), ...result }));
     dispatch(setNeighbourLocationsDialog(true));
   };
 
-/** Whether other locations may be searched: only if the patient has chosen the location, and not the hosting page. */
+/**
+ * Whether other locations may be searched. False if the link that opened the app contains the location, because the
+ * patient has not chosen it.
+ */
 function canSearchNeighbourLocations(KIV: Kiv, state: AvailabilitiesState): boolean {
   const areaOfPageUrl = KIV.AvailabilitiesApp.searchObject?.preFilters.areaid;
   return !state.isMultiple && !isRescheduling(state) && !empty(state.querystring.areaid) && empty(areaOfPageUrl);
 }
 
-/** Searches other locations if there are no slots at the chosen ones. */
+/**
+ * Searches other locations, and offers their slots in a dialog. Call this if there are no slots at the chosen
+ * locations.
+ */
 export const searchNeighbourLocations =
   (KIV: Kiv, requestedWeek: RequestedWeek): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {

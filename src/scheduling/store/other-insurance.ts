@@ -3,15 +3,15 @@ import { empty } from "../../utilities/emptiness.ts";
 import { toWholeNumber } from "../../utilities/numbers.ts";
 import { omitKeys } from "../../utilities/record-keys.ts";
 import { questions } from "../criteria.ts";
-import { findFirstSlot } from "../grouping/week-table.ts";
-import { findOtherInsurance } from "../insurance-comparison.ts";
+import { findEarliestSlot } from "../grouping/week-table.ts";
+import { getSuggestedInsurance } from "../insurance-comparison.ts";
 import { searchAvailabilitiesByArea } from "../search-requests.ts";
 import { classifyAvailabilitiesFallback, getAreaSearchStates } from "../search-responses.ts";
 import { getSlots } from "../slot.ts";
 import type { StoreAction } from "./hooks.ts";
-import { searchActions, setComparisonBanner, setDeferredComparisonData } from "./list-fields.ts";
+import { searchActions, setComparisonBanner, setRequestOnlyInsurance } from "./list-fields.ts";
 import { isRescheduling } from "./selectors.ts";
-import { emptySearch, isMultipleAppointmentsSearch } from "./state.ts";
+import { createEmptySearch, isMultipleAppointmentsSearch } from "./state.ts";
 
 /**
  * Searches once with another insurance that the platform suggests, in the background. Offers the comparison only if it
@@ -22,29 +22,31 @@ export const searchOtherInsurance =
   async (dispatch, getState) => {
     const state = getState();
     const { searchParams, rawResponse } = state.availabilities;
-    const otherInsurance = findOtherInsurance(rawResponse);
+    const otherInsurance = getSuggestedInsurance(rawResponse);
     const { insurance_comparison_insuranceid: insuranceid, insurance_comparison_insurance_title: title } =
       otherInsurance;
     if (!searchParams || isMultipleAppointmentsSearch(searchParams) || isRescheduling(state) || empty(title)) return;
     if (toWholeNumber(otherInsurance.insurance_comparison_is_deferred) === 1) {
-      // The other insurance has no slots, only requests, and staff do not send requests to the clinic.
+      // The clinic only accepts requests for the other insurance. Staff do not see this offer.
       if (KIV.isAdminLoggedIn()) return;
-      dispatch(setDeferredComparisonData({ ...otherInsurance }));
+      dispatch(setRequestOnlyInsurance({ ...otherInsurance }));
       dispatch(setComparisonBanner(true));
       return;
     }
     if (empty(insuranceid) || state.comparedAvailabilities.searchParams) return;
 
     const criteria = { ...omitKeys(searchParams, questions.insurance), insuranceid, insurance_title: title };
-    dispatch(searchActions.compared.change(emptySearch(criteria)));
+    dispatch(searchActions.compared.change(createEmptySearch(criteria)));
     const responses = await searchAvailabilitiesByArea(KIV, criteria, {}, true);
     const { availabilities: ownSearch, comparedAvailabilities: comparedSearch } = getState();
     if (ownSearch.searchParams !== searchParams || comparedSearch.searchParams !== criteria) return;
-    const firstComparedSlot = findFirstSlot(responses.flatMap(getSlots));
-    // Does not offer slots at other locations, because the patient has not agreed to them.
+    const firstComparedSlot = findEarliestSlot(responses.flatMap(getSlots));
+    // Does not offer the comparison if its slots are at other locations or with other doctors, because the patient has
+    // not agreed to them.
     if (!firstComparedSlot || classifyAvailabilitiesFallback(KIV, responses) === "ask") {
-      // Deletes the search, so that a later booking does not count as the result of a comparison.
-      dispatch(searchActions.compared.change(emptySearch()));
+      // Deletes the search with the other insurance, because otherwise a later booking would count as the result of a
+      // comparison.
+      dispatch(searchActions.compared.change(createEmptySearch()));
       return;
     }
     dispatch(
@@ -60,9 +62,9 @@ export const searchOtherInsurance =
     dispatch(setComparisonBanner(true));
   };
 
-/** Call this when the patient or the search changes, because the comparison is only valid for them. */
+/** Deletes the comparison with the other insurance. Call this when the patient or the search changes. */
 export const clearComparison = (): StoreAction => (dispatch) => {
-  dispatch(searchActions.compared.change(emptySearch()));
+  dispatch(searchActions.compared.change(createEmptySearch()));
   dispatch(setComparisonBanner(false));
-  dispatch(setDeferredComparisonData(null));
+  dispatch(setRequestOnlyInsurance(null));
 };

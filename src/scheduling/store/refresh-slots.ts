@@ -5,8 +5,8 @@ import type { StoreAction } from "./hooks.ts";
 import { type SearchName, searchActions } from "./list-fields.ts";
 import { clearComparison } from "./other-insurance.ts";
 import { buildSlotListRows } from "./rows.ts";
-import { request, searchWeek, showSlotListRows } from "./search-slots.ts";
-import { getSearch, getSearchName, isCurrentState } from "./selectors.ts";
+import { fetchSlotsOfWeek, searchWeek, showSlotListRows } from "./search-slots.ts";
+import { getSearch, getSearchName, isStateOfCurrentStore } from "./selectors.ts";
 import { isDateBefore } from "./weeks.ts";
 
 /** Requests the same week again. If that fails, the old slots stay, and the result is `false`. */
@@ -20,15 +20,16 @@ const refreshSearch =
     const firstDay = startDatePages[page];
     const start_date = firstDay && isDateBefore(KIV, firstDay, today) ? today : firstDay;
     const route = KIV.getCurrentRoute();
-    const responses = await request(KIV, search, { page, start_date }, true);
+    const responses = await fetchSlotsOfWeek(KIV, search, { page, start_date }, true);
 
     const state = getState();
-    const { change, mergeAreaStates, mergeStartDates, setAnswers } = searchActions[name];
+    const { change, mergeAreaStates, mergeStartDates, setResponses } = searchActions[name];
     const isSameWeek =
       getSearch(state, name).requestedWeek === requestedWeek && getSearch(state, name).pageCounter === page;
     // If the user has opened another page or chosen a slot meanwhile, the old responses stay, because they contain that
     // slot.
-    if (!isCurrentState(KIV, state) || !isSameWeek || state.isSearching || KIV.getCurrentRoute() !== route) return true;
+    if (!isStateOfCurrentStore(KIV, state) || !isSameWeek || state.isSearching || KIV.getCurrentRoute() !== route)
+      return true;
     if (responses.some(isSearchFailure)) return false;
 
     const isShown = getSearchName(state.currentAvailabilitiesView) === name;
@@ -40,7 +41,7 @@ const refreshSearch =
       else if (!isShown && name === "compared") dispatch(clearComparison());
       return true;
     }
-    dispatch(setAnswers(responses));
+    dispatch(setResponses(responses));
     dispatch(mergeAreaStates(getAreaSearchStates(responses)));
     dispatch(mergeStartDates({ [page]: week.start_date }));
     dispatch(change({ searchedAt: Date.now(), ...(page === 1 && { firstStartDate: week.start_date }) }));

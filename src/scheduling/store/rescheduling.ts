@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
-import type { RescheduleCheck } from "./fetch-rescheduled.ts";
+import type { ReschedulingStatus } from "./fetch-rescheduled.ts";
 import type { StoreAction } from "./hooks.ts";
 import { updateRescheduling } from "./list-fields.ts";
 
@@ -8,10 +8,13 @@ import { updateRescheduling } from "./list-fields.ts";
 export const isRescheduledAppointmentInStorage = (KIV: Kiv, resid: Id): boolean =>
   String(KIV.localStorage.get("rescheduleReservation")?.resid) === String(resid);
 
-/** Fetches the appointment that is being moved. The code is loaded on demand, because few users move an appointment. */
-export const loadRescheduledAppointment = (KIV: Kiv, resid: Id, userid?: Id): Promise<RescheduleCheck> =>
+/**
+ * Loads the code of `refreshOrAbortRescheduling` on demand and calls it, because few users move an appointment. Returns
+ * "unknown" if the code cannot be loaded.
+ */
+export const refreshOrAbortReschedulingLazily = (KIV: Kiv, resid: Id, userid?: Id): Promise<ReschedulingStatus> =>
   import("./fetch-rescheduled.ts").then(
-    (code) => code.fetchRescheduledAppointment(KIV, resid, userid),
+    (code) => code.refreshOrAbortRescheduling(KIV, resid, userid),
     (failure) => {
       KIV.log(failure);
       return "unknown";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createSlot, createSlotKiv, found } from "../testing.ts";
+import { createSlot, createSlotResponse, fakeKivWithSlotList } from "../testing.ts";
 import { buildSlotListRows } from "./rows.ts";
 import { type AvailabilitiesState, SPONSORED_ENABLED } from "./state.ts";
 
@@ -7,7 +7,7 @@ test.each([
   ["a desktop, which can switch to the others", false, 1],
   ["a phone, which cannot", true, 2],
 ])("staff see only doctors with a score on %s", (_, isMobile, count) => {
-  const { KIV } = createSlotKiv({}, { isAdminLoggedIn: () => true });
+  const { KIV } = fakeKivWithSlotList({}, { isAdminLoggedIn: () => true });
   KIV.config.isMobile = () => isMobile;
   const state = {
     isMultiple: false,
@@ -19,6 +19,6 @@ test.each([
     createSlot("2026-03-02 10:00", { resourceid: "1", resourceName: "Bo", resource_score: 5 }),
     createSlot("2026-03-02 10:00", { resourceid: "2", resourceName: "Al" }),
   ];
-  const text = JSON.stringify(buildSlotListRows(KIV, state, [found(slots)]).data);
+  const text = JSON.stringify(buildSlotListRows(KIV, state, [createSlotResponse(slots)]).data);
   expect(["Bo", "Al"].filter((name) => text.includes(`"${name}"`))).toHaveLength(count);
 });

@@ -3,7 +3,7 @@ import { empty } from "../../utilities/emptiness.ts";
 import { groupSolutionsByDate } from "../grouping/day-list.ts";
 import { buildAvailabilitiesHeader } from "../grouping/list-header.ts";
 import { getDaysWithoutSlots, type SlotListHeader, type SlotRow, type WeekRow } from "../grouping/row-types.ts";
-import { findFirstSlot, groupAvailabilitiesByMergerKey } from "../grouping/week-table.ts";
+import { findEarliestSlot, groupAvailabilitiesByMergerKey } from "../grouping/week-table.ts";
 import { type Availability, getSlots, getSolutions, type SlotResponse } from "../slot.ts";
 import { getCurrentSearch, isRescheduling } from "./selectors.ts";
 import { type AvailabilitiesState, SPONSORED_ENABLED } from "./state.ts";
@@ -23,7 +23,7 @@ export interface SlotListRows {
  * belong to a later page.
  */
 function limitToFirstWeek(slots: Availability[]): Availability[] {
-  const end = (findFirstSlot(slots)?.start_date_timestamp ?? 0) + SECONDS_PER_WEEK;
+  const end = (findEarliestSlot(slots)?.start_date_timestamp ?? 0) + SECONDS_PER_WEEK;
   return slots.filter(({ start_date_timestamp: day }) => day < end);
 }
 
@@ -45,7 +45,7 @@ export function buildSlotListRows(
   }
   const slots = limitToFirstWeek(responses.flatMap(getSlots));
   const hasScores = slots.some(({ resource_score }) => !empty(resource_score));
-  // Phones have no switch for showing doctors without a score, so they show all doctors.
+  // Phones have no switch between doctors with a score and all doctors, so they always show all doctors.
   const canSwitch = !KIV.config.isMobile();
   const onlyScored =
     canSwitch && hasScores && !isRescheduling(state) && state.sponsoredResources.enabled === SPONSORED_ENABLED;
@@ -53,9 +53,11 @@ export function buildSlotListRows(
     ? groupSolutionsByDate(KIV, slots, onlyScored)
     : addPinnedRow(groupAvailabilitiesByMergerKey(KIV, slots), state);
   return {
-    data: isRescheduling(state) ? sortCurrentDoctorFirst(data, state.rescheduling.prevReservation.resourceid) : data,
+    data: isRescheduling(state)
+      ? sortAppointmentDoctorFirst(data, state.rescheduling.prevReservation.resourceid)
+      : data,
     header: buildAvailabilitiesHeader(KIV, slots),
-    start_date: findFirstSlot(slots)?.start_date,
+    start_date: findEarliestSlot(slots)?.start_date,
     hasScores,
   };
 }
@@ -72,10 +74,10 @@ function addPinnedRow(rows: WeekRow[], state: AvailabilitiesState): WeekRow[] {
 }
 
 /**
- * Shows the appointment's current doctor first, because most patients want to keep the doctor when they move an
+ * Shows the doctor of the appointment first, because most patients want to keep the doctor when they move an
  * appointment.
  */
-function sortCurrentDoctorFirst(rows: SlotRow[], resourceid: unknown): SlotRow[] {
+function sortAppointmentDoctorFirst(rows: SlotRow[], resourceid: unknown): SlotRow[] {
   const isCurrentDoctor = (row: SlotRow) => "resourceid" in row && String(row.resourceid) === String(resourceid);
   return [...rows.filter(isCurrentDoctor), ...rows.filter((row) => !isCurrentDoctor(row))];
 }

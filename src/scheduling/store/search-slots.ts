@@ -38,7 +38,7 @@ import {
 import { offerSlotsAtNeighbourLocations, searchNeighbourLocations } from "./neighbour-locations.ts";
 import { searchOtherInsurance } from "./other-insurance.ts";
 import { buildSlotListRows, type SlotListRows } from "./rows.ts";
-import { getCurrentSearch, getSearch, getSearchName, isCurrentState, isRescheduling } from "./selectors.ts";
+import { getCurrentSearch, getSearch, getSearchName, isRescheduling, isStateOfCurrentStore } from "./selectors.ts";
 import {
   type AvailabilitiesState,
   isMultipleAppointmentsSearch,
@@ -50,7 +50,7 @@ import { isDateBefore } from "./weeks.ts";
 /** Delay before the next retry, if the platform is overloaded. */
 const RETRY_DELAY_MS = 1000;
 
-export function request(
+export function fetchSlotsOfWeek(
   KIV: Kiv,
   search: SearchResultSlice,
   { start_date, continuesSearch }: RequestedWeek,
@@ -78,14 +78,14 @@ export const fetchSlotResponses =
     const searchParams = isMultipleAppointmentsSearch(originalParams)
       ? { ...originalParams, querystring: { ...originalParams.querystring, ...insuranceCriteria } }
       : { ...originalParams, ...insuranceCriteria };
-    return request(KIV, { ...search, searchParams }, { page: 1, start_date });
+    return fetchSlotsOfWeek(KIV, { ...search, searchParams }, { page: 1, start_date });
   };
 
 /**
- * Returns the same slots in the current language. A slot that the search does not return stays unchanged: it may be
- * taken, or belong to another insurance.
+ * Searches the chosen slots again, and returns them in the current language. A slot that the search does not find stays
+ * unchanged: it may be taken, or belong to another insurance.
  */
-export const translateSlots =
+export const fetchTranslatedSlots =
   (KIV: Kiv, chosenSlots: readonly Availability[]): StoreAction<Promise<Availability[]>> =>
   async (dispatch) => {
     const responses = await dispatch(fetchSlotResponses(KIV, chosenSlots[0]?.start_date));
@@ -102,7 +102,7 @@ export const translateSlots =
 
 /** Whether this is still the latest request of the shown list. */
 const isLatestRequest = (KIV: Kiv, state: AvailabilitiesState, name: SearchName, requestedWeek: RequestedWeek) =>
-  isCurrentState(KIV, state) &&
+  isStateOfCurrentStore(KIV, state) &&
   getSearch(state, name).requestedWeek === requestedWeek &&
   getSearchName(state.currentAvailabilitiesView) === name;
 
@@ -178,7 +178,7 @@ export const showSlotListRows =
  * Asks the patient whether to retry after the first refusal. If the patient agrees, the app retries automatically while
  * retries are left.
  */
-const retrySearchLater =
+const askOrRetrySearch =
   (
     KIV: Kiv,
     name: SearchName,
@@ -190,7 +190,7 @@ const retrySearchLater =
     const { attempts, confirmed } = retyFetchAttempts;
     if (!confirmed) {
       // If the patient does not want to wait, the list shows why it is empty.
-      if (data.length === 0) dispatch(searchActions[name].setAnswers(responses));
+      if (data.length === 0) dispatch(searchActions[name].setResponses(responses));
       dispatch(setRetryDialog(true));
       dispatch(setSearching(false));
       return;
@@ -206,8 +206,11 @@ export const hasSlots = (responses: readonly SlotResponse[]): boolean =>
 /** Whether it is unknown if there are slots, because the search failed or the session has expired. */
 const hasNoSlotInformation = (response: SlotResponse): boolean => isSearchFailure(response) || isSessionLost(response);
 
-/** Whether there are no slots with the prefilled insurance, but some without it. */
-const hasSlotsWithoutInsurance =
+/**
+ * Searches again without insurance if there are no slots with the prefilled insurance. Returns true if only this search
+ * finds slots.
+ */
+const checkForSlotsWithoutInsurance =
   (KIV: Kiv, { start_date }: RequestedWeek, ownResponses: readonly SlotResponse[]): StoreAction<Promise<boolean>> =>
   async (dispatch) => {
     if (hasSlots(ownResponses) || ownResponses.some(hasNoSlotInformation)) return false;
@@ -219,18 +222,18 @@ export const searchWeek =
   (KIV: Kiv, requestedWeek: RequestedWeek): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
     const name = getSearchName(getState().currentAvailabilitiesView);
-    const { change, setAnswers, mergeAreaStates, mergeStartDates } = searchActions[name];
+    const { change, setResponses, mergeAreaStates, mergeStartDates } = searchActions[name];
     const { pinnedRow } = requestedWeek;
     dispatch(change({ requestedWeek }));
     dispatch(setSearching(true));
     dispatch(setPartViews(pinnedRow ? { [pinnedRow.row.groupKey]: pinnedRow.partView } : {}));
-    const responses = await request(KIV, getSearch(getState(), name), requestedWeek);
+    const responses = await fetchSlotsOfWeek(KIV, getSearch(getState(), name), requestedWeek);
     // In the neighbour view the patient has already agreed to see other locations.
     const needsConsent = name !== "neighbour" && classifyAvailabilitiesFallback(KIV, responses) === "ask";
     const shownResponses = needsConsent ? [] : responses;
     const { page, mustStartBefore, isInsurancePrefilled } = requestedWeek;
-    // The later week to which the list returns may have no slots any more, or none for this insurance. The list then
-    // begins with the first week again.
+    // The list may open at a later week, for example at the day of an appointment that is being moved. If this week has
+    // no slots any more, or none for this insurance, the list begins with the first week again.
     const isLaterPageEmpty =
       page > 1 &&
       getState().slots.data.length === 0 &&
@@ -239,7 +242,7 @@ export const searchWeek =
     const hasSlotsOnlyWithoutInsurance =
       !isLaterPageEmpty &&
       isInsurancePrefilled &&
-      (await dispatch(hasSlotsWithoutInsurance(KIV, requestedWeek, responses)));
+      (await dispatch(checkForSlotsWithoutInsurance(KIV, requestedWeek, responses)));
     const state = getState();
     if (!isLatestRequest(KIV, state, name, requestedWeek)) return;
     if (isLaterPageEmpty) return dispatch(searchWeek(KIV, { page: 1, isInsurancePrefilled }));
@@ -254,11 +257,11 @@ export const searchWeek =
     const searchOutcome = classifyAvailabilitiesResponses(KIV, responses);
     const { attempts, confirmed } = state.slots.retyFetchAttempts;
     if (searchOutcome === RETRY_LATER && (!confirmed || attempts > 0))
-      return dispatch(retrySearchLater(KIV, name, requestedWeek, responses));
+      return dispatch(askOrRetrySearch(KIV, name, requestedWeek, responses));
     dispatch(updateSlots({ retyFetchAttempts: newFetchRetryAttempts(KIV) }));
     notifySearchProblems(KIV, responses);
-    // The empty list shows the error itself, with a retry button. Other messages stay if the device is offline, or if
-    // the sign-in opens.
+    // An empty list shows the error with a retry button, so the alert is cleared. The alert stays if the device is
+    // offline, or if the sign-in opens.
     const isErrorShownInList = state.slots.data.length === 0 && responses.every(isSearchFailure) && !KIV.isPageOpening;
     if (isErrorShownInList && navigator.onLine) {
       KIV.execute("KIV:clearAlert");
@@ -276,13 +279,14 @@ export const searchWeek =
       page !== search.pageCounter ||
       (requestedWeek.start_date && requestedWeek.start_date !== search.startDatePages[page]);
     if (!start_date && isOtherWeek && state.slots.data.length > 0) {
-      // Keeps the shown week, otherwise the user could not return to it.
+      // Keeps the shown week if the requested week is empty, because the user could not return to it from an empty
+      // list.
       notifyNoSlotsInWeek(KIV, responses, requestedWeek);
       dispatch(setSearching(false));
       return;
     }
 
-    dispatch(setAnswers(shownResponses));
+    dispatch(setResponses(shownResponses));
     dispatch(mergeAreaStates(getAreaSearchStates(responses)));
     dispatch(mergeStartDates({ ...requestedWeek.startDatePages, ...(start_date && { [page]: start_date }) }));
     const isFirstPage = page === 1;

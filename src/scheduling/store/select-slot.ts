@@ -9,7 +9,7 @@ import { saveChosenSlotById } from "./chosen-slot.ts";
 import type { StoreAction } from "./hooks.ts";
 import { setLockRequestErrorDialog, setRetryDialog, updateRescheduling, updateSlots } from "./list-fields.ts";
 import { repeatSearch, searchWeek } from "./search-slots.ts";
-import { findSlotOrSolution, getCurrentSearch, isCurrentState, isRescheduling } from "./selectors.ts";
+import { findSlotOrSolution, getCurrentSearch, isRescheduling, isStateOfCurrentStore } from "./selectors.ts";
 
 const isSolution = (entry: Availability | Solution): entry is Solution => "solutionid" in entry;
 
@@ -21,8 +21,8 @@ export const selectAvailability =
     const chosenEntry = findSlotOrSolution(state, id);
     if (!chosenEntry) return;
     if (!isSolution(chosenEntry) && isRescheduling(state)) {
-      // Staff can use the list while an appointment is being moved. A second confirmation would look as if the
-      // appointment were moved to the other slot.
+      // Ignores the slot while the appointment is still being moved to another one. Staff can use the list meanwhile,
+      // and a second confirmation would look as if the appointment were moved to this slot.
       if (state.rescheduling.loading) return;
       dispatch(updateRescheduling({ nextReservation: { ...chosenEntry }, confirmDialog: true }));
       return;
@@ -34,8 +34,8 @@ export const selectAvailability =
       if (!findSlotOrSolution(getState(), id)) saveChosenSlotById(KIV, state, id);
       KIV.trigger(state.isMultiple ? "availabilities:multiple:summary" : "availabilities:summary", id);
     };
-    // Opens the summary without a new lock if this user's booking of the slot is already being sent. The platform would
-    // refuse the lock.
+    // If this user's booking of the slot is already being sent, opens the summary without a new lock, because the
+    // platform would refuse the lock.
     if (String(state.id) === String(id) && ["sending", "unknown"].includes(state.bookingStep)) return openSummary();
     const lockedFields = isSolution(chosenEntry)
       ? { availabilities: chosenEntry.availabilities.map(getBookingFields) }
@@ -50,7 +50,7 @@ export const selectAvailability =
       expiredSessionStore.set("anchorPageRoute", `${listRoute}/summary/${id}`);
       return;
     }
-    if (!response || !isCurrentState(KIV, getState())) return;
+    if (!response || !isStateOfCurrentStore(KIV, getState())) return;
     if (response.result === "OK") openSummary();
     else if (response.exception !== NO_RESPONSE_EXCEPTION) dispatch(setLockRequestErrorDialog(true));
   };

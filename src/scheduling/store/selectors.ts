@@ -18,12 +18,13 @@ import {
 type State = AvailabilitiesState;
 
 /** False after the user has left the page or started another search, which creates a new store. */
-export const isCurrentState = (KIV: Kiv, state: State): boolean => KIV.AvailabilitiesApp.store?.getState() === state;
+export const isStateOfCurrentStore = (KIV: Kiv, state: State): boolean =>
+  KIV.AvailabilitiesApp.store?.getState() === state;
 
 export function getSearchName(view: AvailabilitiesView): SearchName {
   if (view === COMPARED_VIEW) return "compared";
   if (view === NEIGHBOUR_VIEW) return "neighbour";
-  return view === RESOURCE_NEXT_AVAILABILITIES_VIEW ? "ofResource" : "main";
+  return view === RESOURCE_NEXT_AVAILABILITIES_VIEW ? "singleDoctor" : "main";
 }
 
 export const getSearch = (state: State, name: SearchName): SearchResultSlice =>
@@ -31,7 +32,7 @@ export const getSearch = (state: State, name: SearchName): SearchResultSlice =>
     main: state.availabilities,
     compared: state.comparedAvailabilities,
     neighbour: state.neighbourAvailabilities,
-    ofResource: state.resourceNextAvailabilities.request,
+    singleDoctor: state.resourceNextAvailabilities.request,
   })[name];
 
 /** Returns the search whose slots the list shows. */
@@ -61,7 +62,8 @@ export function isRescheduling({ rescheduling, querystring }: Pick<State, "resch
   return Boolean(resid) && Boolean(reservationid) && String(resid) === String(reservationid);
 }
 
-// All rows are of one kind, which depends on the user and the search.
+// These functions only change the type. The list contains weeks for patients, days for staff, or solutions if several
+// appointments are booked together.
 export const getWeekRows = (state: State) => state.slots.data as readonly WeekRow[];
 export const getStaffListDays = (state: State) => state.slots.data as readonly StaffListDay[];
 export const getSolutionRows = (state: State) => state.slots.data as readonly Solution[];

@@ -9,8 +9,8 @@ import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
 import { createRescheduleData, type RescheduleResponse, rescheduleChange } from "../reschedule-change.ts";
-import { type Availability, getBookingFields, isForService, SLOT_TAKEN_EXCEPTIONS } from "../slot.ts";
-import { fetchRescheduledAppointment, openAppointmentAfterRescheduling } from "./fetch-rescheduled.ts";
+import { type Availability, getBookingFields, isSlotForSameService, SLOT_TAKEN_EXCEPTIONS } from "../slot.ts";
+import { openAppointmentAfterRescheduling, refreshOrAbortRescheduling } from "./fetch-rescheduled.ts";
 import type { StoreAction } from "./hooks.ts";
 import { updateRescheduling } from "./list-fields.ts";
 import { repeatSearch } from "./search-slots.ts";
@@ -21,7 +21,7 @@ export const confirmUpdate =
   async (dispatch, getState) => {
     const { prevReservation, nextReservation, loading } = getState().rescheduling;
     if (loading || !prevReservation.resid) return;
-    if (!isForService(KIV, prevReservation, nextReservation)) {
+    if (!isSlotForSameService(KIV, prevReservation, nextReservation)) {
       dispatch(updateRescheduling({ confirmDialog: false }));
       KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Move Other Service") });
       return;
@@ -59,8 +59,8 @@ function saveRescheduledAppointment(
   if (reservation) {
     const savedAppointment = { ...reservation, id: resid };
     store.set("last_reservation_modified", savedAppointment);
-    // The browser's forward button returns to this list. It must then move the appointment again, and not book a second
-    // one.
+    // The browser's forward button returns to this list, which then has to move the same appointment again instead of
+    // booking a second one.
     store.set("rescheduleReservation", savedAppointment);
     if (checkin) store.set("last_reservation_modified_checkin_configs", checkin);
     if (kiv_configurations) store.set("last_reservation_modified_kiv_configurations", kiv_configurations);
@@ -86,12 +86,12 @@ const sendReschedule =
         if (result.state === "made") {
           saveRescheduledAppointment(KIV, result, resid);
           openAppointmentAfterRescheduling(KIV, alert, { resid, userid });
-          // Checks whether the appointment was moved or cancelled elsewhere, because that explains more than the
-          // refusal.
+          // After a refusal, first checks whether the appointment was moved or cancelled elsewhere, because this
+          // explains more than the message of the refusal.
         } else if (
           result.state === "unknown" ||
           isTaken ||
-          (await fetchRescheduledAppointment(KIV, resid, userid)) !== "ended"
+          (await refreshOrAbortRescheduling(KIV, resid, userid)) !== "ended"
         ) {
           requestContext.notify(alert);
           if (isTaken) await dispatch(repeatSearch(KIV));

@@ -5,7 +5,7 @@ import type { PatientSearchState } from "../../kit/clinic/patient-search.ts";
 import type { StateWithPolicies } from "../../records/policies-state.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import type { SlotListHeader, SlotRow, WeekRow } from "../grouping/row-types.ts";
-import type { ComparedGroup, FirstSlotComparison, OtherInsurance } from "../insurance-comparison.ts";
+import type { ComparedGroup, FirstSlotComparison, SuggestedInsurance } from "../insurance-comparison.ts";
 import type { Availability, SlotResponse } from "../slot.ts";
 import type { BookingState } from "./booking-state.ts";
 
@@ -31,7 +31,7 @@ export type SearchCriteria = Record<string, unknown>;
 /** A search for several appointments that are booked together. */
 export interface MultipleAppointmentsSearch {
   querystring: SearchCriteria;
-  post: { activities: BookedActivity[]; nextResults?: unknown };
+  post: { activities: ServiceToBook[]; nextResults?: unknown };
   loading: { enabled: false };
 }
 
@@ -39,7 +39,7 @@ export const isMultipleAppointmentsSearch = (
   params: SearchCriteria | MultipleAppointmentsSearch | null,
 ): params is MultipleAppointmentsSearch => params !== null && "post" in params;
 
-export interface BookedActivity {
+export interface ServiceToBook {
   activityid: Id;
   resourceids?: Id[];
   resource_consumerid?: Id;
@@ -56,11 +56,14 @@ export interface AreaSearchState {
 export interface RequestedWeek {
   page: number;
   start_date?: string;
-  /** Whether to continue each location's search, or to start again. */
+  /** Continues the previous search at each location. Otherwise the platform starts a new search. */
   continuesSearch?: boolean;
-  /** When going back, the result has to begin before this date. Weeks without slots are skipped. */
+  /**
+   * Set when the user goes back a week: the result has to begin before this date. Otherwise the page before is
+   * searched, because this week has no slots.
+   */
   mustStartBefore?: string;
-  /** First days of the pages between the first page and a chosen date. Key: page number. */
+  /** First days of the pages that the user has skipped by choosing a date. Key: page number. */
   startDatePages?: Record<number, string>;
   /** The row that the user is reading day by day. It keeps its position in the list, even in a week without slots. */
   pinnedRow?: { row: WeekRow; partView: ListPartView };
@@ -102,9 +105,9 @@ export interface DoctorPreview {
 /** How one part of the list is shown: the chosen day on phones, and whether all slots are visible. */
 export interface ListPartView {
   date?: string;
-  /** The user has gone back a week, so the last day is shown first. */
+  /** Shows the last day first, because the user has come back from the following week. */
   startsWithLastDay?: boolean;
-  /** Distance from the top of the window before the list was drawn again, in pixels. */
+  /** Distance of this part's buttons from the top of the window before the list was drawn again, in pixels. */
   top?: number;
   isExpanded: boolean;
 }
@@ -153,8 +156,8 @@ export interface AvailabilitiesState extends BookingState, StateWithPolicies {
   deferredBanner: boolean;
   comparisonBanner: boolean;
   conflictsBanner: boolean;
-  /** Another insurance that only accepts requests. */
-  deferredComparisonData: OtherInsurance | null;
+  /** Another insurance for which the clinic only accepts requests. */
+  deferredComparisonData: SuggestedInsurance | null;
   neighbourDialog: boolean;
   retryDialog: boolean;
   lockRequestErrorDialog: boolean;
@@ -166,7 +169,7 @@ export interface AvailabilitiesState extends BookingState, StateWithPolicies {
   searchPatient: PatientSearchState;
 }
 
-export const emptySearch = (searchParams: SearchResultSlice["searchParams"] = null): SearchResultSlice => ({
+export const createEmptySearch = (searchParams: SearchResultSlice["searchParams"] = null): SearchResultSlice => ({
   rawResponse: [],
   searchParams,
   pageCounter: 1,

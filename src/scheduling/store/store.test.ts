@@ -4,16 +4,16 @@ import { pendingChanges } from "../../core/page/pending-changes.ts";
 import type { ResponseEnvelope } from "../../core/platform-data.ts";
 import { decodeQuery } from "../../utilities/query.ts";
 import type { SlotResponse } from "../slot.ts";
-import { createSlot, createSlotKiv, found, type SlotRequest } from "../testing.ts";
-import { fetchRescheduledAppointment } from "./fetch-rescheduled.ts";
+import { createSlot, createSlotResponse, type FakeSlotRequest, fakeKivWithSlotList } from "../testing.ts";
+import { refreshOrAbortRescheduling } from "./fetch-rescheduled.ts";
 import * as store from "./index.ts";
 import { refreshSlots } from "./refresh-slots.ts";
 import { confirmUpdate } from "./send-reschedule.ts";
 
-type Setup = Parameters<typeof createSlotKiv>;
+type Setup = Parameters<typeof fakeKivWithSlotList>;
 
 function open(query: store.SearchCriteria = {}, ...setup: Setup) {
-  const page = createSlotKiv(...setup);
+  const page = fakeKivWithSlotList(...setup);
   const { KIV } = page;
   store.loadAvailabilitiesSearch(KIV, { activityid: "12", ...query }, KIV.AvailabilitiesApp.isMultipleSearch(query));
   const app = KIV.AvailabilitiesApp;
@@ -41,7 +41,7 @@ beforeEach(() => pendingChanges.clear());
 
 const noResponse = { result: "ERROR", exception: "NO_ANSWER", msg: "Offline" } as const;
 const createErrorResponse = (exception = "SOME_FAILURE"): SlotResponse => ({ result: "ERROR", exception, msg: "No" });
-const createWeekResponse = (...times: string[]) => found(times.map((time) => createSlot(time)));
+const createWeekResponse = (...times: string[]) => createSlotResponse(times.map((time) => createSlot(time)));
 
 describe("a search", () => {
   it("searches all locations in parallel, and shows the successful responses", async () => {
@@ -49,9 +49,9 @@ describe("a search", () => {
     run(store.fetchAvailabilities);
     expect(requests.map(({ query }) => query.areaid)).toEqual(["3", "4"]);
     expect(requests[0]?.query).toMatchObject({ activityid: "12", bypass_availabilities_fallback: true });
-    await requests[1]?.answer(createErrorResponse());
+    await requests[1]?.respond(createErrorResponse());
     expect(state().isSearching).toBe(true);
-    await requests[0]?.answer({
+    await requests[0]?.respond({
       ...createWeekResponse("2026-03-02 09:00"),
       return: { ...createWeekResponse("2026-03-02 09:00").return, searchid: "s3" },
     } as SlotResponse);
@@ -71,8 +71,8 @@ describe("a search", () => {
     run(store.goToDateResults, new Date(2026, 4, 4));
     const secondRequest = next();
     expect(secondRequest.query.start_date).toBe("04/05/2026");
-    await secondRequest.answer(createWeekResponse("2026-05-04 09:00"));
-    await firstRequest.answer(createWeekResponse("2026-03-02 09:00"));
+    await secondRequest.respond(createWeekResponse("2026-05-04 09:00"));
+    await firstRequest.respond(createWeekResponse("2026-03-02 09:00"));
     expect(times()).toEqual(["04/05 09:00"]);
   });
 
@@ -86,7 +86,7 @@ describe("a search", () => {
       expect(state()).toMatchObject({ isSearching: true, currentAvailabilitiesView: store.DEFAULT_VIEW });
     }
     window.history.replaceState(null, "");
-    await next().answer(createWeekResponse("2026-03-02 09:00"));
+    await next().respond(createWeekResponse("2026-03-02 09:00"));
     expect(times()).toEqual(["02/03 09:00"]);
   });
 
@@ -95,7 +95,7 @@ describe("a search", () => {
     run(store.fetchAvailabilities);
     const left = next();
     store.loadAvailabilitiesSearch(KIV, { activityid: "13" }, false);
-    await left.answer({ result: "ERROR", exception: "NO_ANSWER", msg: "Offline" });
+    await left.respond({ result: "ERROR", exception: "NO_ANSWER", msg: "Offline" });
     expect([alerts, requests]).toEqual([[], []]);
   });
 
@@ -106,7 +106,7 @@ describe("a search", () => {
     const noConnection = { result: "ERROR", exception: "NO_ANSWER", msg: "Offline" } as const;
     const expiredSession = { result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN" } as const;
     for (const [position, answer] of [noConnection, expiredSession, expiredSession, noConnection].entries()) {
-      await requests[position]?.answer(answer);
+      await requests[position]?.respond(answer);
     }
     expect(alerts).toEqual([{ msg: "Offline", showReloadPage: true }]);
     expect(checkAjaxResponse).toHaveBeenCalledTimes(1);
@@ -118,8 +118,8 @@ describe("a search", () => {
     const busy = createErrorResponse("VELQUIN_MAX_API_THROUGHPUT_REACHED");
     const limit = { search_availabilities: { enableRetryClient: 1, maxRetryClientAttempts: 2 } };
     const { run, next, requests, state } = open({}, { apiConcurrentTroughputLimit: limit });
-    const answer = async (request: SlotRequest) => {
-      void request.answer(busy);
+    const answer = async (request: FakeSlotRequest) => {
+      void request.respond(busy);
       await vi.advanceTimersByTimeAsync(5000);
     };
     run(store.fetchAvailabilities);
@@ -134,14 +134,14 @@ describe("a search", () => {
   });
 
   it("offers other locations if the chosen one has no slots", async () => {
-    const { run, next, state, times, visits } = open({ areaid: "3", start_date: "01/03/2026" });
+    const { run, next, state, times, openedPages } = open({ areaid: "3", start_date: "01/03/2026" });
     run(store.fetchAvailabilities);
-    await next().answer(found([]));
+    await next().respond(createSlotResponse([]));
     expect(state()).toMatchObject({ isSearching: false, neighbourDialog: false });
     const neighbourRequest = next();
     expect(neighbourRequest.query).toMatchObject({ activityid: "12", bypass_availabilities_fallback: true });
     for (const name of ["areaid", "start_date"]) expect(neighbourRequest.query).not.toHaveProperty(name);
-    await neighbourRequest.answer(found([createSlot("2026-03-05 09:00", { areaid: "8" })]));
+    await neighbourRequest.respond(createSlotResponse([createSlot("2026-03-05 09:00", { areaid: "8" })]));
     expect(state().neighbourDialog).toBe(true);
 
     run(store.showNeighbourSolutions);
@@ -156,14 +156,14 @@ describe("a search", () => {
     });
     run(store.showNeighbourSolutions);
     run(store.handleBackButton);
-    expect(visits).toMatchObject([["search", expect.stringContaining("areaid")]]);
+    expect(openedPages).toMatchObject([["search", expect.stringContaining("areaid")]]);
   });
 
   it("continues with other locations after the patient has agreed", async () => {
     const fallbackSettings = { searchAvailabilitiesFallback: { enabled: 1, behaviour: 1 } };
     const { run, next, times, alerts } = open({ areaid: "3" }, fallbackSettings);
     const findElsewhere = (time: string) =>
-      next().answer(found([createSlot(time, { areaid: "8" })], { fallbacked: 1 }));
+      next().respond(createSlotResponse([createSlot(time, { areaid: "8" })], { fallbacked: 1 }));
     run(store.fetchAvailabilities);
     await findElsewhere("2026-03-05 09:00");
     expect(times()).toEqual([]);
@@ -178,7 +178,7 @@ describe("a search", () => {
 });
 
 it("offers a request if the clinic arranges the service itself, and visitors sign in first", async () => {
-  const { KIV, run, next, requests, state, visits } = open({ areaid: ["3"] }, {}, { isLoggedIn: () => false });
+  const { KIV, run, next, requests, state, openedPages } = open({ areaid: ["3"] }, {}, { isLoggedIn: () => false });
   const listOf = (entry: Record<string, unknown>) => () => {
     const record = { get: (name: string) => entry[name], toJSON: () => entry };
     return Object.assign([record], { fetch: async () => ({ result: "OK" }) }) as never;
@@ -188,37 +188,41 @@ it("offers a request if the clinic arranges the service itself, and visitors sig
     "area:entities:new": listOf({ areaid: 3, areaTitle: "Borgo" }),
   });
   run(store.fetchAvailabilities);
-  await next().answer(found([], { additional_data: { kivBookability: "2" } }));
+  await next().respond(createSlotResponse([], { additional_data: { kivBookability: "2" } }));
   const querystring = { activityTitle: "Home visit", areaTitle: "Borgo" };
   await vi.waitFor(() => expect(state()).toMatchObject({ deferredBanner: true, querystring }), 5000);
   expect(requests).toHaveLength(0);
   run(store.sendDeferredRequest);
   expect(KIV.localStorage.get("deferredObject")).toMatchObject({ activityid: "12", areaid: "3", kivBookability: "2" });
   const anchor = { page: "availabilities", route: "deferred/query/activityid=12" };
-  expect(visits).toEqual([["login", null, { anchor }]]);
+  expect(openedPages).toEqual([["login", null, { anchor }]]);
 });
 
 it("saves the search of a visitor who has to sign in before sending a request", async () => {
-  const { KIV, run, next, visits } = open({ areaid: ["3"], activityTitle: "Visit" }, {}, { isLoggedIn: () => false });
+  const { KIV, run, next, openedPages } = open(
+    { areaid: ["3"], activityTitle: "Visit" },
+    {},
+    { isLoggedIn: () => false },
+  );
   run(store.fetchAvailabilities);
-  await next().answer(found([], { additional_data: { kivBookability: "2", show_summary_page: 0 } }));
+  await next().respond(createSlotResponse([], { additional_data: { kivBookability: "2", show_summary_page: 0 } }));
   run(store.sendDeferredRequest);
-  await vi.waitFor(() => expect(visits).toHaveLength(1));
+  await vi.waitFor(() => expect(openedPages).toHaveLength(1));
   expect(KIV.localStorage.get("deferredAutoRequestRoute")).toBe("search/query/activityid=12");
 });
 
 it("offers a request if only the second searched location accepts requests", async () => {
   const { run, next, state } = open({ areaid: ["3", "4"], activityTitle: "Home visit" });
   run(store.fetchAvailabilities);
-  await next().answer(createErrorResponse("VELQUIN_CHECK_NO_AVAILABILITIES"));
-  await next().answer(found([], { additional_data: { kivBookability: "2" } }));
+  await next().respond(createErrorResponse("VELQUIN_CHECK_NO_AVAILABILITIES"));
+  await next().respond(createSlotResponse([], { additional_data: { kivBookability: "2" } }));
   expect(state().deferredBanner).toBe(true);
 });
 
 it("keeps criteria that the patient has left empty when returning to the search", () => {
-  const { run, visits } = open({ insuranceid: "", areaid: "3" });
+  const { run, openedPages } = open({ insuranceid: "", areaid: "3" });
   run(store.handleBackButton);
-  const [page, route] = visits[0] as [string, string];
+  const [page, route] = openedPages[0] as [string, string];
   expect(page).toBe("search");
   expect(decodeQuery(route.slice("query/".length)).split("&")).toEqual(
     expect.arrayContaining(["activityid=12", "areaid=3", "insuranceid="]),
@@ -230,7 +234,7 @@ describe("paging", () => {
     const page = open();
     const show = async (...shown: string[]) => {
       const request = page.next();
-      await request.answer(createWeekResponse(...shown));
+      await request.respond(createWeekResponse(...shown));
       return request.query.start_date;
     };
     page.run(store.fetchAvailabilities);
@@ -295,7 +299,7 @@ describe("paging", () => {
   it("starts at the day of the appointment that is being moved", async () => {
     vi.useFakeTimers({ toFake: ["Date"], now: new Date(2026, 2, 2, 9) });
     onTestFinished(() => void vi.useRealTimers());
-    const { KIV, next } = createSlotKiv();
+    const { KIV, next } = fakeKivWithSlotList();
     KIV.localStorage.set("rescheduleReservation", { resid: "77", start_date: "18/03/2026" });
     const begin = async (...answers: [asked: string | undefined, time?: string][]) => {
       store.loadAvailabilitiesSearch(KIV, { reservationid: "77" }, false);
@@ -303,7 +307,7 @@ describe("paging", () => {
       for (const [asked, time] of answers) {
         const search = next();
         expect(search.query.start_date).toBe(asked);
-        await search.answer(time ? createWeekResponse(time) : createWeekResponse());
+        await search.respond(time ? createWeekResponse(time) : createWeekResponse());
       }
       return KIV.AvailabilitiesApp.store;
     };
@@ -312,7 +316,7 @@ describe("paging", () => {
       void pageStore?.dispatch(store.prevWeek(KIV));
       const search = next();
       expect(search.query.start_date).toBe(earlier);
-      await search.answer(createWeekResponse(`${earlier.split("/").reverse().join("-")} 10:00`));
+      await search.respond(createWeekResponse(`${earlier.split("/").reverse().join("-")} 10:00`));
     }
     expect(pageStore && store.currentPage(pageStore.getState())).toBe(1);
 
@@ -331,14 +335,14 @@ describe("a chosen slot", () => {
     stored: Record<string, unknown> = {},
   ) {
     const trigger = vi.fn();
-    const page = createSlotKiv({}, members);
+    const page = fakeKivWithSlotList({}, members);
     page.KIV.localStorage.set(stored);
     page.KIV.trigger = trigger;
     store.loadAvailabilitiesSearch(page.KIV, { activityid: "12", ...query }, false);
     const { store: made } = page.KIV.AvailabilitiesApp;
     if (!made) throw new Error("The page has no store");
     void made.dispatch(store.fetchAvailabilities(page.KIV));
-    await page.next().answer(found([createSlot("2026-03-02 08:00"), slot]));
+    await page.next().respond(createSlotResponse([createSlot("2026-03-02 08:00"), slot]));
     void made.dispatch(store.selectAvailability(page.KIV, slot.id));
     return { ...page, trigger, made };
   }
@@ -348,17 +352,17 @@ describe("a chosen slot", () => {
     const lock = free.next();
     expect(lock).toMatchObject({ path: "availabilities/_lock", data: { resourceid: "7", startTime: "09:00" } });
     expect(lock.data).not.toHaveProperty("city");
-    await lock.answer({ result: "OK" });
+    await lock.respond({ result: "OK" });
     expect(free.trigger).toHaveBeenCalledWith("availabilities:summary", slot.id);
 
     const taken = await chosen();
-    await taken.next().answer(createErrorResponse());
+    await taken.next().respond(createErrorResponse());
     expect(taken.made.getState().lockRequestErrorDialog).toBe(true);
     expect(taken.trigger).not.toHaveBeenCalled();
 
     const left = await chosen();
     left.KIV.AvailabilitiesApp.onStop?.();
-    await left.next().answer({ result: "OK" });
+    await left.next().respond({ result: "OK" });
     expect(left.trigger).not.toHaveBeenCalled();
   });
 
@@ -369,22 +373,22 @@ describe("a chosen slot", () => {
     const later = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 3_600_000);
     const refresh = async (response: SlotResponse) => {
       void made.dispatch(refreshSlots(KIV));
-      await next().answer(response);
+      await next().respond(response);
     };
     await refresh(createErrorResponse("NO_ANSWER"));
     expect([rows(), store.findSlotOrSolution(made.getState(), slot.id)]).toEqual([1, slot]);
     await refresh(createWeekResponse("2026-03-02 10:00"));
     expect(store.findSlotOrSolution(made.getState(), slot.id)).toBeUndefined();
-    await lock.answer({ result: "OK" });
-    expect(store.findChosenSlot(KIV, slot.id)?.entry).toEqual(slot);
+    await lock.respond({ result: "OK" });
+    expect(store.findSavedSlot(KIV, slot.id)?.entry).toEqual(slot);
     later.mockRestore();
   });
 
   it("is saved during the sign-in, without the other slots of the week", async () => {
-    const { KIV, made, visits } = await chosen();
+    const { KIV, made, openedPages } = await chosen();
     made.dispatch(store.handOffToLogin(KIV, slot.id));
     const route = `availabilities/query/activityid=12/summary/${slot.id}`;
-    expect(visits).toEqual([["login", null, { anchor: { page: "availabilities", route }, replace: false }]]);
+    expect(openedPages).toEqual([["login", null, { anchor: { page: "availabilities", route }, replace: false }]]);
     expect(KIV.localStorage.get("last_availability_selected")).toEqual(slot);
     expect(KIV.localStorage.get("last_availability_searchObject")).toMatchObject({ activityid: "12" });
     expect(KIV.localStorage.get("last_availabilities_searched")).toMatchObject([
@@ -398,7 +402,7 @@ describe("a chosen slot", () => {
   it("replaces the appointment's slot after the patient has confirmed", async () => {
     const rescheduleReservation = { resid: "77", start_date: "20/03/2026", startTime: "10:00" };
     const moving = () => chosen({ reservationid: "77", userid: "6" }, {}, { rescheduleReservation });
-    const { KIV, made, next, visits } = await moving();
+    const { KIV, made, next, openedPages } = await moving();
     expect(made.getState()).toMatchObject({
       querystring: { start_date: "20/03/2026" },
       rescheduling: { confirmDialog: true, nextReservation: { startTime: "09:00" } },
@@ -408,39 +412,39 @@ describe("a chosen slot", () => {
     const move = next();
     expect(next).toThrow();
     expect(move).toMatchObject({ path: "reservations/77", data: { start_date: "02/03/2026" } });
-    await move.answer({ result: "OK", additional_return: { reservations: { 77: { resid: "77", msg: "Moved" } } } });
-    expect(visits).toEqual([["77", "6", { type: "success", msg: "Moved" }]]);
+    await move.respond({ result: "OK", additional_return: { reservations: { 77: { resid: "77", msg: "Moved" } } } });
+    expect(openedPages).toEqual([["77", "6", { type: "success", msg: "Moved" }]]);
     expect(KIV.localStorage.get("last_reservation_modified")).toMatchObject({ resid: "77" });
     expect(KIV.localStorage.get("rescheduleReservation")).toMatchObject({ msg: "Moved" });
 
     const lost = await moving();
     void lost.made.dispatch(confirmUpdate(lost.KIV));
-    await lost.next().answer(noResponse);
+    await lost.next().respond(noResponse);
     const now = { resid: "77", start_date: slot.start_date, startTime: "9:00 am", resourceid: slot.resourceid };
-    await lost.next().answer({ result: "OK", return: now });
-    expect(lost.visits).toEqual([["77", "6", { type: "success", msg: "Kiv Move Arrived" }]]);
+    await lost.next().respond({ result: "OK", return: now });
+    expect(lost.openedPages).toEqual([["77", "6", { type: "success", msg: "Kiv Move Arrived" }]]);
 
     const unknown = await moving();
     void unknown.made.dispatch(confirmUpdate(unknown.KIV));
-    await unknown.next().answer(noResponse);
-    await unknown.next().answer(noResponse);
-    expect(unknown.visits).toEqual([]);
+    await unknown.next().respond(noResponse);
+    await unknown.next().respond(noResponse);
+    expect(unknown.openedPages).toEqual([]);
     expect(unknown.alerts).toMatchObject([{ type: "warning", msg: "Kiv Change Unknown" }]);
 
     pendingChanges.clear();
     const cancelled = await moving();
     void cancelled.made.dispatch(confirmUpdate(cancelled.KIV));
-    await cancelled.next().answer(createErrorResponse());
+    await cancelled.next().respond(createErrorResponse());
     const cancelledResponse = { result: "OK", return: { ...now, startTime: "10:00", is_pending: 3 } } as const;
-    await cancelled.next().answer(cancelledResponse);
-    await cancelled.next().answer(cancelledResponse);
-    expect(cancelled.visits).toEqual([["77", "6", { type: "warning", msg: "Kiv Move Cancelled" }]]);
+    await cancelled.next().respond(cancelledResponse);
+    await cancelled.next().respond(cancelledResponse);
+    expect(cancelled.openedPages).toEqual([["77", "6", { type: "warning", msg: "Kiv Move Cancelled" }]]);
     expect(cancelled.alerts).toEqual([]);
 
     const late = await moving();
     void late.made.dispatch(confirmUpdate(late.KIV));
-    await late.next().answer(createErrorResponse("VELQUIN_RESERVATION_CONFLICT"));
-    await late.next().answer({ result: "OK", return: { ...now, startTime: "10:00" } });
+    await late.next().respond(createErrorResponse("VELQUIN_RESERVATION_CONFLICT"));
+    await late.next().respond({ result: "OK", return: { ...now, startTime: "10:00" } });
     expect(late.alerts).toHaveLength(1);
     expect(late.made.getState().rescheduling).toMatchObject({ confirmDialog: false, loading: false });
     expect(late.next().path).toBe("availabilities");
@@ -456,8 +460,8 @@ describe("a chosen slot", () => {
     const done = made.dispatch(confirmUpdate(KIV));
     void made.dispatch(store.selectAvailability(KIV, slot.id));
     expect(made.getState().rescheduling.confirmDialog).toBe(false);
-    await next().answer(createErrorResponse());
-    await next().answer({ result: "OK", return: rescheduleReservation });
+    await next().respond(createErrorResponse());
+    await next().respond({ result: "OK", return: rescheduleReservation });
     await done;
   });
 
@@ -466,8 +470,8 @@ describe("a chosen slot", () => {
     const { KIV, made, next, alerts } = await chosen({ reservationid: "77" }, {}, { rescheduleReservation: from });
     const loseResponse = async () => {
       void made.dispatch(confirmUpdate(KIV));
-      await next().answer(noResponse);
-      await next().answer(noResponse);
+      await next().respond(noResponse);
+      await next().respond(noResponse);
     };
     for (const [now, msg] of [
       [from, "Kiv Change Not Made"],
@@ -477,32 +481,32 @@ describe("a chosen slot", () => {
       await loseResponse();
       window.dispatchEvent(new Event("online"));
       await undefined;
-      await next().answer({ result: "OK", return: now });
+      await next().respond({ result: "OK", return: now });
       expect(alerts.at(-1)).toMatchObject({ type: "warning", msg: expect.stringContaining(msg) });
     }
     await loseResponse();
     void made.dispatch(confirmUpdate(KIV));
     // Checks the appointment first, before it is moved again.
     const checkRequest = await vi.waitFor(next);
-    await checkRequest.answer({ result: "OK", return: from });
+    await checkRequest.respond({ result: "OK", return: from });
     const later = next();
     window.dispatchEvent(new Event("online"));
     expect(next).toThrow();
-    await later.answer({ result: "OK" });
+    await later.respond({ result: "OK" });
   });
 
   it("opens the appointment's page if it was cancelled while the response was lost", async () => {
     const rescheduleReservation = { resid: "77", start_date: "20/03/2026", startTime: "10:00" };
-    const { KIV, made, next, visits } = await chosen({ reservationid: "77" }, {}, { rescheduleReservation });
+    const { KIV, made, next, openedPages } = await chosen({ reservationid: "77" }, {}, { rescheduleReservation });
     vi.useFakeTimers();
     onTestFinished(() => void vi.useRealTimers());
     void made.dispatch(confirmUpdate(KIV));
     const cancelled = { result: "OK", return: { ...rescheduleReservation, is_pending: 3 } } as const;
     for (const answer of [noResponse, cancelled, cancelled, cancelled]) {
-      void next().answer(answer);
+      void next().respond(answer);
       await vi.advanceTimersByTimeAsync(5000);
     }
-    expect(visits).toMatchObject([["77", undefined, { msg: "Kiv Move Cancelled" }]]);
+    expect(openedPages).toMatchObject([["77", undefined, { msg: "Kiv Move Cancelled" }]]);
   });
 
   const now = { resid: "77", start_date: "21/03/2026", is_pending: 0, is_reschedulable: 1 };
@@ -514,11 +518,11 @@ describe("a chosen slot", () => {
     ["it was moved meanwhile", "movable", undefined, { result: "OK", return: now }],
   ])("offers new times only for an appointment that can be moved: %s", async (_, outcome, msg, response) => {
     const rescheduleReservation = { resid: "77", start_date: "20/03/2026" };
-    const { KIV, made, next, visits } = await chosen({ reservationid: "77" }, {}, { rescheduleReservation });
-    const recalled = fetchRescheduledAppointment(KIV, "77", "6");
-    await next().answer(response);
+    const { KIV, made, next, openedPages } = await chosen({ reservationid: "77" }, {}, { rescheduleReservation });
+    const recalled = refreshOrAbortRescheduling(KIV, "77", "6");
+    await next().respond(response);
     expect(await recalled).toBe(outcome);
-    expect(visits).toEqual(msg ? [["77", "6", { type: "warning", msg }]] : []);
+    expect(openedPages).toEqual(msg ? [["77", "6", { type: "warning", msg }]] : []);
     const { start_date } = made.getState().rescheduling.prevReservation;
     expect(start_date).toBe(outcome === "movable" ? "21/03/2026" : "20/03/2026");
   });

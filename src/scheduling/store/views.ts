@@ -26,7 +26,7 @@ import {
   SPONSORED_DISABLED,
   SPONSORED_ENABLED,
 } from "./state.ts";
-import { getNextWeek, getPreviousWeek, getWeekOfDate } from "./weeks.ts";
+import { getNextWeek, getPreviousWeek, getWeekStartingAt } from "./weeks.ts";
 
 /** Rebuilds the rows of the current view from the loaded responses. */
 const rebuildRows =
@@ -58,7 +58,7 @@ export const isComparedHistoryEntry = (): boolean => Boolean(window.history.stat
 export const backToDefaultView =
   (KIV: Kiv): StoreAction =>
   (dispatch) => {
-    // Only goes back in the history. `syncViewWithHistory` then changes the view.
+    // Goes back to the previous history entry. `syncViewWithHistory` then shows the searched slots.
     if (isComparedHistoryEntry()) window.history.back();
     else dispatch(setView(KIV, DEFAULT_VIEW));
   };
@@ -93,7 +93,7 @@ export const prevWeek =
 export const goToDateResults =
   (KIV: Kiv, date: Date): StoreAction<Promise<void>> =>
   (dispatch, getState) =>
-    dispatch(openWeek(KIV, getWeekOfDate(KIV, getCurrentSearch(getState()), date)));
+    dispatch(openWeek(KIV, getWeekStartingAt(KIV, getCurrentSearch(getState()), date)));
 
 export const setListPartView =
   (part: string, partView: ListPartView): StoreAction =>
@@ -122,7 +122,7 @@ const getDeclinedCriteria = (search: SearchObject): string[] =>
  * Returns the search criteria for the URL. For several appointments it returns only what they have in common, because
  * the search page loads their services from the draft.
  */
-function formatSearchCriteria(KIV: Kiv): string {
+function encodeSearchCriteria(KIV: Kiv): string {
   const search = KIV.AvailabilitiesApp.searchObject?.clone();
   if (search && !getBookingDraft(KIV, "appointmentCriteria")) {
     return [search.toQuerystringNotEmpty(), ...getDeclinedCriteria(search)].filter(Boolean).join("&");
@@ -133,7 +133,7 @@ function formatSearchCriteria(KIV: Kiv): string {
 
 /** Returns the route of the search page with the chosen criteria. */
 export function getSearchRoute(KIV: Kiv): string | null {
-  const criteria = formatSearchCriteria(KIV);
+  const criteria = encodeSearchCriteria(KIV);
   return criteria ? `query/${encodeQuery(criteria)}` : null;
 }
 
@@ -143,7 +143,7 @@ export const shouldReturnToSearchedSlots = ({
   availabilities,
 }: AvailabilitiesState): boolean => currentAvailabilitiesView !== DEFAULT_VIEW && hasSlots(availabilities.rawResponse);
 
-/** From the searched slots, the back button returns to the search with its criteria. */
+/** Returns from another view to the searched slots, and from there to the search with its criteria. */
 export const handleBackButton =
   (KIV: Kiv): StoreAction =>
   (dispatch, getState) => {
@@ -152,7 +152,8 @@ export const handleBackButton =
       dispatch(backToDefaultView(KIV));
       return;
     }
-    // When rescheduling, returns to the page before. A new search would still move the appointment.
+    // When rescheduling, returns to the page from which the user came. The search page would continue to move the
+    // appointment.
     if (!empty(state.querystring.reservationid)) {
       if (!goBackToList(KIV)) KIV.goToLastPage(null, "reservations");
       return;

@@ -35,10 +35,10 @@ export const isDateBefore = (KIV: Kiv, date: string, otherDate: string): boolean
   humanDateToDateObj(KIV, date) < humanDateToDateObj(KIV, otherDate);
 
 /**
- * Returns the week that begins with the chosen day. The weeks between the first page and that day also get pages, so
- * that going back leads through them.
+ * Returns the week that begins with this day. The weeks between the first page and this day also get pages, so that
+ * going back leads through them.
  */
-export function getWeekOfDate(KIV: Kiv, { startDatePages }: WeekPages, date: Date): RequestedWeek {
+export function getWeekStartingAt(KIV: Kiv, { startDatePages }: WeekPages, date: Date): RequestedWeek {
   const start_date = dateObjToHumanDate(KIV, date);
   const firstPageDate = startDatePages[1];
   if (!firstPageDate || !isDateBefore(KIV, firstPageDate, start_date)) return { page: 1, start_date };

@@ -32,7 +32,7 @@ function bookingForm({ settings = {}, isMobile = false, isOperator = false, prof
   KIV.commands.setHandlers({ "KIV:alert": (options) => void alerts.push(options?.msg ?? "") });
   const TM = addBookingFieldHelpers(KIV);
   const view = new View();
-  view.behaviors = ["NestedPageBehavior"];
+  view.behaviorNames = ["NestedPageBehavior"];
   view.template = () => `<form>
     <div id="custom_fields_container" class="qv-hide"><div id="custom_fields"></div></div>
     <div id="a_custom_fields_container" class="qv-hide"><div id="a_custom_fields"></div></div>

@@ -59,7 +59,7 @@ export function getFooterData(KIV: Kiv) {
 
 class Footer extends View {
   readonly templateName = "footer";
-  override behaviors = ["ViewTemplateBehavior"];
+  override behaviorNames = ["ViewTemplateBehavior"];
 
   constructor(private readonly KIV: Kiv) {
     super({ className: "qv-container" });

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { formatPageRoute } from "../../core/navigation/page-route.ts";
 import type { ViewEventHandler } from "../../screen/index.ts";
-import { opensNewWindow } from "../../utilities/page-elements.ts";
+import { isNewWindowClick } from "../../utilities/page-elements.ts";
 import { type ActivePage, isActiveMenuItem } from "./active-page.ts";
 import { type MenuItem, openMenuItem } from "./menu-item.ts";
 
@@ -48,7 +48,7 @@ export function createMenuItemRegistry(KIV: Kiv) {
     onClick:
       (open: (item: MenuItem) => void = (item) => void openMenuItem(KIV, item)): ViewEventHandler =>
       (event, target) => {
-        if (target.matches("a[href]") && opensNewWindow(event as MouseEvent)) return;
+        if (target.matches("a[href]") && isNewWindowClick(event as MouseEvent)) return;
         event.preventDefault();
         const item = items[Number(target.dataset.item)];
         if (item && !target.closest(".qv-pointer-disabled, .disabled")) open(item);

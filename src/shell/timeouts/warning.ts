@@ -2,7 +2,7 @@ import { formatCountdown } from "../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { blockDoubleTap } from "../../core/page/double-tap-blocker.ts";
 import { t } from "../../translations/translator.ts";
-import { showModalInView } from "../../utilities/visible-area.ts";
+import { showModalInVisibleArea } from "../../utilities/visible-area.ts";
 import { getKioskUserText } from "./kiosk-user-text.ts";
 import { startCountdown } from "./timers.ts";
 
@@ -71,7 +71,7 @@ function createWarningDialog(KIV: Kiv, { type, end, onConfirm, onLeave }: Warnin
   const label = [...lines, countdownElement.textContent].join(" ");
   dialog.setAttribute("aria-label", label);
   // Opens the dialog again if Escape has closed it.
-  const reopenDialog = () => void (dialog.isConnected && !dialog.open && showModalInView(dialog));
+  const reopenDialog = () => void (dialog.isConnected && !dialog.open && showModalInVisibleArea(dialog));
   dialog.addEventListener("cancel", (event) => event.preventDefault());
   dialog.addEventListener("close", reopenDialog);
   const close = () => {
@@ -86,7 +86,7 @@ function createWarningDialog(KIV: Kiv, { type, end, onConfirm, onLeave }: Warnin
 function showModalWarning(KIV: Kiv, dialog: HTMLDialogElement): void {
   dialog.classList.toggle("qv-dialog--alone", Boolean(KIV.isKioskKiv()));
   document.body.append(dialog);
-  showModalInView(dialog);
+  showModalInVisibleArea(dialog);
   blockDoubleTap(dialog);
 }
 
@@ -122,7 +122,7 @@ export function showWarning(KIV: Kiv, warning: Warning): () => void {
   dialog.append(announcement);
   // Adds the warning to an open dialog, because keyboards and screen readers ignore other elements.
   (field.closest("dialog[open], .ui-dialog__overlay") ?? document.body).append(dialog);
-  showModalInView(dialog, () => {
+  showModalInVisibleArea(dialog, () => {
     dialog.open = true;
     const [{ bottom, right }, dialogRectangle] = [field.getBoundingClientRect(), dialog.getBoundingClientRect()];
     dialog.classList.toggle("qv-dialog--above", bottom > dialogRectangle.top && right > dialogRectangle.left);

@@ -4,7 +4,7 @@ import type { Id } from "../../../core/platform-data.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientId } from "../../../records/reservation-patient.ts";
 import { addBirthday } from "../../../records/user-fields.ts";
-import { findLastBookedAppointment } from "../../../staff/ongoing-appointment.ts";
+import { findLatestBookedAppointment } from "../../../staff/ongoing-appointment.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 
 export const patientName = ({ fname, social_name, lname }: ReservationFields): string =>
@@ -35,6 +35,6 @@ export const isOwnAppointment = (KIV: Kiv, { resourceid }: ReservationFields): b
  * explains why the doctor cannot open it.
  */
 export function findNewBookingWithColleague(KIV: Kiv, resid: Id): ReservationFields | undefined {
-  const lastBooking = findLastBookedAppointment(KIV, resid);
+  const lastBooking = findLatestBookedAppointment(KIV, resid);
   return lastBooking && !isOwnAppointment(KIV, lastBooking) ? lastBooking : undefined;
 }

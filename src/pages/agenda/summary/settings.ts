@@ -1,5 +1,5 @@
 import type { Flag, NumericValue } from "../../../core/platform-data.ts";
-import type { ExternalScript } from "../../../services/provider-script.ts";
+import type { ExternalScript } from "../../../services/external-script.ts";
 
 /** The clinic's own API key and secret for a prescription service. `use_sandbox` selects the service's test system. */
 export interface PrescriptionCredentials {

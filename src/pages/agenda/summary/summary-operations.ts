@@ -6,7 +6,7 @@ import { createRequestContext, type RequestContext } from "../../../core/page/re
 import { ALWAYS_SETTLE_OPTIONS, NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
 import { attendanceChange, cancellationChange, createCancellationData } from "../../../records/appointment-changes.ts";
 import { getAppointmentSubjectFields } from "../../../records/appointment-name.ts";
-import { getRemainingOfferText } from "../../../records/earlier-appointment-terms.ts";
+import { getOfferStillValidText } from "../../../records/earlier-appointment-terms.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { deleteReservation, updateReservation } from "../../../records/reservation-requests.ts";
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
@@ -245,7 +245,7 @@ export function createSummaryOperations(KIV: Kiv, store: AgendaSummaryStore): Su
         ...getChangeOptions({ is_pending: constants.RES_ADMIN_CANCELLED }),
         data: createCancellationData(
           getReservation(),
-          getRemainingOfferText(KIV, getReservation(), store.getState().others),
+          getOfferStillValidText(KIV, getReservation(), store.getState().others),
         ),
         send: (requestContext) =>
           deleteReservation(KIV, getReservation(), { ...ALWAYS_SETTLE_OPTIONS, requestContext }),

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
-import { createSlotKiv } from "../../../scheduling/testing.ts";
+import { fakeKivWithSlotList } from "../../../scheduling/testing.ts";
 import { type AgendaBooking, buildAgendaGrid, formatAppointmentText, isOutsideWorkingHours } from "./agenda-grid.ts";
 
-const { KIV } = createSlotKiv();
+const { KIV } = fakeKivWithSlotList();
 const workingTimes = [
   { weekday: 1, startTime: "510", endTime: "790" },
   { weekday: 2, startTime: 0, endTime: 1440 },

@@ -1,6 +1,6 @@
 import { formatPrice } from "../../../core/formats/money.ts";
 import { useKiv } from "../../../kit/index.ts";
-import { compareInsurances, findOtherInsurance } from "../../../scheduling/insurance-comparison.ts";
+import { compareInsurances, getSuggestedInsurance } from "../../../scheduling/insurance-comparison.ts";
 import { getSlots } from "../../../scheduling/slot.ts";
 import {
   type AvailabilitiesState,
@@ -63,7 +63,7 @@ export function InsuranceComparisonBanner() {
 
 /** True if the patient can choose the doctor with the current insurance, but not with the other one. */
 function isDoctorChoiceLost({ availabilities: { rawResponse } }: AvailabilitiesState): boolean {
-  const isHiddenForOther = !empty(findOtherInsurance(rawResponse).insurance_comparison_isHiddenResource);
+  const isHiddenForOther = !empty(getSuggestedInsurance(rawResponse).insurance_comparison_isHiddenResource);
   const [first] = rawResponse.flatMap(getSlots);
   return isHiddenForOther && (!first || empty(first.insurance_isHiddenResource));
 }

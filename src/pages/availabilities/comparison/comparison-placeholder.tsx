@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { UiIcon } from "../../../kit/index.ts";
-import { findOtherInsurance } from "../../../scheduling/insurance-comparison.ts";
+import { getSuggestedInsurance } from "../../../scheduling/insurance-comparison.ts";
 import { type AvailabilitiesState, useAvailabilities } from "../../../scheduling/store/index.ts";
 import { t } from "../../../translations/translator.ts";
 
@@ -26,7 +26,7 @@ export function useHasComparisonPlaceholder(): boolean {
 export function ComparisonPlaceholder() {
   const isSearching = useAvailabilities(isSearchingComparison);
   const name = useAvailabilities(
-    (state) => findOtherInsurance(state.availabilities.rawResponse).insurance_comparison_insurance_title,
+    (state) => getSuggestedInsurance(state.availabilities.rawResponse).insurance_comparison_insurance_title,
   );
   return (
     <section className="qv-comparison" aria-label={t("Kiv Might Interested")} aria-busy={isSearching}>

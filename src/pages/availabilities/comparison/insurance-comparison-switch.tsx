@@ -1,7 +1,7 @@
 import { getDayParts } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
-import { findFirstComparedSlot } from "../../../scheduling/insurance-comparison.ts";
+import { findEarliestSlotOfOtherInsurance } from "../../../scheduling/insurance-comparison.ts";
 import type { Availability } from "../../../scheduling/slot.ts";
 import {
   backToDefaultView,
@@ -38,7 +38,7 @@ export function InsuranceComparisonSwitch() {
 
 /** Says that the list shows the slots of the other insurance, and leads back to those of the searched insurance. */
 function BackToSearchedInsuranceNotice() {
-  const name = useAvailabilities((state) => findFirstComparedSlot(state)?.insurance_title);
+  const name = useAvailabilities((state) => findEarliestSlotOfOtherInsurance(state)?.insurance_title);
   const goBack = useStoreAction(backToDefaultView);
   return (
     <div className="qv-comparison qv-comparison--back" role="status">
@@ -67,7 +67,7 @@ function formatComparedSlotHtml(KIV: Kiv, slot: Availability | undefined): strin
 /** Replaces the slot list if only the other insurance has free slots. */
 function ComparedInsteadCard() {
   const KIV = useKiv();
-  const slot = useAvailabilities(findFirstComparedSlot);
+  const slot = useAvailabilities(findEarliestSlotOfOtherInsurance);
   const showComparedSlots = useStoreAction(setComparedView);
   const goBack = useStoreAction(handleBackButton);
   return (

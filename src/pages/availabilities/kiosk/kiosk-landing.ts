@@ -14,8 +14,8 @@ import {
 } from "../../../records/reservation-status.ts";
 import { fetchBookingPaymentStatus, hasPendingPayment } from "../../../scheduling/booking-payment-status.ts";
 import { View, type ViewEvents } from "../../../screen/index.ts";
-import { buildPaymentKey, cancelPendingPayment } from "../../../services/pending-payments.ts";
-import { takePaymentResult } from "../../../services/provider-return.ts";
+import { savePaymentResultFromUrl } from "../../../services/payment-result.ts";
+import { buildPaymentKey, deleteProviderAttempts } from "../../../services/pending-payments.ts";
 import { scheduleKioskSessionEnd } from "../../../shell/end-kiosk-session.ts";
 import { t } from "../../../translations/translator.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
@@ -158,7 +158,7 @@ function getBookedIds(KIV: Kiv, id: KioskLandingOptions["id"]): Id[] {
 /** Shows the last page of a booking, payment or request at a kiosk. */
 export function showKioskLanding(KIV: Kiv, { done, id }: KioskLandingOptions): void {
   KIV.TM.unblockLoading();
-  if (KIV.isKioskKiv()) takePaymentResult(KIV);
+  if (KIV.isKioskKiv()) savePaymentResultFromUrl(KIV);
   // Opens the search if this is no kiosk, because the URL may have been copied to another device, or if nobody is
   // signed in, because the payment provider may return after the session has ended.
   if (!KIV.isKioskKiv() || !KIV.isLoggedIn()) {
@@ -166,7 +166,7 @@ export function showKioskLanding(KIV: Kiv, { done, id }: KioskLandingOptions): v
     return;
   }
   // Cancels the pending payment, because the patient has cancelled or postponed it.
-  if (done === "unpaid" && id) cancelPendingPayment(KIV, buildPaymentKey("reservation", id));
+  if (done === "unpaid" && id) deleteProviderAttempts(KIV, buildPaymentKey("reservation", id));
   const extendKioskSession = scheduleKioskSessionEnd(KIV, READING_TIME_MS);
   const isRequest = done === "request";
   const ids = isRequest ? [] : getBookedIds(KIV, id);

@@ -7,7 +7,7 @@ import { clearLatestRequestAlert } from "../../../scheduling/deferred/latest-req
 import {
   isRescheduling,
   loadAvailabilitiesSearch,
-  loadRescheduledAppointment,
+  refreshOrAbortReschedulingLazily,
   type SearchCriteria,
 } from "../../../scheduling/store/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -41,7 +41,7 @@ const createRescheduledAppointmentRefresh =
   (KIV: Kiv, { reservationid, userid }: SearchCriteria) =>
   async (): Promise<boolean> => {
     if (KIV.AvailabilitiesApp.store?.getState().rescheduling.loading) return false;
-    return (await loadRescheduledAppointment(KIV, reservationid as Id, userid as Id | undefined)) !== "unknown";
+    return (await refreshOrAbortReschedulingLazily(KIV, reservationid as Id, userid as Id | undefined)) !== "unknown";
   };
 
 /** Shows the free slots. Returning from the booking summary restores the list as it was. */

@@ -11,7 +11,7 @@ import {
   type SearchCriteria,
   setConflictingSlots,
 } from "../../../scheduling/store/index.ts";
-import { createSlot, createSlotKiv, found } from "../../../scheduling/testing.ts";
+import { createSlot, createSlotResponse, fakeKivWithSlotList } from "../../../scheduling/testing.ts";
 import pagePhrases from "../../../translations/availabilities/en.json";
 import phrases from "../../../translations/en.json";
 import { extendPhrases } from "../../../translations/translator.ts";
@@ -27,7 +27,7 @@ afterEach(() => {
   cleanup();
 });
 
-type Page = ReturnType<typeof createSlotKiv>;
+type Page = ReturnType<typeof fakeKivWithSlotList>;
 
 interface OpenOptions {
   slots: Availability[];
@@ -42,7 +42,7 @@ async function open({
   slots,
   query = { activityid: "12" },
   isMultiple = false,
-  page = createSlotKiv(),
+  page = fakeKivWithSlotList(),
   more,
 }: OpenOptions) {
   const { KIV, next } = page;
@@ -57,7 +57,7 @@ async function open({
       </KivProvider>
     </Provider>,
   );
-  await act(() => next().answer(found(slots, more)));
+  await act(() => next().respond(createSlotResponse(slots, more)));
   // Rows outside the visible area are rendered a moment later.
   await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
   return { ...page, store };
@@ -86,7 +86,7 @@ test("shows the first day of the search until the user goes to an earlier one", 
   const { KIV, store, next } = await open({ slots: day(1, "2026-03-20"), query });
   screen.getByText(/^Only times from/);
   act(() => void store.dispatch(goToDateResults(KIV, new Date(2026, 2, 9))));
-  await act(() => next().answer(found(day(1, "2026-03-09"))));
+  await act(() => next().respond(createSlotResponse(day(1, "2026-03-09"))));
   expect(screen.queryByText(/^Only times from/)).toBeNull();
 });
 
@@ -111,7 +111,7 @@ test.each([
   [{ insuranceid: "1" }, {}, "Private"],
 ])("an insurance that the user has not selected is marked as assumed: %j, %j", async (chosen, settings, text) => {
   const slots = day(1, "2026-03-02", { insurance_title: "Private" });
-  await open({ slots, query: { activityid: "12", ...chosen }, page: createSlotKiv(settings) });
+  await open({ slots, query: { activityid: "12", ...chosen }, page: fakeKivWithSlotList(settings) });
   expect(screen.queryByText(/Private/)?.textContent).toBe(text);
 });
 
@@ -175,7 +175,7 @@ describe("on a phone", () => {
     vi.setSystemTime(Date.now() + 600_000);
     act(() => void Promise.all([...KIV.partRefreshes].map((refresh) => refresh(() => true))));
     const refresh = await vi.waitFor(next, { timeout: 5000 });
-    await act(() => refresh.answer(found(free().slice(0, -2).concat(free().slice(-1)))));
+    await act(() => refresh.respond(createSlotResponse(free().slice(0, -2).concat(free().slice(-1)))));
     row.getByText("Wednesday 4 March");
     expect(times()).toHaveLength(6 + 1);
   });
@@ -187,7 +187,7 @@ test("formats slots as the clinic wants, marks reserved and conflicting ones, an
     createSlot("2026-03-02 13:00", { startTime: "01:00pm", reserved: "1" }),
     createSlot("2026-03-02 14:00", { startTime: "<img src=x>" }),
   ];
-  const operator = createSlotKiv({ timeFormat: 12 }, { isAdminLoggedIn: () => true });
+  const operator = fakeKivWithSlotList({ timeFormat: 12 }, { isAdminLoggedIn: () => true });
   const { store } = await open({ slots: [first, second, third], page: operator });
   act(() => void store.dispatch(setConflictingSlots([second.id])));
   const buttons = [...document.querySelectorAll(".qv-slot")];
@@ -212,7 +212,7 @@ describe("rescheduling an appointment", () => {
     areaid: "4",
   };
   const createReschedulePage = (members = {}) => {
-    const page = createSlotKiv({}, members);
+    const page = fakeKivWithSlotList({}, members);
     page.KIV.localStorage.set("rescheduleReservation", rescheduledAppointment);
     return page;
   };
@@ -255,7 +255,7 @@ describe("rescheduling an appointment", () => {
     cleanup();
     const { next } = await open({ slots: [], query, page: createReschedulePage(linkMembers) });
     // There are no slots on the appointment's own day and later, nor before it.
-    await act(() => next().answer(found([])));
+    await act(() => next().respond(createSlotResponse([])));
     screen.getByRole("button", { name: "Keep 08:00" });
   });
 
@@ -266,14 +266,14 @@ describe("rescheduling an appointment", () => {
     const page = createReschedulePage({ isOneTimeUser: () => true, isFromKEZ111: () => true });
     const { requests } = await open({ slots: day(1, "2026-03-05", { payment_method_required: 1 }), query, page });
     await act(async () => {
-      for (const request of requests.splice(0)) request.answer({ result: "OK", return: { user_payment: 0 } });
+      for (const request of requests.splice(0)) request.respond({ result: "OK", return: { user_payment: 0 } });
     });
     expect(screen.queryAllByText(/you need a saved payment card/)).toHaveLength(isTold ? 1 : 0);
   });
 });
 
 test("lists the doctor of a rescheduled appointment first", async () => {
-  const page = createSlotKiv();
+  const page = fakeKivWithSlotList();
   page.KIV.localStorage.set("rescheduleReservation", { resid: "77", start_date: "02/03/2026", resourceid: "8" });
   const slots = ["7", "8", "9"].flatMap((id) => day(1, "2026-03-05", { resourceid: id, resourceName: `Doctor ${id}` }));
   await open({ slots, query: { activityid: "12", reservationid: "77" }, page });
@@ -298,7 +298,7 @@ describe("without free slots", () => {
       { enableBetaKivPage: { search: 1 } },
     ],
   ])("the card for %s gives the right advice", async (_case, query, isMultiple, text, settings) => {
-    await open({ slots: [], query, isMultiple, page: createSlotKiv(settings) });
+    await open({ slots: [], query, isMultiple, page: fakeKivWithSlotList(settings) });
     expect(screen.getByRole("status").textContent).toMatch(text);
     expect(screen.getByRole("button", { name: "Search again" })).not.toBeNull();
   });
@@ -323,7 +323,7 @@ test("offers no request without a service, and explains why there are no slots",
   expect(buttons()).toEqual(["Search again"]);
   cleanup();
 
-  const page = createSlotKiv();
+  const page = fakeKivWithSlotList();
   page.KIV.localStorage.set("rescheduleReservation", { resid: "77", startTime: "08:00" });
   await open({ slots: [], query: { reservationid: "77" }, page, more: requestableResponse });
   expect(screen.getByRole("status").textContent).toMatch(phrases["Kiv Move None"].slice(0, 20));
@@ -333,7 +333,7 @@ test("offers no request without a service, and explains why there are no slots",
 test("shows the price of a slot, unless it is free of charge", async () => {
   const prices = [];
   for (const activityPrice of ["45.00", "0.00"]) {
-    await open({ slots: day(1, undefined, { activityPrice }), page: createSlotKiv({ price: 1 }) });
+    await open({ slots: day(1, undefined, { activityPrice }), page: fakeKivWithSlotList({ price: 1 }) });
     prices.push(document.querySelector('[data-e2eid="availability-price-amount"]')?.textContent);
     cleanup();
   }

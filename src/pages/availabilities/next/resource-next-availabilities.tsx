@@ -1,9 +1,9 @@
 import { useEffect } from "react";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { UiIcon } from "../../../kit/index.ts";
-import { weekDayKeys } from "../../../scheduling/grouping/row-types.ts";
+import { dayColumnKeys } from "../../../scheduling/grouping/row-types.ts";
 import {
-  cancelPreviews,
+  cancelDoctorPreviews,
   DEFAULT_VIEW,
   type DoctorPreview,
   scheduleDoctorPreviews,
@@ -23,7 +23,7 @@ export function ResourceNextAvailabilitiesList() {
   const previews = useAvailabilities((state) => state.resourceNextAvailabilities.previews);
   const isShown = useAvailabilities((state) => state.currentAvailabilitiesView === DEFAULT_VIEW);
   const loadPreviews = useStoreAction(scheduleDoctorPreviews);
-  const stopPreviews = useStoreAction(cancelPreviews);
+  const stopPreviews = useStoreAction(cancelDoctorPreviews);
   useEffect(() => {
     loadPreviews();
     return () => stopPreviews();
@@ -61,7 +61,7 @@ function ResourceNextAvailabilitiesPreview({ data }: { data: NonNullable<DoctorP
       <div className="qv-next__times">
         {!isMobile && (
           <div className="qv-next__days" aria-hidden>
-            {weekDayKeys.map((key) => (
+            {dayColumnKeys.map((key) => (
               <DayColumnHead key={key} {...days[key].dayUi} />
             ))}
           </div>

@@ -3,10 +3,10 @@ import { joinClasses } from "../../../kit/element-props.ts";
 import { UiIcon } from "../../../kit/index.ts";
 import {
   type DayLabel,
+  dayColumnKeys,
   type RowDay,
   type WeekRow,
   type WeekTableSlot,
-  weekDayKeys,
 } from "../../../scheduling/grouping/row-types.ts";
 import { t } from "../../../translations/translator.ts";
 import { RowAvatar, RowDetails, useRowName } from "../details/index.ts";
@@ -35,7 +35,7 @@ const DayColumns = memo(function DayColumns({ days, showsAllSlots, rowName }: Da
     (showsAllSlots ? slots : slots.slice(0, HALF_HIDDEN_SLOT_INDEX + 1))
       .map((slot, index) => renderSlotButton(slot, index === HALF_HIDDEN_SLOT_INDEX))
       .join("");
-  return weekDayKeys.map((key) => {
+  return dayColumnKeys.map((key) => {
     const { dayUi, slots }: RowDay = days[key];
     return (
       // biome-ignore lint/a11y/useSemanticElements: a fieldset is for what is filled in
@@ -69,7 +69,7 @@ export const DesktopResourceRow = memo(function DesktopResourceRow({
 }: DesktopResourceRowProps) {
   const [{ isExpanded }, setPartView] = useListPartView(row.groupKey);
   const rowName = useRowName(row);
-  const hasMore = weekDayKeys.some((key) => row.days[key].slots.length > HALF_HIDDEN_SLOT_INDEX);
+  const hasMore = dayColumnKeys.some((key) => row.days[key].slots.length > HALF_HIDDEN_SLOT_INDEX);
 
   const expandOnHalfSlot = (event: MouseEvent) => {
     const halfSlot = (event.target as Element).closest(".qv-slot--half");

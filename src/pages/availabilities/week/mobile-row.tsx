@@ -1,7 +1,7 @@
 import { memo, useLayoutEffect, useRef } from "react";
 import { formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
-import { type RowDay, type WeekRow, weekDayKeys } from "../../../scheduling/grouping/row-types.ts";
+import { dayColumnKeys, type RowDay, type WeekRow } from "../../../scheduling/grouping/row-types.ts";
 import { currentPage, nextWeek, prevWeek, useAvailabilities, useStoreAction } from "../../../scheduling/store/index.ts";
 import { keepElementPosition } from "../../../shell/list-position.ts";
 import { t } from "../../../translations/translator.ts";
@@ -10,7 +10,7 @@ import { SlotGrid, SlotRows } from "./slot-grid.tsx";
 import { useListPartView } from "./use-list-part-view.ts";
 
 const getDaysWithSlots = (days: WeekRow["days"]): RowDay[] =>
-  weekDayKeys.map((key) => days[key]).filter(({ slots }) => slots.length > 0);
+  dayColumnKeys.map((key) => days[key]).filter(({ slots }) => slots.length > 0);
 
 interface DaysProps {
   row: WeekRow;

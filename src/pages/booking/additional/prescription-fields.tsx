@@ -13,14 +13,14 @@ import { t } from "../../../translations/translator.ts";
 import { getErrorText } from "../summary/field-texts.tsx";
 import { TextDialogField } from "./text-dialog-field.tsx";
 
-interface FieldProps {
+interface PrescriptionFieldProps {
   field: BookingField;
   onChange: (value: string) => void;
 }
 
 const PRESCRIPTION_CODE_LENGTH = 16;
 
-function PrescriptionCodeField({ field, onChange }: FieldProps) {
+function PrescriptionCodeField({ field, onChange }: PrescriptionFieldProps) {
   return (
     <div id={field.id}>
       <UiFormField title={t("Prescription Code")} isRequired={field.required}>
@@ -37,7 +37,7 @@ function PrescriptionCodeField({ field, onChange }: FieldProps) {
   );
 }
 
-function PrescriptionDoctorField({ field, onChange }: FieldProps) {
+function PrescriptionDoctorField({ field, onChange }: PrescriptionFieldProps) {
   return (
     <div id={field.id}>
       <UiFormField title={t("Prescription Doctor")} isRequired={field.required}>
@@ -53,20 +53,20 @@ function PrescriptionDoctorField({ field, onChange }: FieldProps) {
 }
 
 /** Priorities as printed on the prescriptions of the public health service. They are never translated. */
-const PRIORITIES = [
+const PRIORITY_OPTIONS = [
   { value: "U", label: "U - Urgente" },
   { value: "B", label: "B - Breve" },
   { value: "D", label: "D - Differibile" },
   { value: "P", label: "P - Programmabile" },
 ];
 
-function PrescriptionPriorityField({ field, onChange }: FieldProps) {
+function PrescriptionPriorityField({ field, onChange }: PrescriptionFieldProps) {
   return (
     <div id={field.id} className={`qv-js-open-dialog-priority-list-${field.id}`}>
       <UiFormField title={t("Prescription Priority")} isRequired={field.required}>
         <UiSelectField
           title={t("Prescription Priority")}
-          options={[{ value: "", label: t("No Prescription Priority") }, ...PRIORITIES]}
+          options={[{ value: "", label: t("No Prescription Priority") }, ...PRIORITY_OPTIONS]}
           value={String(field.data ?? "")}
           showFilter={false}
           onSelect={({ value }) => onChange(value)}
@@ -77,7 +77,7 @@ function PrescriptionPriorityField({ field, onChange }: FieldProps) {
   );
 }
 
-function PrescriptionDiagnosisField({ field, onChange }: FieldProps) {
+function PrescriptionDiagnosisField({ field, onChange }: PrescriptionFieldProps) {
   return (
     <TextDialogField
       field={field}
@@ -90,14 +90,16 @@ function PrescriptionDiagnosisField({ field, onChange }: FieldProps) {
   );
 }
 
-export const prescriptionComponents = {
+export const prescriptionFieldComponents = {
   prescription_code: PrescriptionCodeField,
   prescription_doctor: PrescriptionDoctorField,
   prescription_priority: PrescriptionPriorityField,
   prescription_summary: PrescriptionDiagnosisField,
 } satisfies Partial<Record<BookingFieldName, unknown>>;
 
-export const prescriptionFieldNames = Object.keys(prescriptionComponents) as (keyof typeof prescriptionComponents)[];
+export const prescriptionFieldNames = Object.keys(
+  prescriptionFieldComponents,
+) as (keyof typeof prescriptionFieldComponents)[];
 
 const SET_FIELD_ACTIONS = {
   prescription_code: setPrescriptionCode,
@@ -112,7 +114,7 @@ export function PrescriptionFields() {
   const bookingData = useAvailabilities((state) => state.bookingData);
   if (KIV.isAdminLoggedIn()) return null;
   return prescriptionFieldNames.map((name) => {
-    const Field = prescriptionComponents[name];
+    const Field = prescriptionFieldComponents[name];
     const field = bookingData[name];
     return field && <Field key={name} field={field} onChange={(value) => dispatch(SET_FIELD_ACTIONS[name](value))} />;
   });

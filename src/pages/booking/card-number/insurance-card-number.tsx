@@ -10,7 +10,7 @@ import { toWholeNumber } from "../../../utilities/numbers.ts";
 import { InsurancePolicyPicker } from "./insurance-policy-picker.tsx";
 
 /** Fills in the number of the insurance card that the user has selected or changed. */
-function useSelectedCardNumber(): void {
+function useCopyCardNumberToForm(): void {
   const dispatch = useAvailabilitiesDispatch();
   const selected = useAvailabilities((state) => state.policies.selected);
   const number = useAvailabilities((state) => state.bookingData.insurance_card_number?.data);
@@ -27,7 +27,7 @@ export function InsuranceCardNumber() {
   const KIV = useKiv();
   const field = useAvailabilities((state) => state.bookingData.insurance_card_number);
   const digitNumber = useAvailabilities((state) => state.selectedAvailabilities[0]?.insurance_card_auth_digit_number);
-  useSelectedCardNumber();
+  useCopyCardNumberToForm();
   if (!field) return null;
   const digitCount = toWholeNumber(digitNumber) > 0 ? toWholeNumber(digitNumber) : undefined;
   const missingText = digitCount ? t("Kiv Insurance Policy Number Required", [digitCount]) : t("Kiv Field Mandatory");

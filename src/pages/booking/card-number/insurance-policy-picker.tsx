@@ -2,7 +2,7 @@ import { type ComponentType, useEffect, useState } from "react";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import {
   POLICY_VIEW_LIST,
-  setDialogFullClasses,
+  setDialogFrameVisible,
   setPolicyView,
   setShowDialog,
 } from "../../../records/policies-state.ts";
@@ -17,13 +17,13 @@ import { toWholeNumber } from "../../../utilities/numbers.ts";
 import type { InsurancePolicyDialog } from "../policies/dialog.tsx";
 import { FieldButton } from "../policies/field-button.tsx";
 
-type PolicyDialog = ComponentType<Parameters<typeof InsurancePolicyDialog>[0]>;
+type PolicyDialogComponent = ComponentType<Parameters<typeof InsurancePolicyDialog>[0]>;
 
 /** Loads the code of the dialog and its camera when the user opens it. */
-function useLazyPolicyDialog(isNeeded: boolean): PolicyDialog | undefined {
+function useLazyPolicyDialog(isNeeded: boolean): PolicyDialogComponent | undefined {
   const KIV = useKiv();
   const dispatch = useAvailabilitiesDispatch();
-  const [loadedDialog, setLoadedDialog] = useState<{ Dialog: PolicyDialog }>();
+  const [loadedDialog, setLoadedDialog] = useState<{ Dialog: PolicyDialogComponent }>();
   const shouldLoad = isNeeded && !loadedDialog;
   useEffect(() => {
     if (!shouldLoad) return;
@@ -56,7 +56,7 @@ export function InsurancePolicyPicker({ error }: { error?: string }) {
   };
   const resetDialog = () => {
     dispatch(setPolicyView(POLICY_VIEW_LIST, null, null));
-    dispatch(setDialogFullClasses(true));
+    dispatch(setDialogFrameVisible(true));
   };
   const digitCount = toWholeNumber(slot.insurance_card_auth_digit_number);
   const placeholder =

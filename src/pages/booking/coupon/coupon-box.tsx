@@ -43,7 +43,8 @@ function CouponInput() {
     event.preventDefault();
     if (isDisabled) return;
     await applyCoupon(code.trim());
-    // Moves the focus to the input, because the clicked button is disabled now. Some browsers leave the focus there.
+    // Moves the focus to the input, because the clicked button is disabled now, and some browsers leave the focus on
+    // the button.
     if (canAppMoveFocus() || document.activeElement?.matches(":disabled"))
       inputRef.current?.focus({ preventScroll: true });
   };

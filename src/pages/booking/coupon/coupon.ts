@@ -17,7 +17,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { checkCoupon } from "../requests.ts";
 import { getPriceForMode, hasOnlinePriceDetails } from "../rules.ts";
 
-function getMinutes(time: string): number {
+function getMinutesSinceMidnight(time: string): number {
   const { hours, minutes } = parseClockTime(time);
   return hours * 60 + minutes;
 }
@@ -35,8 +35,8 @@ export const validateCoupon =
     const requestData = {
       code,
       start_date: slot.start_date_timestamp,
-      startTime: getMinutes(slot.startTime),
-      endTime: getMinutes(slot.endTime),
+      startTime: getMinutesSinceMidnight(slot.startTime),
+      endTime: getMinutesSinceMidnight(slot.endTime),
       resourceid: slot.resourceid,
       activityid: restoreClinicIds(slot).activityid,
       userid: bookingData.userid,
@@ -72,7 +72,9 @@ export const validateCoupon =
     dispatch(updateSelectedAvailability({ id: slot.client_availabilityid ?? "", data: priceFields }));
   };
 
-/** Removes the coupon and checks it again after a change of patient, because it may not be valid for the new one. */
+/**
+ * Removes the coupon after a change of patient and checks it again, because it may not be valid for the new patient.
+ */
 export const revalidateCoupon =
   (KIV: Kiv): StoreAction =>
   (dispatch, getState) => {

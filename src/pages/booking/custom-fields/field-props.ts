@@ -6,7 +6,7 @@ import { type CustomReservationField, parseChoices } from "../../../shell/custom
 import { empty } from "../../../utilities/emptiness.ts";
 import { toWholeNumber } from "../../../utilities/numbers.ts";
 
-/** The props that all kinds of the clinic's own fields share. Descriptions contain HTML. */
+/** Functions that turn the settings of the clinic's own fields into props. Descriptions contain HTML. */
 
 const getCommonProps = ({ policy, properties }: CustomReservationField) => ({
   title: properties?.description_title,

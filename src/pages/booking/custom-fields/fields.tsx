@@ -41,7 +41,7 @@ export interface CustomFieldComponentProps {
 /** Lists with at least this number of choices have a filter. */
 const FILTER_MIN_CHOICES = 10;
 
-const getFieldText = ({ data }: BookingField) => String(data ?? "");
+const getValueAsText = ({ data }: BookingField) => String(data ?? "");
 
 function CustomInputField({ definition, field, onChange }: CustomFieldComponentProps) {
   const { title, placeholder, charsLimit, charsType, descriptionContent } = inputFieldProps(definition);
@@ -51,7 +51,7 @@ function CustomInputField({ definition, field, onChange }: CustomFieldComponentP
         placeholder={placeholder ?? ""}
         type={toWholeNumber(charsType) === 1 ? "number" : "text"}
         charsLimit={charsLimit ?? undefined}
-        value={getFieldText(field)}
+        value={getValueAsText(field)}
         onChange={onChange}
         error={getErrorText(field)}
       />
@@ -67,7 +67,7 @@ function CustomTextareaField({ definition, field, onChange }: CustomFieldCompone
       description={descriptionContent}
       placeholder={placeholder}
       isRequired={field.required}
-      value={getFieldText(field)}
+      value={getValueAsText(field)}
       onChange={onChange}
       error={getErrorText(field)}
     />
@@ -98,7 +98,7 @@ function CustomDateField({ definition, field, onChange }: CustomFieldComponentPr
         size="big"
         placeholder={placeholder}
         pattern={pattern}
-        value={getFieldText(field)}
+        value={getValueAsText(field)}
         onChange={onChange}
         error={getErrorText(field)}
       />

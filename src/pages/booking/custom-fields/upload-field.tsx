@@ -33,7 +33,7 @@ export function CustomUploadField({ definition, field }: CustomFieldComponentPro
   const uploadFile = (file: File) => dispatch(addDocument(KIV, { file, id: field.id, type })).unwrap();
   return (
     <UiFlexBox gap="small">
-      {/* The key creates an empty field for the next file after each upload. */}
+      {/* The key changes with each upload. React then creates an empty field for the next file. */}
       <UiDocumentUpload
         key={files.length}
         {...sharedProps}

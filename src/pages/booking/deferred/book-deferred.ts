@@ -7,7 +7,7 @@ import { fetchResponseOrUndefined } from "../../../core/requests/checked-respons
 import { createUploadBody } from "../../../kit/clinic/documents-slice.ts";
 import { getBookingDraft, updateBookingDraft } from "../../../scheduling/booking-draft.ts";
 import { deleteDeferredRequestDraft } from "../../../scheduling/deferred/request-draft.ts";
-import { saveDraftWhileSending } from "../../../scheduling/deferred/save-draft-while-sending.ts";
+import { saveDraftOnPageHide } from "../../../scheduling/deferred/save-draft-on-page-hide.ts";
 import {
   fetchPatientFormFields,
   getDeferredRequestAlert,
@@ -16,7 +16,7 @@ import {
   openClinicForm,
   sendDeferredRequestToClinic,
 } from "../../../scheduling/deferred/send-request.ts";
-import { hasClinicForm as hasOwnForm } from "../../../scheduling/deferred/start-request.ts";
+import { hasClinicForm as usesClinicForm } from "../../../scheduling/deferred/start-request.ts";
 import {
   deleteAnsweredWebsiteRequest,
   getWebsiteRequestOfBooking,
@@ -25,23 +25,23 @@ import {
 import { t } from "../../../translations/translator.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { omitKeys, pickKeys } from "../../../utilities/record-keys.ts";
-import { getDocumentsOfField, isValueMissing, scrollToField } from "../validation.ts";
+import { getDocumentsOfField, isValueMissing, scrollToFieldAndFocus } from "../validation.ts";
 import { buildDeferredRequestPayload } from "./payload.ts";
 import { deleteRequestFiles, saveRequestForm } from "./request-form.ts";
 import {
   buildSummaryInfo,
   type DeferredAction,
   type FieldSet,
-  setBookDeferredApi,
   setCommunicationFieldsErrors,
   setCustomFieldsErrors,
-  setDeferredObject,
   setPrescriptionPolicyFieldsErrors,
-  setUnanswered,
+  setRequestAndSummary,
+  setResultUnknown,
+  setSendingStatus,
 } from "./store.ts";
 
 /** Shows errors at missing fields. Returns true if the request is complete. */
-const validateRequest = (): DeferredAction<boolean> => (dispatch, getState) => {
+const validateRequestForm = (): DeferredAction<boolean> => (dispatch, getState) => {
   const state = getState();
   const { data } = state.requestFields;
   if (!data) return false;
@@ -54,7 +54,7 @@ const validateRequest = (): DeferredAction<boolean> => (dispatch, getState) => {
   dispatch(setCustomFieldsErrors(missingCustomFields));
   dispatch(setPrescriptionPolicyFieldsErrors(missingPrescriptionFields));
   const [firstMissing] = [...missingContacts, ...missingCustomFields, ...missingPrescriptionFields];
-  if (firstMissing) scrollToField(firstMissing);
+  if (firstMissing) scrollToFieldAndFocus(firstMissing);
   return !firstMissing;
 };
 
@@ -109,18 +109,17 @@ export const bookDeferred =
     const { deferredObject: request, bookDeferredApi } = state.global;
     const { selectedUser: patient } = state.userSelect;
     const { data } = state.requestFields;
-    if (!data || bookDeferredApi.status === ApiStatus.pending || !dispatch(validateRequest())) return;
+    if (!data || bookDeferredApi.status === ApiStatus.pending || !dispatch(validateRequestForm())) return;
     if (!patient) {
       KIV.execute("KIV:alert", { type: "danger", msg: t("User is required.") });
       return;
     }
     if (notifyIfOffline(KIV)) return;
     const ownerid = KIV.getLoggedUserId();
-    const setStatus = (status: ApiStatus, error: string | null = null) =>
-      dispatch(setBookDeferredApi({ status, error }));
+    const setStatus = (status: ApiStatus, error: string | null = null) => dispatch(setSendingStatus({ status, error }));
 
     setStatus(ApiStatus.pending);
-    const hasClinicForm = hasOwnForm(request);
+    const hasClinicForm = usesClinicForm(request);
     const familyMemberFields = hasClinicForm ? await fetchPatientFormFields(KIV, patient.id) : {};
     if (!familyMemberFields) {
       setStatus(ApiStatus.rejected);
@@ -146,22 +145,25 @@ export const bookDeferred =
     const websiteRequest = pickKeys(getWebsiteRequestOfBooking(KIV), WEBSITE_REQUEST_ID_NAMES);
     const patientName = KIV.isAdminLoggedIn() ? patient.name : undefined;
     const sendingPromise = sendDeferredRequestToClinic(KIV, request, {
-      answers: payload,
+      formValues: payload,
       patientId: patient.id,
       patient: patientName,
       websiteRequest,
     });
-    const sendResult = await saveDraftWhileSending(
+    const sendResult = await saveDraftOnPageHide(
       sendingPromise,
       () => saveRequestForm(KIV, getState(), ownerid),
       deleteSavedRequest,
     );
     if (sendResult.kind !== "sent") {
-      if (sendResult.kind === "unanswered") dispatch(setUnanswered());
-      const { left: remainingRequest } = sendResult;
+      if (sendResult.kind === "unanswered") dispatch(setResultUnknown());
+      const { missingPart: remainingRequest } = sendResult;
       if (remainingRequest)
         dispatch(
-          setDeferredObject({ deferredObject: remainingRequest, summaryInfo: buildSummaryInfo(KIV, remainingRequest) }),
+          setRequestAndSummary({
+            deferredObject: remainingRequest,
+            summaryInfo: buildSummaryInfo(KIV, remainingRequest),
+          }),
         );
       // Saves the failed request, unless the user has started another one meanwhile or has signed out.
       if (!getBookingDraft(KIV, "request", ownerid)) saveRequestForm(KIV, getState(), ownerid);

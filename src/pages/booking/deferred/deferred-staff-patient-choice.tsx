@@ -2,23 +2,23 @@ import { useEffect } from "react";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { getPatient } from "../../../kit/clinic/patient-search.ts";
 import { UiActionRow, UiSpinner, UiTitledSection, useKiv } from "../../../kit/index.ts";
-import { deleteDraftsOfPatient } from "../../../staff/new-patient-drafts.ts";
+import { deleteDraftsOfRegisteredPatient } from "../../../staff/new-patient-drafts.ts";
 import { t } from "../../../translations/translator.ts";
 import { canChangePatient, StaffPatientChoice } from "../patient/staff-patient-choice.tsx";
-import { clearStaffPatient, openNewPatientPage, selectStaffPatient } from "./request-actions.ts";
-import { useDeferred, useDeferredDispatch } from "./store.ts";
+import { clearRequestPatientAsStaff, openNewPatientPage, selectRequestPatientAsStaff } from "./request-actions.ts";
+import { useDeferredRequestDispatch, useDeferredRequestState } from "./store.ts";
 
 /** Lets staff choose the patient of a request. */
 export function DeferredStaffPatientChoice() {
   const KIV = useKiv();
-  const dispatch = useDeferredDispatch();
-  const patient = useDeferred((state) => state.userSelect.selectedUser);
-  const foundPatient = useDeferred((state) => state.searchPatient.selectedUser);
-  const isFetching = useDeferred((state) => state.searchPatient.patient.status === ApiStatus.pending);
+  const dispatch = useDeferredRequestDispatch();
+  const patient = useDeferredRequestState((state) => state.userSelect.selectedUser);
+  const foundPatient = useDeferredRequestState((state) => state.searchPatient.selectedUser);
+  const isFetching = useDeferredRequestState((state) => state.searchPatient.patient.status === ApiStatus.pending);
   useEffect(() => {
     if (!foundPatient) return;
-    deleteDraftsOfPatient(KIV, foundPatient.raw);
-    dispatch(selectStaffPatient(KIV, foundPatient));
+    deleteDraftsOfRegisteredPatient(KIV, foundPatient.raw);
+    dispatch(selectRequestPatientAsStaff(KIV, foundPatient));
   }, [KIV, dispatch, foundPatient]);
   return (
     <UiTitledSection title={t("KIV Book For")}>
@@ -28,7 +28,7 @@ export function DeferredStaffPatientChoice() {
         <>
           <p data-e2eid="deferred-patient">{patient.name}</p>
           {canChangePatient(KIV) && (
-            <UiActionRow icon="ClockRotateLeftLight" onClick={() => dispatch(clearStaffPatient(KIV))}>
+            <UiActionRow icon="ClockRotateLeftLight" onClick={() => dispatch(clearRequestPatientAsStaff(KIV))}>
               {t("Change User")}
             </UiActionRow>
           )}

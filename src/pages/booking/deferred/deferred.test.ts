@@ -4,7 +4,7 @@ import type { DeferredRequest } from "../../../services/deferred-requests.ts";
 import { createBookingKiv } from "../testing.ts";
 import { bookDeferred, uploadAppRequestDocuments } from "./book-deferred.ts";
 import { selectBookableUser } from "./request-actions.ts";
-import { getRequestFields, saveRequestForm } from "./request-form.ts";
+import { loadRequestForm, saveRequestForm } from "./request-form.ts";
 import { createDeferredPageStore, setCustomFieldsValue } from "./store.ts";
 
 type KivArguments = Parameters<typeof createBookingKiv>;
@@ -35,7 +35,7 @@ async function open(request: DeferredRequest, catalogueFields: object = {}, ...k
   KIV.localStorage.set("deferredObject", request);
   KIV.reqres.setHandlers(createCatalogue({ activityid: request.activityid, ...catalogueFields }));
   const store = createDeferredPageStore(KIV, request, "77");
-  await store.dispatch(getRequestFields(KIV));
+  await store.dispatch(loadRequestForm(KIV));
   return { ...harness, store };
 }
 
@@ -90,7 +90,7 @@ test("sends a survey only for the patient who has filled it in, and restores it 
   // The user adds a patient on another page, which leads back here.
   saveRequestForm(KIV, store.getState());
   const returnStore = createDeferredPageStore(KIV, requestWithSurvey, "6");
-  await returnStore.dispatch(getRequestFields(KIV));
+  await returnStore.dispatch(loadRequestForm(KIV));
   expect(getSurveyValue(returnStore.getState())).toBeNull();
   returnStore.dispatch(selectBookableUser(KIV, "5"));
   expect(getSurveyValue(returnStore.getState())).toBe("pain");
@@ -98,7 +98,7 @@ test("sends a survey only for the patient who has filled it in, and restores it 
 
 test("sends nothing before required fields are filled in, and keeps the values after a refusal", async () => {
   const requestWithFields = { ...request, res_custom_policy: ["custom_0", "custom_1", "custom_2"] };
-  const { KIV, store, sent, replies, visits, alerts } = await open(requestWithFields, {}, settingsWithFields);
+  const { KIV, store, sent, replies, openedPages, alerts } = await open(requestWithFields, {}, settingsWithFields);
   await store.dispatch(bookDeferred(KIV));
   expect(sent).toEqual([]);
   expect(store.getState().requestFields.data?.customFields.custom_0?.error).toBeTruthy();
@@ -110,9 +110,9 @@ test("sends nothing before required fields are filled in, and keeps the values a
   store.dispatch(setCustomFieldsValue({ key: "custom_1", value: true }));
   replies["POST activities/12/_apprequest"] = { result: "ERROR", msg: "No" };
   await store.dispatch(bookDeferred(KIV));
-  expect([visits, alerts]).toMatchObject([[], [{ type: "danger", msg: "No" }]]);
+  expect([openedPages, alerts]).toMatchObject([[], [{ type: "danger", msg: "No" }]]);
   expect(KIV.localStorage.get("deferredObject")).toMatchObject({ activityid: "12" });
-  expect(KIV.localStorage.get("deferredFormValues")).toMatchObject({ answers: { customFields: { custom_0: "Yes" } } });
+  expect(KIV.localStorage.get("deferredFormValues")).toMatchObject({ values: { customFields: { custom_0: "Yes" } } });
 
   replies["POST activities/12/_apprequest"] = { result: "OK", return: "r1" };
   await store.dispatch(bookDeferred(KIV));
@@ -123,7 +123,7 @@ test("sends nothing before required fields are filled in, and keeps the values a
     requested_for_userid: "5",
     phone: "",
   });
-  expect(visits).toMatchObject([["search", null, { alert: { type: "success" } }]]);
+  expect(openedPages).toMatchObject([["search", null, { alert: { type: "success" } }]]);
   expect(KIV.localStorage.has("deferredObject")).toBe(false);
 });
 

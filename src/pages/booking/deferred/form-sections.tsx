@@ -1,5 +1,5 @@
 import { t } from "../../../translations/translator.ts";
-import { prescriptionComponents, prescriptionFieldNames } from "../additional/prescription-fields.tsx";
+import { prescriptionFieldComponents, prescriptionFieldNames } from "../additional/prescription-fields.tsx";
 import { CustomFields } from "../custom-fields/custom-fields-section.tsx";
 import { ContactsSection } from "../patient/contacts-section.tsx";
 import {
@@ -8,16 +8,16 @@ import {
   setCommunicationFieldsValue,
   setCustomFieldsValue,
   setPrescriptionPolicyFieldsValue,
-  useDeferred,
-  useDeferredDispatch,
+  useDeferredRequestDispatch,
+  useDeferredRequestState,
 } from "./store.ts";
 
-const useFields = (fieldSetName: keyof RequestFields) =>
-  useDeferred((state) => state.requestFields.data?.[fieldSetName]) ?? {};
+const useFieldSet = (fieldSetName: keyof RequestFields) =>
+  useDeferredRequestState((state) => state.requestFields.data?.[fieldSetName]) ?? {};
 
 export function DeferredContactSection() {
-  const dispatch = useDeferredDispatch();
-  const fields = useFields("communicationFields");
+  const dispatch = useDeferredRequestDispatch();
+  const fields = useFieldSet("communicationFields");
   const createChangeHandler = (key: string) => (value: string) => dispatch(setCommunicationFieldsValue({ key, value }));
   return (
     <ContactsSection
@@ -30,8 +30,8 @@ export function DeferredContactSection() {
 }
 
 export function DeferredAdditionalInfoTitle() {
-  const activity = useDeferred((state) => state.global.summaryInfo?.activity);
-  const fields = [...Object.keys(useFields("customFields")), ...Object.keys(useFields("prescriptionPolicyFields"))];
+  const activity = useDeferredRequestState((state) => state.global.summaryInfo?.activity);
+  const fields = [...Object.keys(useFieldSet("customFields")), ...Object.keys(useFieldSet("prescriptionPolicyFields"))];
   if (fields.length === 0) return null;
   return (
     <h2 className="qv-summary__heading">
@@ -41,20 +41,25 @@ export function DeferredAdditionalInfoTitle() {
 }
 
 export function DeferredCustomFieldsSection() {
-  const dispatch = useDeferredDispatch();
-  const request = useDeferred((state) => state.global.deferredObject);
-  const userid = useDeferred((state) => state.userSelect.selectedUser?.id);
+  const dispatch = useDeferredRequestDispatch();
+  const request = useDeferredRequestState((state) => state.global.deferredObject);
+  const userid = useDeferredRequestState((state) => state.userSelect.selectedUser?.id);
   const handleChange = (key: string, value: unknown) => dispatch(setCustomFieldsValue({ key, value }));
   return (
-    <CustomFields clinicLocation={request} fields={useFields("customFields")} userid={userid} onChange={handleChange} />
+    <CustomFields
+      clinicLocation={request}
+      fields={useFieldSet("customFields")}
+      userid={userid}
+      onChange={handleChange}
+    />
   );
 }
 
 export function DeferredPrescriptionSection() {
-  const dispatch = useDeferredDispatch();
-  const fields = useFields("prescriptionPolicyFields");
+  const dispatch = useDeferredRequestDispatch();
+  const fields = useFieldSet("prescriptionPolicyFields");
   return prescriptionFieldNames.map((key) => {
-    const Field = prescriptionComponents[key];
+    const Field = prescriptionFieldComponents[key];
     const field = fields[key];
     if (!field) return null;
     const handleChange = (value: string) => dispatch(setPrescriptionPolicyFieldsValue({ key, value }));
@@ -63,7 +68,7 @@ export function DeferredPrescriptionSection() {
 }
 
 export function DeferredRequiredNote() {
-  const isAnyRequired = useDeferred(({ requestFields: { data } }) =>
+  const isAnyRequired = useDeferredRequestState(({ requestFields: { data } }) =>
     Object.values(data ?? {}).some((fieldSet: FieldSet) => Object.values(fieldSet).some(({ required }) => required)),
   );
   return isAnyRequired ? <p className="qv-required-note">{`* ${t("KIV Summary Required Fields")}`}</p> : null;

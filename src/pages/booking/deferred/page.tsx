@@ -37,16 +37,21 @@ import {
   returnToOriginalSearch,
   selectBookableUser,
 } from "./request-actions.ts";
-import { getRequestFields, saveOpenRequestForm } from "./request-form.ts";
-import { hasFormValues, setPeople, useDeferred, useDeferredDispatch } from "./store.ts";
+import { loadRequestForm, saveRequestFormUnlessSending } from "./request-form.ts";
+import { hasRequestFormValues, setPeople, useDeferredRequestDispatch, useDeferredRequestState } from "./store.ts";
 import "../patient/patient.css";
 import "../summary/summary.css";
 
-/** Adds the header's back button, except for a request with another insurance, whose banner has its own. */
-function useRequestBackButton(): void {
+/**
+ * Hides the bottom bar and adds a back button to the header. A request for another insurance than the search gets no
+ * such button, because its banner contains a back button.
+ */
+function useRequestPageNavigation(): void {
   const KIV = useKiv();
-  const dispatch = useDeferredDispatch();
-  const isOtherInsurance = useDeferred((state) => Boolean(state.global.deferredObject.originInsuranceTitle));
+  const dispatch = useDeferredRequestDispatch();
+  const isOtherInsurance = useDeferredRequestState((state) =>
+    Boolean(state.global.deferredObject.originInsuranceTitle),
+  );
   useHeaderBackButton(isOtherInsurance ? undefined : () => void dispatch(leaveDeferredToSearch(KIV)));
   useHideBottomBar();
 }
@@ -54,18 +59,20 @@ function useRequestBackButton(): void {
 /** The page on which a user completes a request to the clinic before sending it. */
 export function DeferredRequestPage() {
   const KIV = useKiv();
-  const dispatch = useDeferredDispatch();
-  const fieldsStatus = useDeferred((state) => state.requestFields.getRequestFieldsApi.status);
-  const isSending = useDeferred((state) => state.global.bookDeferredApi.status === ApiStatus.pending);
-  const isOtherInsurance = useDeferred((state) => Boolean(state.global.deferredObject.originInsuranceTitle));
-  useRequestBackButton();
-  useEffect(() => void dispatch(getRequestFields(KIV)), [KIV, dispatch]);
+  const dispatch = useDeferredRequestDispatch();
+  const fieldsStatus = useDeferredRequestState((state) => state.requestFields.getRequestFieldsApi.status);
+  const isSending = useDeferredRequestState((state) => state.global.bookDeferredApi.status === ApiStatus.pending);
+  const isOtherInsurance = useDeferredRequestState((state) =>
+    Boolean(state.global.deferredObject.originInsuranceTitle),
+  );
+  useRequestPageNavigation();
+  useEffect(() => void dispatch(loadRequestForm(KIV)), [KIV, dispatch]);
   useEffect(() => setDocumentTitle(KIV, t("Deferred Demo Page Title")), [KIV]);
-  useSaveFormOnExit(() => dispatch(saveOpenRequestForm(KIV)));
+  useSaveFormOnExit(() => dispatch(saveRequestFormUnlessSending(KIV)));
   useLayoutEffect(
     () => () => {
-      // Saves nothing if the request was sent or cancelled.
-      if (getBookingDraft(KIV, "request")) dispatch(saveOpenRequestForm(KIV));
+      // Saves the form when the user leaves the page, unless the request was sent or cancelled.
+      if (getBookingDraft(KIV, "request")) dispatch(saveRequestFormUnlessSending(KIV));
     },
     [KIV, dispatch],
   );
@@ -78,7 +85,7 @@ export function DeferredRequestPage() {
       {isOtherInsurance ? <DeferredInsuranceBanner /> : <ChangeSearchButton />}
       <h1 className="qv-page-title">{t("Deferred Demo Page Title")}</h1>
       <div className="qv-summary__sections">
-        <SummaryLines />
+        <RequestSummary />
         <UiDivider />
         {KIV.isAdminLoggedIn() ? <DeferredStaffPatientChoice /> : <DeferredBookFor />}
         {fieldsStatus === ApiStatus.rejected ? <FormLoadError /> : <RequestForm />}
@@ -101,26 +108,26 @@ const RequestForm = () => (
 /** Offers to load the fields again. Without them, the clinic would refuse the request or lack information. */
 function FormLoadError() {
   const KIV = useKiv();
-  const dispatch = useDeferredDispatch();
+  const dispatch = useDeferredRequestDispatch();
   return (
     <>
       <UiNotice type="warning">{t("Kiv Request Not Prepared")}</UiNotice>
-      <UiButton onClick={() => void dispatch(getRequestFields(KIV))}>{t("Kiv Request Retry")}</UiButton>
+      <UiButton onClick={() => void dispatch(loadRequestForm(KIV))}>{t("Kiv Request Retry")}</UiButton>
     </>
   );
 }
 
 function ChangeSearchButton() {
   const KIV = useKiv();
-  const dispatch = useDeferredDispatch();
+  const dispatch = useDeferredRequestDispatch();
   return <PageBackButton onClick={() => dispatch(leaveDeferredToSearch(KIV))}>{t("KIV Change Search")}</PageBackButton>;
 }
 
 /** Shown if the request is for another insurance than the search. */
 function DeferredInsuranceBanner() {
   const KIV = useKiv();
-  const dispatch = useDeferredDispatch();
-  const { insuranceTitle, originInsuranceTitle } = useDeferred((state) => state.global.deferredObject);
+  const dispatch = useDeferredRequestDispatch();
+  const { insuranceTitle, originInsuranceTitle } = useDeferredRequestState((state) => state.global.deferredObject);
   return (
     <div className="qv-summary__sections" data-e2eid="deferred-insurance-banner">
       <span>
@@ -133,7 +140,7 @@ function DeferredInsuranceBanner() {
   );
 }
 
-const SummaryLine = ({ icon, text, details }: { icon: UiIconName; text?: string; details?: string }) =>
+const RequestSummaryLine = ({ icon, text, details }: { icon: UiIconName; text?: string; details?: string }) =>
   text ? (
     <div className="qv-summary__line">
       <UiIcon name={icon} size="ml" color="primary" />
@@ -144,8 +151,8 @@ const SummaryLine = ({ icon, text, details }: { icon: UiIconName; text?: string;
     </div>
   ) : null;
 
-function SummaryLines() {
-  const info = useDeferred((state) => state.global.summaryInfo);
+function RequestSummary() {
+  const info = useDeferredRequestState((state) => state.global.summaryInfo);
   if (!info) return null;
   return (
     <div className="qv-summary__info" data-e2eid="deferred-summary-info">
@@ -153,19 +160,21 @@ function SummaryLines() {
         {info.activity}
         {info.typology && <div className="qv-summary__about">{info.typology}</div>}
       </h2>
-      <SummaryLine icon="UserDoctorSolid" text={info.resource} />
-      <SummaryLine icon="ShieldLight" text={info.insurance} />
-      <SummaryLine icon="BuildingLight" text={info.areaTitle} details={info.areaAddress} />
+      <RequestSummaryLine icon="UserDoctorSolid" text={info.resource} />
+      <RequestSummaryLine icon="ShieldLight" text={info.insurance} />
+      <RequestSummaryLine icon="BuildingLight" text={info.areaTitle} details={info.areaAddress} />
     </div>
   );
 }
 
 function DeferredBookFor() {
   const KIV = useKiv();
-  const dispatch = useDeferredDispatch();
-  const { usersList, selectedUser } = useDeferred((state) => state.userSelect);
-  const { user_idnumber } = useDeferred((state) => state.global.deferredObject);
-  const hadValuesBefore = useDeferred((state) => state.requestFields.hadValuesBefore && hasFormValues(state));
+  const dispatch = useDeferredRequestDispatch();
+  const { usersList, selectedUser } = useDeferredRequestState((state) => state.userSelect);
+  const { user_idnumber } = useDeferredRequestState((state) => state.global.deferredObject);
+  const hadValuesBefore = useDeferredRequestState(
+    (state) => state.requestFields.hadValuesBefore && hasRequestFormValues(state),
+  );
   useAppEvent("data:changed", (data) => {
     if (data === "family" && !KIV.isAdminLoggedIn()) dispatch(setPeople(getBookableUsers(KIV)));
   });
@@ -174,7 +183,7 @@ function DeferredBookFor() {
       <FamilyPatientChoice
         title={t("KIV Book For")}
         people={usersList}
-        chosen={selectedUser?.id}
+        chosenUserid={selectedUser?.id}
         hint={selectedUser ? undefined : t(empty(user_idnumber) ? "User is required." : "Kiv Book For Prescribed")}
         onChoose={(id) => dispatch(selectBookableUser(KIV, id))}
         onAdd={() => dispatch(openNewPatientPage(KIV, "profile/family/new"))}
@@ -188,21 +197,21 @@ function DeferredBookFor() {
 }
 
 function DeferredInsuranceWarning() {
-  const person = useDeferred((state) => state.userSelect.selectedUser);
-  const { insuranceid, insuranceTitle } = useDeferred((state) => state.global.deferredObject);
+  const person = useDeferredRequestState((state) => state.userSelect.selectedUser);
+  const { insuranceid, insuranceTitle } = useDeferredRequestState((state) => state.global.deferredObject);
   return <InsuranceWarning person={person} insuranceid={insuranceid} title={String(insuranceTitle ?? "")} isChosen />;
 }
 
 function DeferredConfirmButton() {
   const KIV = useKiv();
-  const dispatch = useDeferredDispatch();
-  const { usersList, selectedUser } = useDeferred((state) => state.userSelect);
+  const dispatch = useDeferredRequestDispatch();
+  const { usersList, selectedUser } = useDeferredRequestState((state) => state.userSelect);
   const onClick = () => void dispatch(bookDeferred(KIV));
   const button = { onClick, children: t("Deferred Resume Confirm"), e2eid: "deferred-confirm" };
   if (!KIV.config.isMobile()) return <UiButton {...button} />;
   const people = KIV.isAdminLoggedIn() && selectedUser ? [selectedUser] : usersList;
   const about = (
-    <PatientAboveButton people={people} chosen={selectedUser?.id}>
+    <PatientAboveButton people={people} chosenUserid={selectedUser?.id}>
       <DeferredInsuranceWarning />
     </PatientAboveButton>
   );

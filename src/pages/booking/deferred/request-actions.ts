@@ -9,23 +9,29 @@ import { deleteDeferredRequestDraft, findDeferredRequestDraft } from "../../../s
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { getRouteWithPatient } from "../../../utilities/query.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
-import { getRequestFields, saveOpenRequestForm, saveRequestForm } from "./request-form.ts";
-import { type DeferredAction, hasFormValues, setDeferredObject, setSelectedUser, switchSurveys } from "./store.ts";
+import { loadRequestForm, saveRequestForm, saveRequestFormUnlessSending } from "./request-form.ts";
+import {
+  type DeferredAction,
+  hasRequestFormValues,
+  setRequestAndSummary,
+  setSelectedUser,
+  switchSurveys,
+} from "./store.ts";
 
-const PRESCRIPTION_FIELDS = ["prescription_code", "prescription_priority", "user_idnumber"] as const;
+const SEARCHED_PRESCRIPTION_FIELDS = ["prescription_code", "prescription_priority", "user_idnumber"] as const;
 
 /** The route may contain a patient before or after the search. */
 const removePatientFromRoute = (route = "") => route.replace(/\/user\/[^/]*/, "");
 
 /** Returns the part of the route with the user's search, or "" if there was none. */
-const getSearchPath = (KIV: Kiv) =>
+const getSearchPartOfRoute = (KIV: Kiv) =>
   removePatientFromRoute(KIV.getCurrentRoute()).replace(/^availabilities\/deferred\/?/, "");
 
 /** Closes the request, but saves its values in case the user requests the same service again. */
-const closeDeferredRequest =
+const cancelRequestAndSaveForm =
   (KIV: Kiv): DeferredAction =>
   (dispatch) => {
-    dispatch(saveOpenRequestForm(KIV));
+    dispatch(saveRequestFormUnlessSending(KIV));
     updateBookingDraft(KIV, { request: undefined });
   };
 
@@ -33,16 +39,16 @@ export const leaveDeferredToSearch =
   (KIV: Kiv): DeferredAction =>
   (dispatch) => {
     AnalyticsSender.send(ANALYTICS_EVENTS.DEFERRED_REQUEST_LEFT);
-    dispatch(closeDeferredRequest(KIV));
-    KIV.changePage("search", getSearchPath(KIV) || null);
+    dispatch(cancelRequestAndSaveForm(KIV));
+    KIV.changePage("search", getSearchPartOfRoute(KIV) || null);
   };
 
-/** Returns from another insurance to the slots of the original search. */
+/** Returns from a request for another insurance to the slots of the original search. */
 export const returnToOriginalSearch =
   (KIV: Kiv): DeferredAction =>
   (dispatch) => {
-    dispatch(closeDeferredRequest(KIV));
-    KIV.changePage("availabilities", getSearchPath(KIV) || null);
+    dispatch(cancelRequestAndSaveForm(KIV));
+    KIV.changePage("availabilities", getSearchPartOfRoute(KIV) || null);
   };
 
 export const selectBookableUser =
@@ -52,20 +58,26 @@ export const selectBookableUser =
     const bookableUser = usersList.find((bookableUser) => String(bookableUser.id) === id);
     if (!bookableUser || bookableUser === selectedUser) return;
     dispatch(setSelectedUser(bookableUser));
-    dispatch(switchSurveys({ before: selectedUser?.id, next: bookableUser.id, hadValues: hasFormValues(getState()) }));
-    const searchPath = getSearchPath(KIV);
+    dispatch(
+      switchSurveys({
+        previousUserid: selectedUser?.id,
+        nextUserid: bookableUser.id,
+        hadValues: hasRequestFormValues(getState()),
+      }),
+    );
+    const searchPath = getSearchPartOfRoute(KIV);
     const route = `availabilities/deferred/user/${encodePathSegment(id)}${searchPath && `/${searchPath}`}`;
     KIV.navigate(route, { trigger: false, replace: true }, true);
   };
 
 /** Changes or clears the patient in the staff's booking draft and in the route. */
-export function setDraftPatient(KIV: Kiv, userid: Id | null): void {
-  updateDraftCriteria(KIV, { type: "give", question: "patient", fields: { userid } });
+export function setPatientInDraftAndRoute(KIV: Kiv, userid: Id | null): void {
+  updateDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid } });
   const route = getRouteWithPatient(removePatientFromRoute(KIV.getCurrentRoute()), userid);
   KIV.navigate(route, { trigger: false, replace: true }, true);
 }
 
-export const selectStaffPatient =
+export const selectRequestPatientAsStaff =
   (KIV: Kiv, { memberid, firstRow, raw }: PatientSearchRow): DeferredAction =>
   (dispatch, getState) => {
     // Closes the alert that asks staff to choose a patient.
@@ -74,24 +86,26 @@ export const selectStaffPatient =
     // Clears the search result. Otherwise it would select the patient again when the form returns after a failed
     // request.
     dispatch(setFoundPatient(null));
-    setDraftPatient(KIV, memberid);
+    setPatientInDraftAndRoute(KIV, memberid);
     // Restores the values that were saved for this patient, unless the form has new ones.
     const savedValues = findDeferredRequestDraft(KIV, getState().global.deferredObject);
-    if (savedValues && !hasFormValues(getState())) void dispatch(getRequestFields(KIV));
+    if (savedValues && !hasRequestFormValues(getState())) void dispatch(loadRequestForm(KIV));
   };
 
 /** Clears the patient together with all notes and files, so that they do not reach the next patient. */
-export const clearStaffPatient =
+export const clearRequestPatientAsStaff =
   (KIV: Kiv): DeferredAction =>
   (dispatch, getState) => {
-    dispatch(saveOpenRequestForm(KIV));
+    dispatch(saveRequestFormUnlessSending(KIV));
     const { deferredObject, summaryInfo } = getState().global;
-    dispatch(setDeferredObject({ deferredObject: omitKeys(deferredObject, PRESCRIPTION_FIELDS), summaryInfo }));
+    dispatch(
+      setRequestAndSummary({ deferredObject: omitKeys(deferredObject, SEARCHED_PRESCRIPTION_FIELDS), summaryInfo }),
+    );
     dispatch(setSelectedUser(null));
     dispatch(restoreSavedDocuments([]));
-    setDraftPatient(KIV, null);
+    setPatientInDraftAndRoute(KIV, null);
     deleteDeferredRequestDraft(KIV);
-    void dispatch(getRequestFields(KIV));
+    void dispatch(loadRequestForm(KIV));
   };
 
 /** Opens the page that adds a patient. It leads back here with the new patient in the route. */

@@ -21,14 +21,14 @@ import {
   type DeferredAction,
   type DeferredState,
   type FieldSet,
-  hasFormValues,
+  hasRequestFormValues,
   type RequestFields,
-  setDeferredObject,
+  setRequestAndSummary,
   setRequestFields,
   switchSurveys,
 } from "./store.ts";
 
-const pickTitles = (service: DeferredRequest) => pickKeys(service, ["activityTitle", "typologyTitle"]);
+const pickServiceTitles = (service: DeferredRequest) => pickKeys(service, ["activityTitle", "typologyTitle"]);
 
 /** Fetches the titles of the insurances in the current language. Insurances that are not found keep their title. */
 async function fetchInsuranceTitles(KIV: Kiv, request: DeferredRequest): Promise<DeferredRequest> {
@@ -57,22 +57,22 @@ async function addCatalogueData(KIV: Kiv, request: DeferredRequest): Promise<Def
   const completedRequest = {
     ...pickKeys(service, ["res_custom_policy", "res_custom_survey_field"]),
     ...request,
-    // A link may contain only the service's id, but patient and clinic need its name.
-    ...((isOtherLanguage || empty(request.activityTitle)) && pickTitles(service)),
+    // Adds the names of the service, because a link may contain only the service's id.
+    ...((isOtherLanguage || empty(request.activityTitle)) && pickServiceTitles(service)),
     ...((isOtherLanguage || isInsuranceTitleMissing) && (await fetchInsuranceTitles(KIV, request))),
     ...(isOtherLanguage && {
       lang,
       others: await Promise.all(
         (request.others ?? []).map(async (otherService) => ({
           ...otherService,
-          ...pickTitles(await fetchService(KIV, otherService.activityid)),
+          ...pickServiceTitles(await fetchService(KIV, otherService.activityid)),
         })),
       ),
     }),
   };
   if (!hasClinicForm(request) || hasFormUrl) return completedRequest;
   const formOptions = service.kivBookabilityOptions;
-  // Without a URL, the request is sent to the platform as usual.
+  // Without a URL for the clinic's own form, the request is sent to the platform as usual.
   const formFields = empty(formOptions?.deferredTarget)
     ? { kivBookability: null }
     : { kivBookabilityOptions: formOptions };
@@ -112,7 +112,7 @@ export function saveRequestForm(KIV: Kiv, state: DeferredState, ownerid?: Id): v
   const { requestFields, userSelect, uploadDocument, global } = state;
   const { data, hadValuesBefore, surveysByUserid } = requestFields;
   if (!data) return;
-  const { isUnanswered, deferredObject } = global;
+  const { isResultUnknown, deferredObject } = global;
   const { activityid } = deferredObject;
   const getValues = (fields: FieldSet) =>
     Object.fromEntries(Object.entries(fields).map(([key, field]) => [key, field.data]));
@@ -124,14 +124,14 @@ export function saveRequestForm(KIV: Kiv, state: DeferredState, ownerid?: Id): v
   updateBookingDraft(KIV, { request: deferredObject }, ownerid);
   const patientId = userSelect.selectedUser?.id;
   const call = KIV.localStorage.get("call");
-  const work = hasFormValues(state)
+  const work = hasRequestFormValues(state)
     ? ({ kind: "request", route: "availabilities/deferred", call } as const)
     : undefined;
   const formDraft = {
     activityid,
     patientId,
-    answers: formValues,
-    isResultUnknown: isUnanswered,
+    values: formValues,
+    isResultUnknown,
     hadValuesBefore,
     valuesOfOtherPatients: surveysByUserid,
     work,
@@ -140,7 +140,7 @@ export function saveRequestForm(KIV: Kiv, state: DeferredState, ownerid?: Id): v
 }
 
 /** Saves nothing while the request is being sent. Otherwise a reload might send it again. */
-export const saveOpenRequestForm =
+export const saveRequestFormUnlessSending =
   (KIV: Kiv): DeferredAction =>
   (_, getState) => {
     const state = getState();
@@ -151,20 +151,21 @@ export const deleteRequestFiles = ({ localStorage }: Kiv, ownerid?: Id): void =>
   void localStorage.findUserSection(ownerid)?.memory.unset("requestFiles");
 
 /** Loads the fields that the clinic wants, and fills in the saved values. */
-export const getRequestFields =
+export const loadRequestForm =
   (KIV: Kiv): DeferredAction<Promise<void>> =>
   async (dispatch, getState) => {
     dispatch(setRequestFields({ data: null, getRequestFieldsApi: { status: ApiStatus.pending, error: null } }));
     try {
       const request = await addCatalogueData(KIV, getState().global.deferredObject);
       const savedForm = findDeferredRequestDraft<FormValues>(KIV, request);
-      const savedValues = savedForm?.answers;
-      // The user may have added a family member on another page and return with that patient.
+      const savedValues = savedForm?.values;
+      // Compares the patients, because the user may have added a family member on another page and returned with that
+      // patient.
       const currentUserid = getState().userSelect.selectedUser?.id;
       const isOtherPatient = String(savedForm?.patientId) !== String(currentUserid);
       const hadValuesBefore = Boolean(savedForm && (isOtherPatient || savedForm.hadValuesBefore));
       const data = createRequestFields(KIV, request, savedValues);
-      dispatch(setDeferredObject({ deferredObject: request, summaryInfo: buildSummaryInfo(KIV, request) }));
+      dispatch(setRequestAndSummary({ deferredObject: request, summaryInfo: buildSummaryInfo(KIV, request) }));
       const files = takeDeferredRequestFiles(KIV, request);
       // Restores files only together with saved values, because both belong to the same patient.
       if (savedValues && files) dispatch(restoreSavedDocuments(files));
@@ -178,7 +179,9 @@ export const getRequestFields =
         }),
       );
       if (savedForm && isOtherPatient && !KIV.isAdminLoggedIn()) {
-        dispatch(switchSurveys({ before: savedForm.patientId, next: currentUserid, hadValues: hadValuesBefore }));
+        dispatch(
+          switchSurveys({ previousUserid: savedForm.patientId, nextUserid: currentUserid, hadValues: hadValuesBefore }),
+        );
       }
     } catch (failure) {
       const error = failure instanceof Error ? failure.message : "";

@@ -10,8 +10,8 @@ import { notifyUnknownRequestResult } from "../../../scheduling/deferred/send-re
 import { type BookableUser, getBookableUsers } from "../../../scheduling/store/index.ts";
 import { fetchPatientRecord } from "../requests.ts";
 import { DeferredRequestPage } from "./page.tsx";
-import { setDraftPatient } from "./request-actions.ts";
-import { createDeferredPageStore, setUnanswered } from "./store.ts";
+import { setPatientInDraftAndRoute } from "./request-actions.ts";
+import { createDeferredPageStore, setResultUnknown } from "./store.ts";
 
 /**
  * Returns the patient whom staff have chosen, with the name from the clinic's record. Returns an empty list if no
@@ -41,8 +41,8 @@ export async function showDeferredRequest(KIV: Kiv, { userid }: { userid?: Id | 
     return;
   }
   const isStaff = KIV.isAdminLoggedIn();
-  // Staff return from the registration of a new patient.
-  if (isStaff && userid) setDraftPatient(KIV, userid);
+  // Adds the patient whom staff have just registered on another page.
+  if (isStaff && userid) setPatientInDraftAndRoute(KIV, userid);
   const route = KIV.getCurrentRoute() ?? "";
   const chosenUserid = await findDeferredRequestPatientId(KIV, request);
   const bookableUsers = isStaff ? await fetchStaffPatient(KIV, chosenUserid) : getBookableUsers(KIV);
@@ -54,7 +54,7 @@ export async function showDeferredRequest(KIV: Kiv, { userid }: { userid?: Id | 
   const savedValues = findDeferredRequestDraft(KIV, request);
   const requestedForUserid = userid ?? savedValues?.patientId ?? chosenUserid;
   const store = createDeferredPageStore(KIV, request, requestedForUserid ?? null, bookableUsers);
-  if (savedValues?.isResultUnknown) store.dispatch(setUnanswered());
+  if (savedValues?.isResultUnknown) store.dispatch(setResultUnknown());
   KIV.mainRegion.show(createKitView(KIV, <DeferredRequestPage />, store), "never ages");
   if (savedValues?.isResultUnknown)
     notifyUnknownRequestResult(KIV, request, {

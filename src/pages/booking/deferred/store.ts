@@ -14,7 +14,7 @@ import { sharedConstants } from "../../../core/shared-constants.ts";
 import { uploadDocumentReducer } from "../../../kit/clinic/documents-slice.ts";
 import { searchPatientReducer } from "../../../kit/clinic/patient-search.ts";
 import type { DeferredRequestDraft } from "../../../scheduling/deferred/request-draft.ts";
-import { formatServiceTitles } from "../../../scheduling/deferred/send-request.ts";
+import { formatShortServiceNames } from "../../../scheduling/deferred/send-request.ts";
 import { type BookableUser, type BookingField, getBookableUsers } from "../../../scheduling/store/index.ts";
 import type { DeferredRequest } from "../../../services/deferred-requests.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
@@ -29,7 +29,7 @@ export interface RequestFields {
   communicationFields: FieldSet;
 }
 
-interface ApiState {
+interface ApiRequestState {
   status: ApiStatus;
   error: string | null;
 }
@@ -44,54 +44,60 @@ export interface SummaryInfo {
   resource?: string;
 }
 
-interface GlobalState {
+interface DeferredRequestState {
   deferredObject: DeferredRequest;
   summaryInfo: SummaryInfo | null;
-  bookDeferredApi: ApiState;
-  /** Whether a previous attempt got no response. It may have reached the clinic. */
-  isUnanswered: boolean;
+  bookDeferredApi: ApiRequestState;
+  /**
+   * Whether a previous attempt to send the request got no response. The request may have reached the clinic all the
+   * same.
+   */
+  isResultUnknown: boolean;
 }
 
 interface RequestFieldsState {
   /** null until the fields are loaded. */
   data: RequestFields | null;
-  getRequestFieldsApi: ApiState;
+  getRequestFieldsApi: ApiRequestState;
   /** Whether the form already had values when the user changed the patient. */
   hadValuesBefore?: boolean;
   surveysByUserid?: DeferredRequestDraft["valuesOfOtherPatients"];
 }
 
 interface PatientChange {
-  before: Id | undefined;
-  next: Id | undefined;
+  previousUserid: Id | undefined;
+  nextUserid: Id | undefined;
   hadValues: boolean;
 }
 
-const INITIAL_API_STATE: ApiState = { status: ApiStatus.initial, error: null };
+const INITIAL_API_STATE: ApiRequestState = { status: ApiStatus.initial, error: null };
 
-const globalSlice = createSlice({
+const deferredRequestSlice = createSlice({
   name: "global",
   initialState: {
     deferredObject: {},
     summaryInfo: null,
     bookDeferredApi: INITIAL_API_STATE,
-    isUnanswered: false,
-  } as GlobalState,
+    isResultUnknown: false,
+  } as DeferredRequestState,
   reducers: {
-    setDeferredObject(state, { payload }: PayloadAction<Pick<GlobalState, "deferredObject" | "summaryInfo">>) {
+    setRequestAndSummary(
+      state,
+      { payload }: PayloadAction<Pick<DeferredRequestState, "deferredObject" | "summaryInfo">>,
+    ) {
       Object.assign(state, payload);
     },
-    setBookDeferredApi(state, { payload }: PayloadAction<ApiState>) {
+    setSendingStatus(state, { payload }: PayloadAction<ApiRequestState>) {
       state.bookDeferredApi = payload;
     },
-    setUnanswered(state) {
-      state.isUnanswered = true;
+    setResultUnknown(state) {
+      state.isResultUnknown = true;
     },
   },
   extraReducers: (builder) =>
-    // Resets the flag, because no request has been sent for the new patient yet.
+    // Resets `isResultUnknown`, because no request has been sent for the new patient yet.
     builder.addCase(setSelectedUser, (state) => {
-      state.isUnanswered = false;
+      state.isResultUnknown = false;
     }),
 });
 
@@ -116,7 +122,7 @@ const createErrorsReducer =
     }
   };
 
-const fieldsSlice = createSlice({
+const requestFieldsSlice = createSlice({
   name: "requestFields",
   initialState: { data: null, getRequestFieldsApi: INITIAL_API_STATE } as RequestFieldsState,
   reducers: {
@@ -133,10 +139,7 @@ const fieldsSlice = createSlice({
      * Switches the surveys to those of the next patient, because a survey belongs to one patient. All other values
      * stay.
      */
-    switchSurveys(
-      state,
-      { payload: { before: previousUserid = "", next: nextUserid, hadValues } }: PayloadAction<PatientChange>,
-    ) {
+    switchSurveys(state, { payload: { previousUserid = "", nextUserid, hadValues } }: PayloadAction<PatientChange>) {
       const surveys = Object.entries(state.data?.customFields ?? {}).filter(
         ([, { type }]) => type === CUSTOM_FIELD_SURVEY,
       );
@@ -154,13 +157,13 @@ interface UserSelectState {
   selectedUser: BookableUser | null;
 }
 
-const userSlice = createSlice({
+const userSelectSlice = createSlice({
   name: "userSelect",
   initialState: { usersList: [], selectedUser: null } as UserSelectState,
   reducers: {
     setPeople(state, { payload }: PayloadAction<BookableUser[]>) {
       state.usersList = payload;
-      // The selected family member may have been removed on another device.
+      // Clears the selected patient if that family member was removed on another device.
       if (!payload.some(({ id }) => String(id) === String(state.selectedUser?.id))) state.selectedUser = null;
     },
     setSelectedUser(state, { payload }: PayloadAction<BookableUser | null>) {
@@ -169,7 +172,7 @@ const userSlice = createSlice({
   },
 });
 
-export const { setDeferredObject, setBookDeferredApi, setUnanswered } = globalSlice.actions;
+export const { setRequestAndSummary, setSendingStatus, setResultUnknown } = deferredRequestSlice.actions;
 export const {
   setRequestFields,
   setCustomFieldsValue,
@@ -179,13 +182,13 @@ export const {
   setPrescriptionPolicyFieldsErrors,
   setCommunicationFieldsErrors,
   switchSurveys,
-} = fieldsSlice.actions;
-export const { setPeople, setSelectedUser } = userSlice.actions;
+} = requestFieldsSlice.actions;
+export const { setPeople, setSelectedUser } = userSelectSlice.actions;
 
 const reducer = combineReducers({
-  global: globalSlice.reducer,
-  requestFields: fieldsSlice.reducer,
-  userSelect: userSlice.reducer,
+  global: deferredRequestSlice.reducer,
+  requestFields: requestFieldsSlice.reducer,
+  userSelect: userSelectSlice.reducer,
   searchPatient: searchPatientReducer,
   uploadDocument: uploadDocumentReducer,
 });
@@ -195,19 +198,19 @@ export type DeferredStore = PageStore<DeferredState>;
 export type DeferredAction<Result = void> = ThunkAction<Result, DeferredState, unknown, UnknownAction>;
 
 /** Whether the form has values about the patient, apart from surveys. */
-export function hasFormValues({ requestFields: { data }, uploadDocument }: DeferredState): boolean {
+export function hasRequestFormValues({ requestFields: { data }, uploadDocument }: DeferredState): boolean {
   const fields = Object.values({ ...data?.customFields, ...data?.prescriptionPolicyFields });
   const hasValue = fields.some(({ type, data }) => type !== CUSTOM_FIELD_SURVEY && !realEmpty(data));
   return hasValue || uploadDocument.documents.data.length > 0;
 }
 
-export const useDeferred = useSelector.withTypes<DeferredState>();
-export const useDeferredDispatch = useDispatch.withTypes<DeferredStore["dispatch"]>();
+export const useDeferredRequestState = useSelector.withTypes<DeferredState>();
+export const useDeferredRequestDispatch = useDispatch.withTypes<DeferredStore["dispatch"]>();
 
 export function buildSummaryInfo(KIV: Kiv, request: DeferredRequest): SummaryInfo | null {
   const { typologyTitle, areaTitle, areaAddress, insuranceTitle, resourceName } = request;
   const info = {
-    activity: formatServiceTitles(request),
+    activity: formatShortServiceNames(request),
     typology: empty(request.others) ? typologyTitle : undefined,
     areaTitle,
     areaAddress: empty(areaTitle) ? undefined : areaAddress,
@@ -219,8 +222,8 @@ export function buildSummaryInfo(KIV: Kiv, request: DeferredRequest): SummaryInf
 }
 
 /**
- * `userid`: the patient from the route, or null if the user has to choose one. Ignores ids that do not belong to the
- * family.
+ * Creates the store of the request page. `userid` is the patient from the route, or null if the user has to choose one.
+ * Ids that do not belong to the family are ignored.
  */
 export function createDeferredPageStore(
   KIV: Kiv,
@@ -236,7 +239,7 @@ export function createDeferredPageStore(
         deferredObject: request,
         summaryInfo: buildSummaryInfo(KIV, request),
         bookDeferredApi: INITIAL_API_STATE,
-        isUnanswered: false,
+        isResultUnknown: false,
       },
       userSelect: { usersList, selectedUser: userid === null ? null : initialUser },
     },

@@ -13,14 +13,16 @@ import { getSearchedPrescription, isOtherPatientsPrescription } from "../rules.t
 import { openProfileFromBooking } from "../saved-booking.ts";
 import { ChosenPatientText, FamilyPatientChoice } from "./family-patient-choice.tsx";
 import { KeptValuesNotice } from "./kept-values-notice.tsx";
-import { hasFormValues, selectPatient } from "./select-patient.ts";
+import { hasBookingFormValues, selectPatient } from "./select-patient.ts";
 
 /** Lets a patient choose for which family member to book. */
 export function BookForSection() {
   const KIV = useKiv();
   const bookableUsers = useAvailabilities((state) => state.usersList);
   const userid = useAvailabilities((state) => state.bookingData.userid);
-  const hadValuesBefore = useAvailabilities((state) => state.bookingData.hadValuesBefore && hasFormValues(state));
+  const hadValuesBefore = useAvailabilities(
+    (state) => state.bookingData.hadValuesBefore && hasBookingFormValues(state),
+  );
   const isOtherPrescription = useAvailabilities((state) => isOtherPatientsPrescription(KIV, state));
   const dispatch = useAvailabilitiesDispatch();
   const selectUser = useStoreAction(selectPatient);
@@ -28,7 +30,7 @@ export function BookForSection() {
     if (data !== "family") return;
     const familyMembers = getBookableUsers(KIV);
     dispatch(setBookableUsers(familyMembers));
-    // The chosen family member may have been removed on another device. The patient then has to choose again.
+    // Clears the chosen family member if that person was removed on another device. The user then has to choose again.
     if (!empty(userid) && !familyMembers.some(({ id }) => String(id) === String(userid))) selectUser(null);
   });
   const hasPrescription = useAvailabilities(
@@ -51,7 +53,7 @@ export function BookForSection() {
       <FamilyPatientChoice
         title={t("Kiv Book For")}
         people={bookableUsers}
-        chosen={userid}
+        chosenUserid={userid}
         hint={hint}
         onChoose={handleChoose}
         onAdd={() => openProfile("profile/family/new")}
@@ -75,5 +77,5 @@ export function BookForSection() {
 export function RequestedFamilyMember() {
   const bookableUsers = useAvailabilities((state) => state.usersList);
   const userid = useAvailabilities((state) => state.bookingData.userid);
-  return <ChosenPatientText title={t("Kiv Book For")} people={bookableUsers} chosen={userid} />;
+  return <ChosenPatientText title={t("Kiv Book For")} people={bookableUsers} chosenUserid={userid} />;
 }

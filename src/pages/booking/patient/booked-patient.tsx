@@ -20,7 +20,7 @@ export function BookedPatient() {
   );
   if (!KIV.isAdminLoggedIn()) {
     return (
-      <PatientAboveButton people={people} chosen={chosen}>
+      <PatientAboveButton people={people} chosenUserid={chosen}>
         <SlotInsuranceWarning />
       </PatientAboveButton>
     );
@@ -28,12 +28,12 @@ export function BookedPatient() {
   if (!patient) return null;
   return (
     <div ref={syncCssHeight} id={BOOKED_PATIENT_ELEMENT_ID} className="qv-booked-patient qv-staff-who">
-      <PatientName patient={patient} />
+      <PatientNameWithBirthday patient={patient} />
     </div>
   );
 }
 
-export const PatientName = ({ patient }: { patient: PatientSearchRow["raw"] }) => (
+export const PatientNameWithBirthday = ({ patient }: { patient: PatientSearchRow["raw"] }) => (
   <PatientLine name={getFullName(patient).trim()} birthday={patient.birthday_formatted || patient.birthday} />
 );
 

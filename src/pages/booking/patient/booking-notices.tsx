@@ -11,7 +11,7 @@ import {
 } from "../../../scheduling/store/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { isEmailForProfile } from "../rules.ts";
+import { isEmailSavedInProfile } from "../rules.ts";
 import { ContactsSection } from "./contacts-section.tsx";
 
 /** Lets the patient change the contacts for this appointment. */
@@ -20,7 +20,7 @@ export function CommunicationContactsSection() {
   const dispatch = useAvailabilitiesDispatch();
   const phone = useAvailabilities((state) => state.bookingData.communication_phone);
   const email = useAvailabilities((state) => state.bookingData.communication_email);
-  const isForProfile = useAvailabilities((state) => isEmailForProfile(KIV, state.bookingData.userid));
+  const isForProfile = useAvailabilities((state) => isEmailSavedInProfile(KIV, state.bookingData.userid));
   // One-time users have no profile of their own, so the text about the profile is left out.
   const isSavedInProfile = isForProfile && !KIV.isOneTimeUser();
   return (

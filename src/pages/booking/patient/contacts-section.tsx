@@ -32,7 +32,7 @@ export function ContactsSection({
             field={email}
             onChange={onEmailChange}
             placeholder={t("Kiv Specify Email Placeholder")}
-            about={emailDescription}
+            description={emailDescription}
           />
         )}
       </UiFlexBox>
@@ -44,13 +44,13 @@ interface ContactFieldProps {
   field: BookingField;
   onChange: (text: string) => void;
   placeholder: string;
-  about?: string | undefined;
+  description?: string | undefined;
 }
 
-const ContactField = ({ field, onChange, placeholder, about }: ContactFieldProps) => (
+const ContactField = ({ field, onChange, placeholder, description }: ContactFieldProps) => (
   <div id={field.id}>
     {/* The title repeats the placeholder, which is hidden if the field is already filled in. */}
-    <UiFormField title={placeholder} isRequired={field.required} description={about}>
+    <UiFormField title={placeholder} isRequired={field.required} description={description}>
       <UiTextInput
         placeholder={placeholder}
         value={String(field.data ?? "")}

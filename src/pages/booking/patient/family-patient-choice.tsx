@@ -5,16 +5,15 @@ import { ContentDialog } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { toWholeNumber } from "../../../utilities/numbers.ts";
 
-/** From this number of people, only the chosen one is shown and the others are in a dialog. */
+/** From this number of people, the page only shows the chosen one, and a dialog shows all of them. */
 const DIALOG_MIN_USERS = 5;
 const DIALOG_ANCHOR_CLASS = "qv-js-open-dialog-select-user";
-/** Id of the element that shows the chosen patient. */
 export const CHOSEN_PATIENT_ELEMENT_ID = "qv-book-for";
 
 interface FamilyPatientChoiceProps {
   title: string;
   people: readonly BookableUser[];
-  chosen: unknown;
+  chosenUserid: unknown;
   hint?: string | undefined;
   onChoose: (id: string) => void;
   /** Opens the page that adds a family member. */
@@ -24,9 +23,9 @@ interface FamilyPatientChoiceProps {
 /** Lets a user choose themselves or a family member as patient. */
 export function FamilyPatientChoice(props: FamilyPatientChoiceProps) {
   const KIV = useKiv();
-  const { title, people, chosen, hint } = props;
+  const { title, people, chosenUserid, hint } = props;
   const hasDialog = people.length >= DIALOG_MIN_USERS;
-  const visiblePeople = hasDialog ? people.filter(({ id }) => String(id) === String(chosen)) : people;
+  const visiblePeople = hasDialog ? people.filter(({ id }) => String(id) === String(chosenUserid)) : people;
   if (!KIV.config.allowFamilies() || KIV.isOneTimeUser()) return <ChosenPatientText {...props} />;
   return (
     <UiTitledSection title={title}>
@@ -40,17 +39,17 @@ export function FamilyPatientChoice(props: FamilyPatientChoiceProps) {
 }
 
 /**
- * Names the patient if the user cannot choose one. A link may have chosen a family member, and a one-time user may be
- * somebody who used this browser before.
+ * Names the patient if the user cannot choose one. Signed-in users only see the name of a family member, whom a link
+ * may have chosen. One-time users also see their own name, because somebody else may have used this browser before.
  */
 export function ChosenPatientText({
   title,
   people,
-  chosen,
+  chosenUserid,
   hint,
 }: Omit<FamilyPatientChoiceProps, "onChoose" | "onAdd">) {
   const KIV = useKiv();
-  const person = people.find(({ id }) => String(id) === String(chosen));
+  const person = people.find(({ id }) => String(id) === String(chosenUserid));
   const isSignedInUser = String(person?.id) === String(KIV.getLoggedUserId());
   if (!person || (isSignedInUser && !KIV.isOneTimeUser())) return null;
   return (
@@ -61,11 +60,11 @@ export function ChosenPatientText({
   );
 }
 
-const PatientOptions = ({ title, people, chosen, onChoose }: FamilyPatientChoiceProps) => (
+const PatientOptions = ({ title, people, chosenUserid, onChoose }: FamilyPatientChoiceProps) => (
   <UiOptionList
     label={title}
     options={people.map(({ id, name }) => ({ value: String(id), label: name }))}
-    selected={{ value: String(chosen), label: "" }}
+    selected={{ value: String(chosenUserid), label: "" }}
     onSelect={({ value }) => onChoose(value)}
   />
 );

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { getPrescriptionCriteria } from "../../../records/prescription-criteria.ts";
-import { findFamilyByIdNumber, findPrescriptionPatient } from "../../../records/prescription-patient.ts";
+import { findFamilyMemberByIdNumber, findPrescriptionPatient } from "../../../records/prescription-patient.ts";
 import { getPrescriptionSearch } from "../../../records/prescription-search.ts";
 import type { Availability } from "../../../scheduling/slot.ts";
 import { type BookingData, getBookableUsers, type SearchCriteria } from "../../../scheduling/store/index.ts";
@@ -18,7 +18,7 @@ function getPrescriptionIdNumber(KIV: Kiv, slot: Availability | undefined): unkn
 }
 
 /** Returns the patient for whom staff have used this prescription first. If nobody is saved yet, saves `patient`. */
-export function getStaffPrescriptionPatient(
+export function getOrSavePrescriptionPatient(
   KIV: Kiv,
   slots: readonly Availability[],
   patient: Id | null,
@@ -41,15 +41,15 @@ export function savePrescriptionPatient(KIV: Kiv, slots: readonly Availability[]
 }
 
 /** Returns the patient to whom the prescription of these slots belongs, and family members to whom it does not. */
-export async function getPrescriptionPatients(
+export async function getPrescriptionOwnership(
   KIV: Kiv,
   slots: readonly Availability[],
   patient: Id | null,
 ): Promise<Pick<BookingData, "prescribedPatientId" | "excludedPatientIds">> {
   const { prescription_code, user_idnumber } = getSearchedPrescription(KIV, slots);
   if (!prescription_code) return {};
-  if (KIV.isAdminLoggedIn()) return { prescribedPatientId: getStaffPrescriptionPatient(KIV, slots, patient) };
-  const { owner, others } = await findFamilyByIdNumber(KIV, user_idnumber);
+  if (KIV.isAdminLoggedIn()) return { prescribedPatientId: getOrSavePrescriptionPatient(KIV, slots, patient) };
+  const { owner, others } = await findFamilyMemberByIdNumber(KIV, user_idnumber);
   return { prescribedPatientId: owner, excludedPatientIds: others };
 }
 
@@ -66,7 +66,7 @@ export const isForOtherCaller = (KIV: Kiv, previousUserid: unknown, patient: Id 
 
 /**
  * Returns the patient with whom the booking form starts, or null if the user has to choose one. Patients can only book
- * for their own family. An id in the URL may belong to a previous user of this browser.
+ * for their own family, so other ids in the URL are ignored. They may come from a previous user of this browser.
  */
 export async function getInitialPatientId(
   KIV: Kiv,

@@ -1,11 +1,11 @@
 import { useEffect, useState } from "react";
 import { UiNotice, useKiv } from "../../../kit/index.ts";
 import { getBookingDraft } from "../../../scheduling/booking-draft.ts";
-import type { ChosenInsurance } from "../../../scheduling/insurance-warning.ts";
+import type { SearchedInsurance } from "../../../scheduling/insurance-warning.ts";
 import { type BookableUser, isInsuranceChosen, useAvailabilities } from "../../../scheduling/store/index.ts";
 import { isInsuranceFromPrescription } from "../rules.ts";
 
-interface InsuranceWarningProps extends ChosenInsurance {
+interface InsuranceWarningProps extends SearchedInsurance {
   person: BookableUser | null | undefined;
 }
 
@@ -34,7 +34,7 @@ export function InsuranceWarning({ person, insuranceid, title, isChosen }: Insur
 export function useIsInsuranceChosen(): boolean {
   const KIV = useKiv();
   const isInCriteria = useAvailabilities(isInsuranceChosen);
-  return isInCriteria || Boolean(getBookingDraft(KIV, "time")?.isInsuranceChosen);
+  return isInCriteria || Boolean(getBookingDraft(KIV, "chosenSlot")?.isInsuranceChosen);
 }
 
 /** Shows the warning for the insurance of the chosen slot. */

@@ -18,7 +18,7 @@ import {
   useAvailabilitiesDispatch,
   useStoreAction,
 } from "../../../scheduling/store/index.ts";
-import { deleteDraftsOfPatient } from "../../../staff/new-patient-drafts.ts";
+import { deleteDraftsOfRegisteredPatient } from "../../../staff/new-patient-drafts.ts";
 import { canOperatorUpdatePatient } from "../../../staff/staff-permissions.ts";
 import { UsedPrescriptionNotice } from "../../../staff/used-prescription-notice.tsx";
 import { t } from "../../../translations/translator.ts";
@@ -27,9 +27,9 @@ import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { getLeadContact } from "../requests.ts";
 import { isOtherPatientsPrescription, isPatientsPrescription } from "../rules.ts";
 import { openProfileFromBooking } from "../saved-booking.ts";
-import { PatientName } from "./booked-patient.tsx";
+import { PatientNameWithBirthday } from "./booked-patient.tsx";
 import { useIsInsuranceChosen } from "./insurance-warning.tsx";
-import { bookWithPrescription, selectStaffPatient } from "./staff-patient.ts";
+import { assignPrescriptionToCurrentPatient, selectPatientAsStaff } from "./staff-patient.ts";
 import { canChangePatient, StaffPatientChoice } from "./staff-patient-choice.tsx";
 import { WebsiteRequestNotice } from "./website-request-notice.tsx";
 
@@ -37,7 +37,7 @@ import { WebsiteRequestNotice } from "./website-request-notice.tsx";
  * Loads a patient. Clears the patient if the clinic has no such record, but not after a network error: staff who had to
  * search again might choose somebody with the same name. Ignores late responses.
  */
-const findPatientOrClear =
+const fetchPatientOrClear =
   (KIV: Kiv, id: Id): StoreAction<Promise<void>> =>
   async (dispatch, getState) => {
     const isErrorShownOnPage = String(getState().bookingData.userid ?? "") === String(id);
@@ -45,11 +45,15 @@ const findPatientOrClear =
     const isLatest = getState().searchPatient.patient.latestRequestId === result.meta.requestId;
     if (!isLatest || !getPatient.rejected.match(result) || result.error.code !== UNKNOWN_PATIENT_ERROR_CODE) return;
     if (isErrorShownOnPage) KIV.execute("KIV:alert", { type: "danger", msg: result.error.message });
-    dispatch(selectStaffPatient(KIV, null));
+    dispatch(selectPatientAsStaff(KIV, null));
   };
 
 /** Finds the patient from the URL, or a caller whom the front desk has saved as a contact. */
-function useInitialPatient(userid: Id | null | undefined, isLoaded: boolean, fetchPatient: (id: Id) => Promise<void>) {
+function useFetchInitialPatient(
+  userid: Id | null | undefined,
+  isLoaded: boolean,
+  fetchPatient: (id: Id) => Promise<void>,
+) {
   const KIV = useKiv();
   const [isLoading, setIsLoading] = useState(!isLoaded);
   const [contact, setContact] = useState("");
@@ -78,20 +82,20 @@ function useInitialPatient(userid: Id | null | undefined, isLoaded: boolean, fet
 export function OperatorPatientSection() {
   const KIV = useKiv();
   const dispatch = useAvailabilitiesDispatch();
-  const selectPatient = useStoreAction(selectStaffPatient);
+  const selectPatient = useStoreAction(selectPatientAsStaff);
   const userid = useAvailabilities((state) => state.bookingData.userid);
   const selectedPatient = useAvailabilities((state) => state.searchPatient.selectedUser);
   const isFetchingPatient = useAvailabilities((state) => state.searchPatient.patient.status === ApiStatus.pending);
   const hasLoadingFailed = useAvailabilities((state) => hasPatientFetchFailed(state.searchPatient));
   const isOtherPrescription = useAvailabilities((state) => isOtherPatientsPrescription(KIV, state));
-  const fetchPatient = useStoreAction(findPatientOrClear);
+  const fetchPatient = useStoreAction(fetchPatientOrClear);
   const openProfile = useStoreAction(openProfileFromBooking);
-  const { isLoading, contact, clearContact } = useInitialPatient(userid, selectedPatient !== null, fetchPatient);
+  const { isLoading, contact, clearContact } = useFetchInitialPatient(userid, selectedPatient !== null, fetchPatient);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the booking follows the patient who is chosen
   useEffect(() => {
     if (!selectedPatient) return;
-    deleteDraftsOfPatient(KIV, selectedPatient.raw);
+    deleteDraftsOfRegisteredPatient(KIV, selectedPatient.raw);
     selectPatient(selectedPatient.raw.memberid ?? selectedPatient.memberid);
     clearContact();
   }, [selectedPatient]);
@@ -112,9 +116,9 @@ export function OperatorPatientSection() {
       ) : (
         <>
           {selectedPatient && hasPatient && <PatientCard />}
-          {isOtherPrescription && <PrescriptionNotice />}
+          {isOtherPrescription && <OtherPatientsPrescriptionNotice />}
           <WebsiteRequestNotice />
-          {selectedPatient && hasPatient && <InsuranceNotice />}
+          {selectedPatient && hasPatient && <OtherInsuranceNotice />}
           {hasLoadingFailed && hasPatient && (
             <UiNotice type="warning" customClass="qv-patient-notice">
               {t("KIV Searched Patient Not Loaded")}{" "}
@@ -142,9 +146,9 @@ export function OperatorPatientSection() {
   );
 }
 
-function PrescriptionNotice() {
+function OtherPatientsPrescriptionNotice() {
   const KIV = useKiv();
-  const keepPrescription = useStoreAction(bookWithPrescription);
+  const keepPrescription = useStoreAction(assignPrescriptionToCurrentPatient);
   const isOwnerKnown = useAvailabilities((state) => isPatientsPrescription(KIV, state) !== undefined);
   if (!isOwnerKnown) return <UsedPrescriptionNotice onKeep={() => keepPrescription()} />;
   return (
@@ -158,11 +162,11 @@ function PrescriptionNotice() {
  * Warns that the slot is for another insurance than the patient's own. The search may have been for another patient, or
  * without any insurance, which costs more.
  */
-function InsuranceNotice() {
+function OtherInsuranceNotice() {
   const KIV = useKiv();
   const ownInsuranceid = useAvailabilities((state) => state.searchPatient.selectedUser?.raw.insuranceid);
   const [slot] = useAvailabilities((state) => state.selectedAvailabilities);
-  const isPatientReplaced = !empty(getBookingDraft(KIV, "answers")?.patient?.replacedPatientIds);
+  const isPatientReplaced = !empty(getBookingDraft(KIV, "criteria")?.patient?.replacedPatientIds);
   const isInsuranceUnchosen =
     !useIsInsuranceChosen() && !empty(ownInsuranceid) && KIV.config.isSettingOn("preSelectLastBookedInsurance");
   const { insuranceid, insurance_title }: Partial<Availability> = slot ?? {};
@@ -193,7 +197,7 @@ function PatientCard() {
     <div className="js-no-required-validation" data-e2eid="summary-patient">
       <UiActionRow icon={editPatient ? "PenSolid" : "UserDoctorLight"} onClick={editPatient}>
         <div className="qv-staff-who">
-          <PatientName patient={patient} />
+          <PatientNameWithBirthday patient={patient} />
         </div>
         {!empty(patient.idnumber) && <UiText color="text_light">{patient.idnumber}</UiText>}
         {!empty(patient.phone) && !shouldHidePatientContacts(KIV) && (

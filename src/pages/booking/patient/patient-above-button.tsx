@@ -22,8 +22,8 @@ export function syncCssHeight(element: HTMLElement | null) {
 
 interface PatientAboveButtonProps {
   people: readonly BookableUser[];
-  chosen: unknown;
-  /** A warning about the chosen person. */
+  chosenUserid: unknown;
+  /** A warning that is shown below the patient's name. */
   children?: ReactNode;
 }
 
@@ -31,10 +31,11 @@ interface PatientAboveButtonProps {
  * Shows the chosen patient's name above the book button, because the button's bar may cover the question "Who is the
  * appointment for?". Users without family members see no name.
  */
-export function PatientAboveButton({ people, chosen, children }: PatientAboveButtonProps) {
+export function PatientAboveButton({ people, chosenUserid, children }: PatientAboveButtonProps) {
   const KIV = useKiv();
-  const person = people.find(({ id }) => String(id) === String(chosen));
-  const isObvious = people.length === 1 && String(chosen) === String(KIV.getLoggedUserId()) && !KIV.isOneTimeUser();
+  const person = people.find(({ id }) => String(id) === String(chosenUserid));
+  const isObvious =
+    people.length === 1 && String(chosenUserid) === String(KIV.getLoggedUserId()) && !KIV.isOneTimeUser();
   return (
     <div ref={syncCssHeight} id={BOOKED_PATIENT_ELEMENT_ID} className="qv-booked-patient">
       {person && !isObvious && (

@@ -44,7 +44,7 @@ const resetFormForNextPatient =
   };
 
 /** Whether the form has values about the patient. */
-export function hasFormValues({ bookingData, uploadDocument }: AvailabilitiesState): boolean {
+export function hasBookingFormValues({ bookingData, uploadDocument }: AvailabilitiesState): boolean {
   const { customFields = {}, summary = {} } = bookingData;
   const fields = [
     ...Object.values(customFields).flatMap((fieldsOfSlot) => Object.values(fieldsOfSlot)),
@@ -93,7 +93,7 @@ export const switchPersonalFields =
       setBookingData({
         ...state.bookingData,
         valuesOfOtherPatients: valuesByUserid,
-        hadValuesBefore: hasFormValues(state),
+        hadValuesBefore: hasBookingFormValues(state),
       }),
     );
   };
@@ -112,7 +112,7 @@ export const fillWebsiteRequestAnswers =
     const id = getRequestId();
     const answers = id ? (await getBookingRequest(KIV, id).catch(() => undefined))?.return : {};
     const { bookingData } = getState();
-    // Staff may have chosen another patient or request while the answers were loading.
+    // Ignores the answers if staff have chosen another request while they were loading.
     if (!bookingData.customFields || getRequestId() !== id) return;
     const fillField = (field: BookingField, name: string) =>
       isUnchanged(field) && (answers || field.prefilledByRequest !== id)
@@ -130,7 +130,7 @@ export const fillWebsiteRequestAnswers =
     dispatch(setBookingData({ ...bookingData, customFields, isWebsiteRequestMissing: !answers && !wasFilledBefore }));
   };
 
-/** Fills in the prescription code of the search, but only for the prescription's own patient. */
+/** Fills in the prescription code of the search, or removes it if the prescription belongs to another patient. */
 export const fillPrescriptionCode =
   (KIV: Kiv): StoreAction =>
   (dispatch, getState) => {
@@ -156,7 +156,7 @@ export const selectPatient =
       dispatch(fillPrescriptionCode(KIV));
       dispatch(revalidateCoupon(KIV));
     }
-    updateDraftCriteria(KIV, { type: "give", question: "patient", fields: { userid } });
+    updateDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid } });
     KIV.AvailabilitiesApp.searchObject?.set({ userid: userid ?? "" });
     dispatch(setStoreQuery({ ...querystring, userid: userid ?? "" }));
     dispatch(reloadForPatient(KIV, true));

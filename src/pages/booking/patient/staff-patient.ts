@@ -5,23 +5,23 @@ import { type StoreAction, setBookingData } from "../../../scheduling/store/inde
 import { runWithLoadingMask } from "../../../shell/run-with-loading-mask.ts";
 import { getWebsiteRequestOfBooking } from "../../../staff/website-request.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
-import { getFormDraftKey, restoreFormValues, saveSummaryBookingData, takeSavedForm } from "../saved-booking.ts";
-import { getStaffPrescriptionPatient, savePrescriptionPatient } from "./initial-patient.ts";
-import { fillWebsiteRequestAnswers, hasFormValues, selectPatient } from "./select-patient.ts";
+import { getStaffFormDraftKey, restoreFormValues, saveSummaryBookingData, takeSavedForm } from "../saved-booking.ts";
+import { getOrSavePrescriptionPatient, savePrescriptionPatient } from "./initial-patient.ts";
+import { fillWebsiteRequestAnswers, hasBookingFormValues, selectPatient } from "./select-patient.ts";
 
 /** Lets staff choose among all patients. Each patient keeps the texts that staff have typed about them. */
 
 /** Assigns the prescription to the first patient whom staff choose. Staff can change that later. */
-const assignPrescriptionToPatient =
+const assignPrescriptionToFirstPatient =
   (KIV: Kiv, userid: Id | null): StoreAction =>
   (dispatch, getState) => {
     const { bookingData, selectedAvailabilities } = getState();
-    const prescribedPatientId = getStaffPrescriptionPatient(KIV, selectedAvailabilities, userid);
+    const prescribedPatientId = getOrSavePrescriptionPatient(KIV, selectedAvailabilities, userid);
     if (prescribedPatientId !== bookingData.prescribedPatientId)
       dispatch(setBookingData({ ...bookingData, prescribedPatientId }));
   };
 
-export const bookWithPrescription =
+export const assignPrescriptionToCurrentPatient =
   (KIV: Kiv): StoreAction =>
   (dispatch, getState) => {
     const { bookingData, selectedAvailabilities } = getState();
@@ -34,7 +34,7 @@ const saveFormOfPatient =
   (KIV: Kiv): StoreAction =>
   (dispatch, getState) => {
     const { bookingData, selectedAvailabilities } = getState();
-    if (getFormDraftKey(KIV, bookingData.userid, selectedAvailabilities)) dispatch(saveSummaryBookingData(KIV));
+    if (getStaffFormDraftKey(KIV, bookingData.userid, selectedAvailabilities)) dispatch(saveSummaryBookingData(KIV));
   };
 
 /** Restores the form if staff choose a patient again. */
@@ -56,17 +56,20 @@ export const fillWebsiteRequestAnswersWithMask =
     return getWebsiteRequestOfBooking(KIV).booking_requestid ? runWithLoadingMask(KIV, fillAnswers) : fillAnswers();
   };
 
-/** Saves the previous patient's form first, because changing the patient clears it. */
-export const selectStaffPatient =
+/**
+ * Changes the patient of a booking that staff make. Saves the previous patient's form first, because the change clears
+ * the form.
+ */
+export const selectPatientAsStaff =
   (KIV: Kiv, userid: Id | null): StoreAction =>
   (dispatch, getState) => {
     if (String(getState().bookingData.userid ?? "") !== String(userid ?? "")) dispatch(saveFormOfPatient(KIV));
     const restoreDraft: StoreAction = () => {
       const state = getState();
       // Restores the saved form only if the current form is empty, so that new texts are not replaced by older ones.
-      const isFormEmpty = !hasFormValues(state) && realEmpty(state.bookingData.insurance_card_number?.data);
+      const isFormEmpty = !hasBookingFormValues(state) && realEmpty(state.bookingData.insurance_card_number?.data);
       if (isFormEmpty) dispatch(restoreFormOfPatient(KIV));
-      dispatch(assignPrescriptionToPatient(KIV, userid));
+      dispatch(assignPrescriptionToFirstPatient(KIV, userid));
       if (!empty(userid)) void dispatch(fillWebsiteRequestAnswersWithMask(KIV));
     };
     dispatch(selectPatient(KIV, userid, restoreDraft));

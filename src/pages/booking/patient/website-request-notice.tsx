@@ -17,7 +17,8 @@ import { fillWebsiteRequestAnswersWithMask } from "./staff-patient.ts";
 export function WebsiteRequestNotice() {
   const KIV = useKiv();
   const fillAnswers = useStoreAction(fillWebsiteRequestAnswersWithMask);
-  // A booking of several appointments cannot answer the website's request form, so only leads count.
+  // A booking of several appointments can only answer a lead, because `booking_requestid` is only sent for a single
+  // appointment.
   const idFields = useAvailabilities((state) => state.isMultiple) ? ["lead_id"] : WEBSITE_REQUEST_ID_NAMES;
   const lacksAnswers = useAvailabilities((state) => state.bookingData.isWebsiteRequestMissing);
   const textId = useId();
@@ -31,7 +32,7 @@ export function WebsiteRequestNotice() {
   if (!request || !getWebsiteRequestKey(request, idFields)) return null;
   const toggleRequest = () => {
     setWebsiteRequestAnswered(KIV, request, !isAnswered);
-    // Renders again, because this notice gets no change events while the loading mask covers the page.
+    // Renders the notice again, because it gets no change events while the loading mask covers the page.
     void fillAnswers().then(() => rerender({}));
   };
   return (

@@ -23,20 +23,19 @@ export function PaymentOptions() {
       <h2 className="qv-summary__heading">
         {t(isPaymentCompulsory(slot) ? "Kiv Booking Summary Payment Options" : "KIV Payment Selector Title")}
       </h2>
-      {/* Directly below the heading, because the heading asks how the patient wants to pay. */}
+      {/* The choice of the payment mode comes first, because the heading asks how the patient wants to pay. */}
       <PaymentModeSelector slot={slot} />
       {acceptsCoupons(slot) && <CouponBox />}
       <PriceRows slot={slot} />
-      {hasPaymentMessage(KIV, slot) && <UiNotice>{slot.payment_message}</UiNotice>}
+      {isPaymentMessageShown(KIV, slot) && <UiNotice>{slot.payment_message}</UiNotice>}
     </section>
   );
 }
 
 /**
- * Whether the clinic's message about payment is shown. It is meant for patients who can still choose how to pay; a
- * coupon requires online payment.
+ * The clinic's message is meant for patients who can still choose how to pay. With a coupon, they have to pay online.
  */
-const hasPaymentMessage = (KIV: Kiv, slot: Availability): boolean =>
+const isPaymentMessageShown = (KIV: Kiv, slot: Availability): boolean =>
   !empty(slot.payment_message) && empty(slot.couponid) && !KIV.isKioskKiv() && !isPaymentCompulsory(slot);
 
 const PriceRow = ({ label, children }: { label?: string; children: ReactNode }) => (

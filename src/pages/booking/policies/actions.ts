@@ -15,11 +15,10 @@ import {
   POLICY_VIEW_STREAM,
   type PoliciesState,
   type PolicyView,
-  returnToPolicyView,
+  returnToPreviousPolicyView,
   type StateWithPolicies,
-  setDialogFullClasses,
+  setDialogFrameVisible,
   setError,
-  setFieldCharsLimit,
   setFieldDisabled,
   setFieldError,
   setFieldOptions,
@@ -28,6 +27,7 @@ import {
   setInnerLoader,
   setInsurers,
   setPolicyView,
+  setRequiredFieldLength,
   setUserPolicies,
 } from "../../../records/policies-state.ts";
 import type { InsurerOption, PolicyFieldName, PolicyFields } from "../../../records/policy-fields.ts";
@@ -38,7 +38,9 @@ import { getCardAuthInsurances, getListItems, getUserPolicySubscriptions } from 
 /** An action for any store that contains insurance cards. */
 export type PolicyAction<Result = void> = ThunkAction<Result, StateWithPolicies, unknown, UnknownAction>;
 
-/** Whether the dialog was opened from a booking, and not from the page that manages the cards. */
+/**
+ * Whether the dialog with the insurance cards was opened from a booking, and not from the page that manages the cards.
+ */
 export const isFromSummary = ({ availabilitySelected }: PoliciesState): boolean => !empty(availabilitySelected);
 
 const isUpdating = ({ policyView }: PoliciesState) => policyView.type === POLICY_VIEW_INFO_UPDATE;
@@ -78,7 +80,7 @@ const setNumberCharsLimit =
   (dispatch) => {
     dispatch(fillField("number", ""));
     dispatch(setFieldDisabled("number", false));
-    dispatch(setFieldCharsLimit("number", getRequiredCardNumberLength(digitCount)));
+    dispatch(setRequiredFieldLength("number", getRequiredCardNumberLength(digitCount)));
   };
 
 const setPhotoRules =
@@ -196,11 +198,11 @@ export const setPolicyViewType =
     dispatch(setPolicyView(view, id, prevView));
     if (view === POLICY_VIEW_INFO_UPDATE && id !== null) dispatch(fillPolicyToUpdate(id));
     if (view === POLICY_VIEW_INFO_ADD) dispatch(resetPolicyFields());
-    dispatch(setDialogFullClasses(view !== POLICY_VIEW_STREAM || !KIV.config.isMobile()));
+    dispatch(setDialogFrameVisible(view !== POLICY_VIEW_STREAM || !KIV.config.isMobile()));
   };
 
 /** Returns from the camera to the form with its values. */
 export const setPrevPolicyView = (): PolicyAction => (dispatch) => {
-  dispatch(setDialogFullClasses(true));
-  dispatch(returnToPolicyView());
+  dispatch(setDialogFrameVisible(true));
+  dispatch(returnToPreviousPolicyView());
 };

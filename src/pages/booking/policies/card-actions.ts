@@ -29,7 +29,7 @@ import {
 } from "./requests.ts";
 
 /** Shows the list with the added or completed card. In a booking, also selects that card and closes the dialog. */
-const selectFinishedCard =
+const showSavedCard =
   (KIV: Kiv, policy: PolicySubscription): PolicyAction =>
   (dispatch, getState) => {
     const { policies } = getState();
@@ -125,7 +125,7 @@ export const addPolicy =
             ? { result: "OK", return: currentRecord.policy_subscriptionid }
             : postPolicySubscription(KIV, record, requestContext),
         onMade: ({ response, currentRecord = { ...card, policy_subscriptionid: String(response?.return) } }) =>
-          dispatch(selectFinishedCard(KIV, currentRecord)),
+          dispatch(showSavedCard(KIV, currentRecord)),
       }),
     );
     if (state !== "refused" || !response) return;
@@ -151,7 +151,7 @@ export const updateUserPolicy =
         subjectName: policy.insurance_title,
         data: { userid, id },
         send: (requestContext) => putPolicySubscriptionImages(KIV, images, id, requestContext),
-        onMade: () => dispatch(selectFinishedCard(KIV, { ...policy, ...images })),
+        onMade: () => dispatch(showSavedCard(KIV, { ...policy, ...images })),
       }),
     );
   };

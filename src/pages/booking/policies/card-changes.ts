@@ -37,7 +37,7 @@ export const newCardChange: ChangeKind<NewCard, PolicySubscription> = {
   getAlert: getCardAlert,
 };
 
-const createStoredCardChange = (
+const createStoredCardChangeKind = (
   name: string,
   isMade: (currentCard: PolicySubscription | undefined) => boolean,
 ): ChangeKind<StoredCardIds, PolicySubscription> => ({
@@ -50,12 +50,12 @@ const createStoredCardChange = (
   getAlert: getCardAlert,
 });
 
-/** The platform accepts photos only for cards without photos. */
-export const cardPhotosChange = createStoredCardChange(
+/** Photos count as added if the card has any, because the platform accepts photos only for cards without photos. */
+export const cardPhotosChange = createStoredCardChangeKind(
   "cardPhotosChange",
   (currentCard) => currentCard !== undefined && hasStoredPhotos(currentCard),
 );
-export const removedCardChange = createStoredCardChange(
+export const removedCardChange = createStoredCardChangeKind(
   "removedCardChange",
   (currentCard) => currentCard === undefined,
 );

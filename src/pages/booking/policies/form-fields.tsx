@@ -12,7 +12,7 @@ import { CardPhotoSlider } from "./card-photos.tsx";
 import { FieldButton } from "./field-button.tsx";
 import { usePolicies, usePolicyAction, usePolicyDispatch } from "./hooks.ts";
 
-interface FieldProps<Name extends keyof PolicyFields> {
+interface PolicyFieldProps<Name extends keyof PolicyFields> {
   field: PolicyFields[Name];
   disabled: boolean;
 }
@@ -35,7 +35,7 @@ const PolicySelectField = ({ placeholder, options, value, onChange, disabled }: 
   />
 );
 
-function TextField({ field, disabled }: FieldProps<"holder" | "number">) {
+function TextField({ field, disabled }: PolicyFieldProps<"holder" | "number">) {
   const dispatch = usePolicyDispatch();
   const { name, value, charsLimit, onlyNumbers, validation } = field;
   return (
@@ -53,7 +53,7 @@ function TextField({ field, disabled }: FieldProps<"holder" | "number">) {
 
 const CALENDAR_ID = "policy-expiration";
 
-function DateField({ field, disabled }: FieldProps<"expiration">) {
+function ExpirationDateField({ field, disabled }: PolicyFieldProps<"expiration">) {
   const KIV = useKiv();
   const dispatch = usePolicyDispatch();
   const containerRef = useRef<HTMLDivElement>(null);
@@ -138,7 +138,7 @@ export function PolicyFormFields({ isExpired, canTakePhotos }: PolicyFormFieldsP
           <TextField field={number} disabled={number.disabled || isUpdating} />
         </UiFormField>
         <UiFormField {...getTitleProps(expiration)}>
-          <DateField field={expiration} disabled={expiration.disabled || isUpdating} />
+          <ExpirationDateField field={expiration} disabled={expiration.disabled || isUpdating} />
         </UiFormField>
       </div>
       {!hidesPhotos && (

@@ -5,7 +5,10 @@ import type { PoliciesState, StateWithPolicies } from "../../../records/policies
 import { useBoundAction } from "../../../scheduling/store/hooks.ts";
 import type { PolicyAction } from "./actions.ts";
 
-/** Reads the cards from the current store: that of a booking, or the dialog's own. */
+/**
+ * Selects a value from the state of the insurance cards. This state is part of the booking's store, or of the dialog's
+ * own store.
+ */
 export const usePolicies = <Value>(selectValue: (policies: PoliciesState) => Value): Value =>
   useSelector((state: StateWithPolicies) => selectValue(state.policies));
 

@@ -44,7 +44,7 @@ export const getPolicyRearImage = (KIV: Kiv, id: Id) => send<CardImage>(KIV, "GE
 
 /** Options for requests whose errors the dialog shows itself, because the dialog covers the request layer's alerts. */
 const MANUAL_ERROR_HANDLING = { bypassCheckResponse: true, handlesNoResponse: true };
-/** Fetches the saved cards after a request without response. Returns undefined if that fails. */
+/** Fetches the patient's saved cards in the background. Returns undefined if that fails. */
 export async function fetchStoredCards(KIV: Kiv, userid: Id | null): Promise<PolicySubscription[] | undefined> {
   const options = { querystring: { userid: userid ?? undefined }, background: true };
   const response = await send<ListReturn<PolicySubscription>>(KIV, "GET", POLICIES_PATH, undefined, options).catch(

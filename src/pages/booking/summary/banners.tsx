@@ -18,13 +18,13 @@ declare module "../../../core/config/instance-settings.ts" {
   }
 }
 
-interface SummaryBanner {
+interface BannerText {
   markup: string;
   isWarning: boolean;
 }
 
 /** `slot` is undefined for a booking of several appointments. */
-function getBanners(KIV: Kiv, slot: Availability | undefined): SummaryBanner[] {
+function getBannerTexts(KIV: Kiv, slot: Availability | undefined): BannerText[] {
   const textsByLanguage = KIV.config.getInstanceConfig("summaryAvailabilityAdditionalInfo");
   const markup = textsByLanguage?.[String(KIV.config.get("lang"))] ?? "";
   const minutes = KIV.config.getInstanceConfig("kivShowBannerIfAvailabilityTooClose");
@@ -42,7 +42,7 @@ function getBanners(KIV: Kiv, slot: Availability | undefined): SummaryBanner[] {
 export function SummaryBanners() {
   const KIV = useKiv();
   const slot = useAvailabilities((state) => (state.isMultiple ? undefined : state.selectedAvailabilities[0]));
-  return getBanners(KIV, slot).map(({ markup, isWarning }) => (
+  return getBannerTexts(KIV, slot).map(({ markup, isWarning }) => (
     <div key={markup} className={`qv-alert qv-summary__banner${isWarning ? " qv-alert--warning" : ""}`}>
       {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
       <UiText size="medium" dangerouslySetInnerHTML={markup} />

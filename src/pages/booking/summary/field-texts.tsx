@@ -2,7 +2,6 @@ import type { ReactNode } from "react";
 import type { BookingField } from "../../../scheduling/store/index.ts";
 import { t } from "../../../translations/translator.ts";
 
-/** Heading of a field. Required fields have an asterisk. */
 export const FieldTitle = ({
   id,
   isRequired,

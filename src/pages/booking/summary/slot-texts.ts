@@ -1,8 +1,6 @@
 import type { Availability } from "../../../scheduling/slot.ts";
 import { getServiceName } from "../../../utilities/service-name.ts";
 
-/** Texts about a slot in the summary. */
-
 /**
  * Returns the name of the service. Adds the kind of service if the doctor is hidden, because it is otherwise shown next
  * to the doctor's name.

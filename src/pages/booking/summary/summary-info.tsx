@@ -40,7 +40,7 @@ const SummaryLine = ({ icon, children, e2eid }: SummaryLineProps) => (
 function SummaryAvatar({ slot }: { slot: Availability }) {
   const KIV = useKiv();
   const imagesUrl = KIV.config.getKivImageBaseUrl();
-  // Appointments by phone or video need neither doctor nor address here.
+  // Shows nothing if doctor and location are both hidden, such as for an appointment by phone or video.
   if (isDoctorHidden(KIV, slot) && isHiddenArea(KIV, slot)) return null;
   return isDoctorHidden(KIV, slot) ? (
     <UiAvatarText
@@ -67,7 +67,7 @@ export function SummaryInfo() {
   const conflicts = useAvailabilities((state) => state.conflictingSlots);
   const [slot] = slots;
   if (!slot) return null;
-  // The older search page has only one insurance field for several services.
+  // Chooses the text for several services, because the older search page has only one insurance field for all of them.
   const hasOneInsuranceField = isMultiple && !usesNewerPage(KIV, "search");
   // Formats the time again, because a user who has signed in may use another language than the search.
   const startText = formatAppointmentDateTime(KIV, slot.start_date, isMultiple ? undefined : slot.startTime);
@@ -115,7 +115,7 @@ export function SummaryInfo() {
       {KIV.config.isSearchWidgetEnabled("insurances") && !empty(slot.insurance_title) && (
         <SummaryLine icon="ShieldLight" e2eid={`summary-insuranceid-${slot.insuranceid}`}>
           <div>{slot.insurance_title}</div>
-          {getBookingDraft(KIV, "time")?.isInsurancePrefilled && (
+          {getBookingDraft(KIV, "chosenSlot")?.isInsurancePrefilled && (
             <div className="qv-summary__about">
               {t(hasOneInsuranceField ? "Kiv Insurance Filled In: several" : "Kiv Insurance Filled In")}
             </div>

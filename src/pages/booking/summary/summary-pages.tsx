@@ -20,8 +20,8 @@ import { PaymentOptions } from "../payment-options/payment-options.tsx";
 import { PrivacyConsent } from "../privacy/privacy-consent.tsx";
 import {
   isPrescriptionIgnoredForMultiple,
-  isPrescriptionUnsupported,
   isRequiredPaymentBlocked,
+  isSearchedPrescriptionUnused,
   returnToAvailabilities,
 } from "../rules.ts";
 import { UntrustedRequestButton } from "../untrusted/request-button.tsx";
@@ -52,11 +52,12 @@ function PageTitle({ children }: { children: string }) {
   );
 }
 
-/** The form that the patient fills in, with the book button. */
 function BookingForm() {
   const KIV = useKiv();
   const showsIgnoredWarning = useAvailabilities((state) => isPrescriptionIgnoredForMultiple(KIV, state));
-  const showsUnusedNotice = useAvailabilities((state) => isPrescriptionUnsupported(KIV, state.selectedAvailabilities));
+  const showsUnusedNotice = useAvailabilities((state) =>
+    isSearchedPrescriptionUnused(KIV, state.selectedAvailabilities),
+  );
   return (
     <>
       <UiDivider />
@@ -89,7 +90,9 @@ export function SummaryPage() {
       {/* Hides the form if the patient may not make the required prepayment. */}
       {isPaymentBlocked && <UiNotice type="warning">{t("Kiv Prepayment Barred")}</UiNotice>}
       <div className="qv-summary__sections" data-e2eid="summary-info-container">
-        {/* Staff choose the patient first. At the top, the search results have enough space. */}
+        {/*
+         * Staff choose the patient at the top of the page, where the results of the patient search have enough space.
+         */}
         {canChoosePatient && <OperatorPatientSection />}
         <SummaryInfo />
         {!isPaymentBlocked && <BookingForm />}

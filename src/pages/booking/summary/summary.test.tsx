@@ -90,7 +90,7 @@ describe("a patient whom the clinic does not trust", () => {
   });
 
   it("sends a request, and can send it again after an error", async () => {
-    const { replies, sent, visits } = await open(
+    const { replies, sent, openedPages } = await open(
       [slotWithoutPayment],
       { allowBooking: 1 },
       { ...untrustedMembers, execute: vi.fn() },
@@ -100,7 +100,7 @@ describe("a patient whom the clinic does not trust", () => {
     await waitFor(() => button("Deferred Email Btn"));
     replies["POST users/_untrustablemail"] = { result: "OK" };
     fireEvent.click(button("Deferred Email Btn"));
-    await waitFor(() => expect(visits).toHaveLength(1));
+    await waitFor(() => expect(openedPages).toHaveLength(1));
     expect(sent.at(-1)?.data[0]).toMatchObject({
       start_date: "28/03/2026",
       end_date: "28/03/2026",

@@ -39,5 +39,5 @@ export function UntrustedRequestButton() {
   const userid = useAvailabilities((state) => state.bookingData.userid);
   const button = { onClick: () => void sendRequests(), children: t("Deferred Email Btn") };
   if (!KIV.config.isMobile()) return <UiButton {...button} />;
-  return <UiStickyButton contentAbove={<PatientAboveButton people={people} chosen={userid} />} {...button} />;
+  return <UiStickyButton contentAbove={<PatientAboveButton people={people} chosenUserid={userid} />} {...button} />;
 }

@@ -18,7 +18,7 @@ test("uses another alert subject for a request with another time or patient", as
   const firstSubject = await sendRequest();
   expect(await sendRequest()).toBe(firstSubject);
   const subjectOfLaterSlot = await sendRequest({ startTime: "10:00" });
-  updateBookingDraft(KIV, { answers: { patient: { fields: { userid: "6" }, own: { userid: "6" } } } } as never);
+  updateBookingDraft(KIV, { criteria: { patient: { fields: { userid: "6" }, userChoice: { userid: "6" } } } } as never);
   expect(new Set([firstSubject, subjectOfLaterSlot, await sendRequest()]).size).toBe(3);
 });
 

@@ -3,7 +3,7 @@ import { submitChange } from "../../../core/page/change-tracker.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { clinicRequestChange } from "../../../records/appointment-changes.ts";
 import { getAppointmentNameWithTime } from "../../../records/appointment-name.ts";
-import { getDraftPatientId } from "../../../scheduling/deferred/request-patient.ts";
+import { findDraftPatientId } from "../../../scheduling/deferred/request-patient.ts";
 import { leaveDeferredRequestPage } from "../../../scheduling/deferred/send-request.ts";
 import { type Availability, restoreClinicIds } from "../../../scheduling/slot.ts";
 import { t } from "../../../translations/translator.ts";
@@ -12,7 +12,7 @@ import { sendUntrustableMail } from "../requests.ts";
 
 type SlotWithInsuranceTitle = Availability & { insuranceTitle?: string };
 
-const SENT_FIELDS = [
+const SENT_SLOT_FIELDS = [
   "typologyTitle",
   "insuranceTitle",
   "areaTitle",
@@ -31,7 +31,7 @@ export function createSlotRequest(chosenSlot: Availability, note = ""): Record<s
     end_date: slot.start_date,
     ...slot,
   };
-  return { activity_web_title: slot.activityTitle, ...pickKeys(completeSlot, SENT_FIELDS), summary: note };
+  return { activity_web_title: slot.activityTitle, ...pickKeys(completeSlot, SENT_SLOT_FIELDS), summary: note };
 }
 
 /** Adds the family member's name to the note, because the clinic only gets the name of the signed-in user. */
@@ -51,7 +51,7 @@ export async function submitSlotRequests(
   KIV: Kiv,
   slots: readonly Availability[],
   slotRequests: readonly Record<string, unknown>[],
-  requestedForUserid = getDraftPatientId(KIV) ?? KIV.getLoggedUserId(),
+  requestedForUserid = findDraftPatientId(KIV) ?? KIV.getLoggedUserId(),
 ): Promise<boolean> {
   const subjectName = slots
     .map((slot) =>

@@ -8,7 +8,7 @@ import { clearResults, hasSearchFailed, loadAvailabilitiesSearch } from "../../.
 import { View } from "../../../screen/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { findChosenSlots, hasSlotPassed } from "../find-slots.ts";
+import { findOrFetchChosenSlots, hasSlotPassed } from "../find-slots.ts";
 import { isPriceVisible, returnToAvailabilities } from "../rules.ts";
 import type { BookingSummaryOptions } from "../show-booking-summary.tsx";
 import { createSlotRequest, submitSlotRequests } from "./slot-requests.ts";
@@ -82,7 +82,7 @@ export async function showUntrustedRequest(KIV: Kiv, options: BookingSummaryOpti
   const { store } = app;
   if (!store) return;
   const route = KIV.getCurrentRoute();
-  const slots = await findChosenSlots(KIV, store, id);
+  const slots = await findOrFetchChosenSlots(KIV, store, id);
   if (KIV.getCurrentRoute() !== route) return;
   const goBack = () => returnToAvailabilities(KIV, isMultiple, store.getState().querystring);
   if (hasSlotPassed(KIV, id)) {

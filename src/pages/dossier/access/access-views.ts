@@ -1,11 +1,11 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { focusFirstField } from "../../../health-record/focus-first-field.ts";
+import { focusFieldOnDesktop } from "../../../health-record/focus-field-on-desktop.ts";
 import { getFamilyMemberName } from "../../../health-record/notifications.ts";
 import { getDossierPrivacyPolicy, isParentsDossierEnabled } from "../../../health-record/settings.ts";
 import { t } from "../../../translations/translator.ts";
 import { normalizeCode } from "../../../utilities/text.ts";
 import { routes } from "../dossier-app.ts";
-import { RecordView, removeNonDigits } from "../record-view.ts";
+import { RecordView, removeNonDigitsFromField } from "../record-view.ts";
 import "./dossier-auth-privacy.hbs";
 import "./dossier-auth-subsession.hbs";
 import "./dossier-auth-twofactor.hbs";
@@ -107,7 +107,7 @@ export class OTPVerification extends AccessForm {
   override events() {
     return {
       ...super.events(),
-      "input [name=otp]": removeNonDigits,
+      "input [name=otp]": removeNonDigitsFromField,
       "click [name=otp]": () => this.field("otp")?.select(),
       "click #resend-otp-code": () => this.trigger("dossier:otp:resend"),
     };
@@ -115,7 +115,7 @@ export class OTPVerification extends AccessForm {
 
   override onShow(): void {
     super.onShow();
-    focusFirstField(this.KIV, this.field("otp"));
+    focusFieldOnDesktop(this.KIV, this.field("otp"));
   }
 
   protected submit(): void {
@@ -144,7 +144,7 @@ export class SubSession extends AccessForm {
 
   override onShow(): void {
     super.onShow();
-    focusFirstField(this.KIV, this.field("password"));
+    focusFieldOnDesktop(this.KIV, this.field("password"));
   }
 
   protected submit(): void {
@@ -175,10 +175,10 @@ export class Disabled extends RecordView {
   }
 
   override data() {
-    return { externalUserNotAllowed: !canHaveRecord(this.KIV) };
+    return { externalUserNotAllowed: !canActivateRecord(this.KIV) };
   }
 }
 
 /** Returns false if the clinic requires a verified identity and this user has none. */
-export const canHaveRecord = (KIV: Kiv): boolean =>
+export const canActivateRecord = (KIV: Kiv): boolean =>
   KIV.getLoggedUser().isUserCertified() || KIV.config.isExternalUserAllowed(KIV, "dossier", "activation");

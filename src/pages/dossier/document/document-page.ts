@@ -101,7 +101,8 @@ export class DocumentPage extends RecordView {
     this.showShares();
     const { type } = this.document;
     if (canShowDocumentInApp(this.document)) preloadViewer(type, () => import("../show-viewer.tsx"));
-    // Shows the message for a confirmed payment, then stops polling at once, because the document is available.
+    // Thanks the patient for a payment that has arrived. Stops polling at once, because the document is already
+    // available.
     pollPendingPayments(this.KIV, this.userid, [this.document])();
     const isEnabled =
       !isMobileApp() &&

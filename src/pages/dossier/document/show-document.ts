@@ -6,11 +6,11 @@ import { t } from "../../../translations/translator.ts";
 import { type DossierApp, redirectTo, routes } from "../dossier-app.ts";
 import { getRowState } from "../episode/document-rows.ts";
 import { showEpisode } from "../episode/show-episode.ts";
-import { autoRefreshRecord, fetchLatestRecordSilently, showWithEpisodes } from "../fetch-record.ts";
+import { fetchLatestRecordSilently, refreshRecordInBackground, showWithEpisodes } from "../fetch-record.ts";
 import { DocumentPage } from "./document-page.ts";
 
-/** Finds a document and its episode. Returns undefined if there is no such document. */
-export function findDocument(episodes: EpisodeFields[], downloadid: string) {
+/** Returns a document together with its episode, or undefined if there is no such document. */
+export function findDocumentWithEpisode(episodes: EpisodeFields[], downloadid: string) {
   for (const episode of episodes) {
     const document = episode.downloads?.find((download) => String(download.downloadid) === downloadid);
     if (document) return { episode, document };
@@ -31,17 +31,17 @@ export function showDocument(
   listRoute: { tag?: string; episodeid?: string } = {},
 ): void {
   const show = (episodes: EpisodeFields[]) => {
-    const found = findDocument(episodes, id);
+    const found = findDocumentWithEpisode(episodes, id);
     if (!found) {
       redirectFromMissingDocument(KIV, userid);
       return;
     }
     const { episode, document } = found;
     const parentRoute = routes.episode(userid, listRoute.episodeid ?? episode.episodeid, listRoute.tag);
-    // Redirects to the episode, whose row for the document says why it is locked.
+    // A locked document has no page. Redirects to its episode, which says why the document is locked.
     if (getRowState(document) !== "open") {
-      // Shows the episode instead while the payment is not confirmed yet. The URL stays, so that a refresh opens the
-      // document after the confirmation.
+      // If the payment is not confirmed yet, shows the episode without a redirect. The URL stays, so that a refresh
+      // opens the document after the confirmation.
       if (isPaymentUnconfirmed(KIV, document))
         showEpisode(KIV, app, userid, String(episode.episodeid), listRoute.tag, show);
       else redirectTo(KIV, parentRoute);
@@ -56,7 +56,7 @@ export function showDocument(
     });
     KIV.mainRegion.show(
       view,
-      createPageRefresh(KIV, view, episodes, () => autoRefreshRecord(KIV, app, userid), show),
+      createPageRefresh(KIV, view, episodes, () => refreshRecordInBackground(KIV, app, userid), show),
     );
     view.listenTo(KIV, "data:changed", (data) => void (data === "documents" && view.showShares()));
   };

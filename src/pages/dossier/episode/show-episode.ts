@@ -4,7 +4,7 @@ import { createRequestContext } from "../../../core/page/request-context.ts";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
 import { type DossierDocumentFields, getDocumentName } from "../../../health-record/document.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
-import { addFamilyMemberName, notifyDocumentSuccess } from "../../../health-record/notifications.ts";
+import { formatSubjectWithFamilyMember, notifyDocumentSuccess } from "../../../health-record/notifications.ts";
 import { pollPendingPayments } from "../../../health-record/pending-document-payments.ts";
 import { sendOnDemandDocumentRequest } from "../../../health-record/requests.ts";
 import { startPaymentFlow } from "../../../services/payment-flow.ts";
@@ -12,10 +12,10 @@ import { createPageRefresh } from "../../../shell/page-refresh.ts";
 import { declareTranslationKeys, t } from "../../../translations/translator.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { type DossierApp, redirectTo, routes } from "../dossier-app.ts";
-import { autoRefreshRecord, fetchLatestRecordSilently, showWithEpisodes } from "../fetch-record.ts";
+import { fetchLatestRecordSilently, refreshRecordInBackground, showWithEpisodes } from "../fetch-record.ts";
 import { type EpisodeKind, getEpisodeKind, getEpisodeName, getServiceTitle } from "../lists/episode-kinds.ts";
 import { RecordView } from "../record-view.ts";
-import { getDocumentRow, sortDocuments } from "./document-rows.ts";
+import { getDocumentRow, sortDocumentsByCategory } from "./document-rows.ts";
 import "../../../shell/dialogs/loader.hbs";
 import "../../../shell/common/way-back.hbs";
 import "./dossier-document-list.hbs";
@@ -83,7 +83,7 @@ class EpisodePage extends RecordView {
 
   override data() {
     const { KIV, episode, userid, tag } = this;
-    const documents = sortDocuments(episode.downloads ?? []).map((document) =>
+    const documents = sortDocumentsByCategory(episode.downloads ?? []).map((document) =>
       getDocumentRow(KIV, document, routes.document(userid, document.downloadid, tag, episode.episodeid)),
     );
     return { header: getEpisodeHeader(episode), lines: getFactLines(KIV, episode), documents };
@@ -126,7 +126,7 @@ class EpisodePage extends RecordView {
     KIV.execute("KIV:clearAlert");
     setWaiting(true);
     const document = this.episode.downloads?.find((download) => String(download.downloadid) === downloadid);
-    const subjectName = addFamilyMemberName(KIV, this.userid, document ? getDocumentName(document) : "");
+    const subjectName = formatSubjectWithFamilyMember(KIV, this.userid, document ? getDocumentName(document) : "");
     const requestContext = createRequestContext(KIV, { subjectName, isShown: () => !this.isDestroyed });
     try {
       await sendOnDemandDocumentRequest(KIV, this.episode.episodeid, downloadid, this.userid, requestContext);
@@ -140,7 +140,10 @@ class EpisodePage extends RecordView {
   }
 }
 
-/** Shows the page of an episode. `showUpdated` replaces it after a refresh. By default the episode is shown again. */
+/**
+ * Shows the page of an episode. After a refresh, calls `showUpdated` with the new episodes. By default the episode is
+ * shown again.
+ */
 export function showEpisode(
   KIV: Kiv,
   app: DossierApp,
@@ -165,7 +168,7 @@ export function showEpisode(
       for (const document of newEpisodes ? [] : (episode.downloads ?? []).filter(isRequested)) document.demanded = "1";
       show(newEpisodes ?? episodes);
     });
-    const refresh = () => autoRefreshRecord(KIV, app, userid);
+    const refresh = () => refreshRecordInBackground(KIV, app, userid);
     KIV.mainRegion.show(view, createPageRefresh(KIV, view, episodes, refresh, showUpdated ?? show));
   };
   showWithEpisodes(KIV, app, userid, show);

@@ -13,7 +13,7 @@ registerIcons({
   tv: faTv,
 });
 
-/** The index is the platform's category of an episode. */
+/** Kinds of episodes. The index is the platform's `category`. */
 const episodeKinds = [
   { style: "appointment", icon: "stethoscope" },
   { style: "result", icon: "flask" },

@@ -17,7 +17,7 @@ import { type EpisodeTagGroup, hasNewDocuments } from "./tag-groups.ts";
 import "../../../shell/common/way-back.hbs";
 import "./dossier-episode-row.hbs";
 import "./dossier-tagsview.hbs";
-import yearSection from "./dossier-timeline-episodes_by_year-container.hbs";
+import yearSectionTemplate from "./dossier-timeline-episodes_by_year-container.hbs";
 import "./dossier-timeline.hbs";
 
 /**
@@ -76,7 +76,7 @@ export class Timeline extends RecordView {
     for (const group of this.remainingYears) {
       await sleep(0);
       if (this.isDestroyed) return;
-      this.el.insertAdjacentHTML("beforeend", yearSection(this.getYearData(group)));
+      this.el.insertAdjacentHTML("beforeend", yearSectionTemplate(this.getYearData(group)));
     }
   }
 

@@ -46,7 +46,8 @@ class ManualUpdateDialog extends View {
 }
 
 /**
- * Asks for the id of a result, and updates the family member's record with it. `onUpdated` then fetches the documents.
+ * Asks for the id of a result, with which the platform updates the family member's record. Then calls `onUpdated`,
+ * which fetches the new documents.
  */
 export function showManualUpdateDialog(KIV: Kiv, userid: string, onUpdated: () => void): void {
   const isStillOnPage = createSamePageCheck(KIV);

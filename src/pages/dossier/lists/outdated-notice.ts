@@ -1,8 +1,8 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { View } from "../../../screen/index.ts";
-import notice from "./dossier-outdated.hbs";
+import noticeTemplate from "./dossier-outdated.hbs";
 
-/** Removes the notice after the list has been refreshed. */
+/** Call this after the list has been refreshed. */
 export const removeOutdatedNotice = (view: View): void => view.find(".js-outdated")?.remove();
 
 /** Shows a notice with a retry button above a list that could not be refreshed. */
@@ -10,7 +10,7 @@ export function showOutdatedNotice(KIV: Kiv, view: View, retry: () => void): voi
   // Removes the message that documents are still loading.
   KIV.execute("KIV:clearAlert");
   removeOutdatedNotice(view);
-  view.find("[js-qv-dropdown]")?.insertAdjacentHTML("afterend", notice({}));
+  view.find("[js-qv-dropdown]")?.insertAdjacentHTML("afterend", noticeTemplate({}));
   view.find(".js-outdated button")?.addEventListener("click", () => {
     removeOutdatedNotice(view);
     retry();

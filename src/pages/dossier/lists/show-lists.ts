@@ -7,7 +7,7 @@ import { createPageRefresh } from "../../../shell/page-refresh.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { type DossierApp, redirectTo, routes } from "../dossier-app.ts";
-import { autoRefreshRecord, fetchLatestRecord, showWithEpisodes } from "../fetch-record.ts";
+import { fetchLatestRecord, refreshRecordInBackground, showWithEpisodes } from "../fetch-record.ts";
 import { TagsView, Timeline } from "./list-views.ts";
 import { removeOutdatedNotice, showOutdatedNotice } from "./outdated-notice.ts";
 import { groupByTags } from "./tag-groups.ts";
@@ -19,7 +19,7 @@ const LIST_MAX_AGE_MS = 30_000;
  * Waits until the clinic's own system has sent its documents, then reloads the list. Does nothing if the user has left
  * the page.
  */
-async function waitForSynchronisation(
+async function reloadAfterSynchronisation(
   KIV: Kiv,
   view: View,
   userid: string,
@@ -52,7 +52,7 @@ function showList(
   const show = (episodes: EpisodeFields[]) => {
     const view = createView(episodes);
     if (!view) return;
-    /** Resolves with true if the page shows the latest list. */
+    /** Fetches the list again. Resolves with true if the page then shows the current list. */
     const reload = async (showsLoading = false): Promise<boolean> => {
       let newEpisodes: EpisodeFields[] | undefined;
       try {
@@ -70,20 +70,20 @@ function showList(
     view.listenTo(KIV, "data:changed", (data) => void (data === "family" && show(episodes)));
     view.on("dossier:manual_update", () => reload(true));
     const refresh = async () => {
-      const newEpisodes = await autoRefreshRecord(KIV, app, userid);
+      const newEpisodes = await refreshRecordInBackground(KIV, app, userid);
       if (newEpisodes) removeOutdatedNotice(view);
       return newEpisodes;
     };
     KIV.mainRegion.show(view, createPageRefresh(KIV, view, episodes, refresh, show));
 
     if (Date.now() - (app.state.record?.fetchedAt ?? 0) > LIST_MAX_AGE_MS) reload();
-    waitForSynchronisation(KIV, view, userid, reload);
+    reloadAfterSynchronisation(KIV, view, userid, reload);
   };
   showWithEpisodes(KIV, app, userid, show);
 }
 
-/** Opens the tags or the timeline, depending on the clinic's settings. */
-export const showRecord = (KIV: Kiv, userid: string): void =>
+/** Redirects to the list of tags or to the timeline, depending on the clinic's settings. */
+export const redirectToTagsOrTimeline = (KIV: Kiv, userid: string): void =>
   redirectTo(KIV, getGroupEpisodesByTag(KIV) ? routes.tags(userid) : routes.timeline(userid));
 
 export const showTimeline = (KIV: Kiv, app: DossierApp, userid: string): void =>

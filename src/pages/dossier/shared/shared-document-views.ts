@@ -57,9 +57,9 @@ export class Passcode extends View {
 }
 
 /** After this time the link is checked again before the document can be downloaded. */
-const MAX_AGE_S = 86_400;
+const LINK_CHECK_MAX_AGE_S = 86_400;
 
-/** Shows a shared document to its recipient. The link's token downloads the file. */
+/** Shows a shared document to its recipient. Downloads the file with the token in the link's URL. */
 export class SharedDocumentView extends View {
   override template = "dossier-shared_document-summary-information";
   private saveOnCloud = false;
@@ -113,7 +113,7 @@ export class SharedDocumentView extends View {
   }
 
   override onShow(): void {
-    this.expiration = getTimestamp() + MAX_AGE_S;
+    this.expiration = getTimestamp() + LINK_CHECK_MAX_AGE_S;
     const isEnabled = !isMobileApp() && isFlagOn(this.KIV.config.getInstanceConfig("viewOptions")?.saveOnCloud);
     loadDropboxDropins(this.KIV, isEnabled).then((isAvailable) => {
       if (!isAvailable || this.isDestroyed) return;

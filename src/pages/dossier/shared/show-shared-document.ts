@@ -21,9 +21,9 @@ export interface SharedDocumentLink {
   sharingid: string;
   requiresPasscode: boolean;
 }
-const LINK_STORAGE_KEY = "sharedDocumentReturnRoute";
+const SHARED_LINK_STORAGE_KEY = "sharedDocumentReturnRoute";
 
-const EXPIRED_EXCEPTION = "VELQUIN_DOWNLOAD_SHARING_EXPIRED";
+const LINK_EXPIRED_EXCEPTION = "VELQUIN_DOWNLOAD_SHARING_EXPIRED";
 
 async function validate(KIV: Kiv, app: DossierApp, link: SharedDocumentLink, passcode?: string) {
   const route = KIV.getCurrentRoute();
@@ -32,7 +32,7 @@ async function validate(KIV: Kiv, app: DossierApp, link: SharedDocumentLink, pas
   if (KIV.getCurrentRoute() !== route) return undefined;
   if (response.result !== "OK" || !response.return) return { ...response, msg: response.msg || t("There were errors") };
   app.state.shared = { downloadid: link.downloadid, document: response.return };
-  KIV.localStorage.set(LINK_STORAGE_KEY, link);
+  KIV.localStorage.set(SHARED_LINK_STORAGE_KEY, link);
   redirectTo(KIV, routes.shared(link.downloadid));
   return undefined;
 }
@@ -47,7 +47,7 @@ export async function openSharedDocument(
   KIV.mainRegion.reset();
   const errorResponse = await validate(KIV, app, { downloadid, sharingid, requiresPasscode: false });
   if (!errorResponse) return;
-  const isExpired = errorResponse.exception === EXPIRED_EXCEPTION;
+  const isExpired = errorResponse.exception === LINK_EXPIRED_EXCEPTION;
   showErrorView(
     KIV,
     errorResponse.msg,
@@ -61,7 +61,7 @@ export function showPasscodeForm(KIV: Kiv, app: DossierApp, downloadid: string, 
     const errorResponse = await validate(KIV, app, { downloadid, sharingid, requiresPasscode: true }, passcode);
     if (!errorResponse || view.isDestroyed) return;
     KIV.execute("KIV:alert:danger", { msg: errorResponse.msg });
-    if (errorResponse.exception === EXPIRED_EXCEPTION) view.lock();
+    if (errorResponse.exception === LINK_EXPIRED_EXCEPTION) view.lock();
     // Keeps the typed passcode if there was no response, because it may be right.
     else if (errorResponse.exception !== NO_RESPONSE_EXCEPTION) view.clearPasscode();
   });
@@ -79,7 +79,7 @@ export function showSharedDocument(KIV: Kiv, app: DossierApp, downloadid: string
     KIV.mainRegion.show(view, "never ages");
     return;
   }
-  const savedLink = KIV.localStorage.get(LINK_STORAGE_KEY);
+  const savedLink = KIV.localStorage.get(SHARED_LINK_STORAGE_KEY);
   if (savedLink?.downloadid === downloadid)
     redirectTo(KIV, routes.sharedDocumentLink(downloadid, savedLink.sharingid, savedLink.requiresPasscode));
   else showErrorView(KIV, t("Shared Document Without Link"));

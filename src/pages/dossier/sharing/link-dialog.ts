@@ -35,7 +35,7 @@ class ShareLinkDialog extends View {
 }
 
 /** Opens the share menu of the phone app. In a browser, opens a dialog that can also copy the link. */
-export function shareLink(KIV: Kiv, url: string): void {
+export function openShareMenu(KIV: Kiv, url: string): void {
   if (KIV.config.isMobileApp()) KIV.bridge.share.open({ url }).catch(() => {});
   else KIV.execute("KIV:dialog:show", new ShareLinkDialog(KIV, url));
 }

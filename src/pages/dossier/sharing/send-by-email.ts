@@ -9,7 +9,7 @@ import { createRequestContext, type RequestContext } from "../../../core/page/re
 import { lockExpiredRecord } from "../../../health-record/access.ts";
 import { type DossierDocumentFields, getDocumentName } from "../../../health-record/document.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
-import { addFamilyMemberName, notifyDocumentShared } from "../../../health-record/notifications.ts";
+import { formatSubjectWithFamilyMember, notifyDocumentShared } from "../../../health-record/notifications.ts";
 import { createDocumentSharer, type ShareResponse } from "../../../health-record/requests.ts";
 import { trackDocumentAction } from "../../../health-record/tracking.ts";
 import { Datepicker, type DatepickerHandle } from "../../../kit/calendar/datepicker.ts";
@@ -19,24 +19,24 @@ import type { FieldErrors } from "../../../shell/form-errors.ts";
 import { createFreeTextDraft } from "../../../shell/free-text-draft.ts";
 import { handleAppWideError } from "../../../shell/response-errors.ts";
 import { t } from "../../../translations/translator.ts";
-import { findDocument, redirectFromMissingDocument } from "../document/show-document.ts";
+import { findDocumentWithEpisode, redirectFromMissingDocument } from "../document/show-document.ts";
 import { type DossierApp, redirectTo, routes } from "../dossier-app.ts";
 import { getDocumentTexts, getRowState } from "../episode/document-rows.ts";
 import { showWithEpisodes } from "../fetch-record.ts";
 import { getServiceTitle } from "../lists/episode-kinds.ts";
-import { RecordView, removeNonDigits } from "../record-view.ts";
-import { shareLink } from "./link-dialog.ts";
+import { RecordView, removeNonDigitsFromField } from "../record-view.ts";
+import { openShareMenu } from "./link-dialog.ts";
 import "../../../shell/common/way-back.hbs";
 import "./dossier-document-send_by_email.hbs";
 import "./dossier-share-options.hbs";
 
-const PASSCODE_PATTERN = /^(\d{4})?$/;
+const OPTIONAL_PASSCODE_PATTERN = /^(\d{4})?$/;
 
 /**
- * Runs `callback` after the pointer is released. If it showed an error message earlier, the page would move and the
- * click would miss its button.
+ * Runs `callback` after the user has released the mouse button or lifted the finger. `callback` may show an error
+ * message, which moves the page. If that happened earlier, the click would miss its button.
  */
-function runAfterRelease(callback: () => void): void {
+function runAfterPointerRelease(callback: () => void): void {
   if (!document.querySelector(":active")) {
     callback();
     return;
@@ -46,7 +46,7 @@ function runAfterRelease(callback: () => void): void {
     abortController.abort();
     setTimeout(callback);
   };
-  // Listens to `click` too, because on touch screens `pointerup` has already happened at this point.
+  // Listens to `click` too, because on touch screens `pointerup` happens before the field loses the focus.
   for (const event of ["pointerup", "click"])
     window.addEventListener(event, handleRelease, { signal: abortController.signal });
 }
@@ -98,8 +98,8 @@ class SendByEmail extends RecordView {
         field?.focus();
       },
       "focusout [name=email], [name=passcode]": (_: Event, field: HTMLElement) =>
-        runAfterRelease(() => !this.isDestroyed && this.check(field.closest("form"))),
-      "input [name=passcode]": removeNonDigits,
+        runAfterPointerRelease(() => !this.isDestroyed && this.check(field.closest("form"))),
+      "input [name=passcode]": removeNonDigitsFromField,
       "input input, textarea": () => this.emitDraft(),
       "click .js-share-cancel": () => {
         this.trigger("done");
@@ -186,7 +186,7 @@ class SendByEmail extends RecordView {
     const email = field("email");
     const errors: FieldErrors = {
       ...(email && TM.validateEmail(email)),
-      ...(!PASSCODE_PATTERN.test(field("passcode")?.value ?? "") && { passcode: t("Passcode Too Short") }),
+      ...(!OPTIONAL_PASSCODE_PATTERN.test(field("passcode")?.value ?? "") && { passcode: t("Passcode Too Short") }),
     };
     TM.clearFormErrors(form);
     TM.markErrors(errors, form);
@@ -231,9 +231,9 @@ function handleShareResponse(
     notifyDocumentShared(KIV, requestContext, response);
   } else if (link) {
     view.clear();
-    shareLink(KIV, link);
+    openShareMenu(KIV, link);
   } else {
-    // Shows the message after the next page has opened, because the user leaves the finished form.
+    // The form is finished, so the page is left. Shows the message after the next page has opened.
     KIV.once("route:action", () => KIV.execute("KIV:alert", { type: "success", msg }));
     view.goBack();
   }
@@ -241,7 +241,7 @@ function handleShareResponse(
 
 export function showSendByEmail(KIV: Kiv, app: DossierApp, userid: string, downloadid: string): void {
   showWithEpisodes(KIV, app, userid, (episodes) => {
-    const found = findDocument(episodes, downloadid);
+    const found = findDocumentWithEpisode(episodes, downloadid);
     if (!found) {
       redirectFromMissingDocument(KIV, userid);
       return;
@@ -259,7 +259,7 @@ export function showSendByEmail(KIV: Kiv, app: DossierApp, userid: string, downl
     const shareDocument = createDocumentSharer(KIV, downloadid, userid);
     view.on("share:click", async (data: SharedDocument) => {
       if (lockExpiredRecord(KIV)) return;
-      const subjectName = addFamilyMemberName(KIV, userid, getDocumentName(found.document));
+      const subjectName = formatSubjectWithFamilyMember(KIV, userid, getDocumentName(found.document));
       const requestContext = createRequestContext(KIV, { subjectName, isShown: () => !view.isDestroyed });
       const sentDraft = shareDraft.load();
       const response = await shareDocument(data, true, requestContext);
@@ -267,7 +267,8 @@ export function showSendByEmail(KIV: Kiv, app: DossierApp, userid: string, downl
       handleShareResponse(KIV, view, requestContext, response);
     });
     KIV.mainRegion.show(view, "never ages");
-    // Empties a reopened form whose values have been sent meanwhile, so that they are not sent twice.
+    // Shows an empty form if the user has reopened the form and its values have been sent meanwhile. Otherwise the user
+    // might send them twice.
     view.listenTo(KIV, "data:changed", (data) => {
       if (data === "documents" && !shareDraft.load()) showSendByEmail(KIV, app, userid, downloadid);
     });

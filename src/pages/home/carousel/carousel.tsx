@@ -94,7 +94,10 @@ function Carousel({ images }: { images: string[] }) {
           />
         ))}
       </div>
-      {/* If a swipe leaves the carousel, the button is small, because only users without a touchscreen need it. */}
+      {/*
+       * Button that closes the carousel. The button is small if a swipe on the last picture closes the carousel too,
+       * because then only users without a touchscreen need the button.
+       */}
       <div className={hasButton ? "qv-slider-app__skip" : "qv-slider-app__skip qv-slider-app__skip--aside"}>
         <UiButton size="small" onClick={openHome}>
           {t("KIV Carousel Skip")}

@@ -3,7 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { sendAppEvents } from "../../../core/requests/app-events.ts";
 import { useKiv, useUiTheme } from "../../../kit/index.ts";
 import { getContrast, getReadableColor } from "../../../kit/theme/contrast.ts";
-import { discardLinkCriteria } from "../../../scheduling/booking-draft.ts";
+import { clearPreviousCriteria } from "../../../scheduling/booking-draft.ts";
 import { parseAccentColor } from "../../../utilities/accent-color.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -58,7 +58,7 @@ function openCampaign(KIV: Kiv, campaign: Campaign): void {
   }
   const { page, query = "" } = internal;
   const isSearch = ["search", "availabilities"].includes(page) && !empty(query);
-  if (isSearch) discardLinkCriteria(KIV, parseQueryString(decodeQuery(query)));
+  if (isSearch) clearPreviousCriteria(KIV, parseQueryString(decodeQuery(query)));
   KIV.changePage(page, isSearch ? `query/${query}` : query);
 }
 

@@ -2,13 +2,16 @@ import { useEffect } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { createKitView, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../translations/translator.ts";
-import { getHomeSettings, getHomeStyle, getVisibleWidgets } from "../settings.ts";
+import { getHomeSettings, getHomeStyle, getVisibleWidgetKinds } from "../settings.ts";
 import type { HomeStore } from "../store.ts";
 import { Widgets } from "./widgets.tsx";
 import "./home.css";
 
-/** Returns the user's first name with the punctuation that the language needs in the greeting. */
-function getNameInGreeting(KIV: Kiv): string {
+/**
+ * Returns the user's first name with the punctuation that the language needs in the greeting. Returns only a comma if
+ * there is no name.
+ */
+function formatNameForGreeting(KIV: Kiv): string {
   const name = KIV.isLoggedIn() ? KIV.getLoggedUserDataField("fname") : undefined;
   if (!name) return ",";
   return KIV.config.get("lang") === "pt_BR" ? `, ${name}` : ` ${name},`;
@@ -18,7 +21,7 @@ function Home() {
   const KIV = useKiv();
   const settings = getHomeSettings(KIV);
   const logo = KIV.config.getInstanceConfig("homeLogo") || KIV.config.getInstanceConfig("mobileLogo");
-  const widgetKinds = getVisibleWidgets(KIV);
+  const widgetKinds = getVisibleWidgetKinds(KIV);
   const alignment = ["left", "right", "center"].find((option) => option === settings.logo_alignment);
 
   useEffect(() => {
@@ -34,7 +37,7 @@ function Home() {
       )}
       <h1 className="qv-home__greeting">
         {t("KIV Logged Home Hello")}
-        {getNameInGreeting(KIV)}
+        {formatNameForGreeting(KIV)}
         <br />
         {t("KIV Logged Home How Can We Help You")}
       </h1>

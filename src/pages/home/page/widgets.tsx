@@ -7,10 +7,10 @@ import { FadeTransition300 } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { getServiceName } from "../../../utilities/service-name.ts";
 import { type FetchWidgetData, getCampaigns, getNewDocument, getReservations } from "../requests.ts";
-import { type HomeState, type NextAppointment, useHome, useHomeDispatch } from "../store.ts";
+import { type HomeState, type NextAppointment, useHomeDispatch, useHomeState } from "../store.ts";
 import { CampaignCard } from "./campaign-card.tsx";
 
-interface Widget {
+interface HomeWidget {
   Content: ComponentType;
   /** Fetches the widget's data when the page opens and at each refresh. */
   fetch?: FetchWidgetData;
@@ -39,7 +39,7 @@ function Search() {
   );
 }
 
-function Appointment({ appointment }: { appointment: NextAppointment }) {
+function NextAppointmentRow({ appointment }: { appointment: NextAppointment }) {
   const KIV = useKiv();
   const { id, resourceName, startTime, date } = appointment;
   const isDoctor = appointment.showResource && resourceName !== "";
@@ -72,7 +72,7 @@ function Appointment({ appointment }: { appointment: NextAppointment }) {
 
 function NextAppointments() {
   const KIV = useKiv();
-  const appointments = useHome((state) => state.reservations.data);
+  const appointments = useHomeState((state) => state.reservations.data);
   const showAllLink = hasAppointmentList(KIV) && (
     <button type="button" className="qv-link qv-home__all" onClick={() => KIV.changePage("reservations")}>
       {t("KIV Logged Home Show All")} <UiIcon name="ArrowRightLight" size="standard" />
@@ -82,14 +82,14 @@ function NextAppointments() {
     <WidgetSection title={t("KIV Logged Home Next Reservations")} link={showAllLink}>
       <ul className="qv-home__list">
         {appointments.map((appointment) => (
-          <Appointment key={appointment.id} appointment={appointment} />
+          <NextAppointmentRow key={appointment.id} appointment={appointment} />
         ))}
       </ul>
     </WidgetSection>
   );
 }
 
-function NewDocuments() {
+function NewDocumentsLink() {
   const KIV = useKiv();
   return (
     <WidgetSection title={t("KIV Logged Home Dossier")}>
@@ -103,7 +103,7 @@ function NewDocuments() {
 }
 
 function Campaigns() {
-  const campaigns = useHome((state) => state.campaigns.data);
+  const campaigns = useHomeState((state) => state.campaigns.data);
   return (
     <WidgetSection title={t("KIV Home Campaigns Section Title")}>
       <ul className="qv-home__campaigns">
@@ -115,7 +115,7 @@ function Campaigns() {
   );
 }
 
-const widgets: Record<string, Widget> = {
+const widgets: Record<string, HomeWidget> = {
   search: { Content: Search, isEnabled: (KIV) => KIV.TM.isMenuPageVisibileForUserRole("search") },
   next_appointments: {
     Content: NextAppointments,
@@ -124,7 +124,7 @@ const widgets: Record<string, Widget> = {
     hasContent: ({ reservations }) => reservations.data.length > 0,
   },
   new_dossier_document_available: {
-    Content: NewDocuments,
+    Content: NewDocumentsLink,
     fetch: getNewDocument,
     isWaiting: ({ dossier }) => !dossier.isLoaded,
     hasContent: ({ dossier }) => dossier.newDocument,
@@ -141,18 +141,18 @@ const widgets: Record<string, Widget> = {
   },
 };
 
-const getWidget = (kind: string) => (Object.hasOwn(widgets, kind) ? widgets[kind] : undefined);
+const findHomeWidget = (kind: string) => (Object.hasOwn(widgets, kind) ? widgets[kind] : undefined);
 
 /**
- * Shows the widgets from top to bottom. A widget appears only after all widgets above it are loaded, because it would
- * have to move down later.
+ * Shows the widgets from top to bottom. A widget appears only after all widgets above it are loaded. Otherwise the
+ * widget would move down when they appear.
  */
 export function Widgets({ kinds }: { kinds: string[] }) {
   const KIV = useKiv();
   const dispatch = useHomeDispatch();
-  const state = useHome((homeState) => homeState);
+  const state = useHomeState((homeState) => homeState);
   const visibleWidgets = kinds.flatMap((kind) => {
-    const widget = getWidget(kind);
+    const widget = findHomeWidget(kind);
     return widget && widget.isEnabled?.(KIV) !== false ? [{ kind, ...widget }] : [];
   });
   const firstWaitingIndex = visibleWidgets.findIndex(({ isWaiting }) => isWaiting?.(state));

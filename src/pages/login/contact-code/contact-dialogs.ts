@@ -9,7 +9,7 @@ import {
   hasCountryCode,
   isCompleteMobileNumber,
   MIN_MOBILE_DIGITS,
-  parsePhoneNumber,
+  parsePhoneDigits,
 } from "../../../utilities/phone-number.ts";
 import "./login-change-address-dialog.hbs";
 import "./login-resend-vcode-dialog.hbs";
@@ -36,14 +36,14 @@ class ChangeAddressDialog extends View {
 
   constructor(
     private readonly KIV: Kiv,
-    private readonly address: ContactDialogOptions,
+    private readonly options: ContactDialogOptions,
     private readonly onSend: (address: string) => void,
   ) {
     super();
   }
 
   override data() {
-    return this.address;
+    return this.options;
   }
 
   override events() {
@@ -58,7 +58,7 @@ class ChangeAddressDialog extends View {
   private submit(field: HTMLInputElement | null): void {
     const { TM } = this.KIV;
     const typed = field?.value.trim() ?? "";
-    const address = this.address.isMobileCompulsory ? (parsePhoneNumber(typed) ?? "") : typed;
+    const address = this.options.isMobileCompulsory ? (parsePhoneDigits(typed) ?? "") : typed;
     const error = typed && this.getContactError(address);
     TM.clearFormErrors(this.el);
     if (error) {
@@ -66,12 +66,12 @@ class ChangeAddressDialog extends View {
       field?.focus();
     } else {
       const prefix = this.KIV.config.getInstanceConfig("defaultPrefix");
-      this.onSend(this.address.isMobileCompulsory ? normalizePhone(address, prefix) : address);
+      this.onSend(this.options.isMobileCompulsory ? normalizePhone(address, prefix) : address);
     }
   }
 
   private getContactError(address: string): string | undefined {
-    if (!this.address.isMobileCompulsory) return this.KIV.TM._validateEmail(address).email;
+    if (!this.options.isMobileCompulsory) return this.KIV.TM._validateEmail(address).email;
     if (!isCompleteMobileNumber(address)) return t("Kiv Phone Incomplete", [MIN_MOBILE_DIGITS]);
     const prefix = this.KIV.config.getInstanceConfig("defaultPrefix");
     const isCountryMissing =
@@ -100,5 +100,8 @@ export class ResendVcodeDialog extends View {
   }
 }
 
-export const showContactDialog = (KIV: Kiv, options: ContactDialogOptions, onSend: (address: string) => void): void =>
-  KIV.execute("KIV:dialog:show", new ChangeAddressDialog(KIV, options, onSend));
+export const showChangeContactDialog = (
+  KIV: Kiv,
+  options: ContactDialogOptions,
+  onSend: (address: string) => void,
+): void => KIV.execute("KIV:dialog:show", new ChangeAddressDialog(KIV, options, onSend));

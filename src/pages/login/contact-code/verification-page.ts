@@ -6,7 +6,7 @@ import type { ResponseEnvelope } from "../../../core/platform-data.ts";
 import { isSameContact, updateSavedLoginContact } from "../../../core/session/login-contact.ts";
 import { getPendingVerification } from "../../../core/session/pending-verification.ts";
 import { saveCodeReceiverKind } from "../../../core/session/verification-code.ts";
-import { saveReturnRouteInHistory } from "../../../scheduling/booking-detour.ts";
+import { syncReturnRouteWithHistory } from "../../../scheduling/booking-detour.ts";
 import { View } from "../../../screen/index.ts";
 import { completProfileFlowToAddReservation } from "../../../services/instance.ts";
 import { continueAfterSignIn } from "../../../shell/continue-after-sign-in.ts";
@@ -18,7 +18,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { toWholeNumberOrZero } from "../../../utilities/numbers.ts";
 import { hasCountryCode } from "../../../utilities/phone-number.ts";
 import { resendVerificationCode, validateContact } from "../requests.ts";
-import { ResendVcodeDialog, showContactDialog } from "./contact-dialogs.ts";
+import { ResendVcodeDialog, showChangeContactDialog } from "./contact-dialogs.ts";
 import "../../../shell/components/screen-card.css";
 import "./login-vcode-form.hbs";
 
@@ -33,8 +33,9 @@ declare module "../../../core/config/instance-settings.ts" {
 const SUCCESS_MESSAGE_MS = 1000;
 
 /**
- * Returns whether the user may change the contact. During the sign-in nobody may, because a stolen password would be
- * enough to redirect the code. A merged record keeps its contact for a day, because the merge can still be undone.
+ * Returns whether the user may change the contact. This is not allowed while a login code is required, because a thief
+ * with the password could redirect the code. A merged record keeps its contact for a day, because the merge can still
+ * be undone.
  */
 function canCorrectContact(KIV: Kiv): boolean {
   const { mergeeid, created, phone, email } = KIV.getLoggedUserData() ?? {};
@@ -53,7 +54,10 @@ class Vcode extends View {
   /** A corrected contact that the platform has rejected. The dialog shows it again. */
   private rejectedContact = "";
   private readonly isRequired: boolean;
-  /** Read at the start, because a contact that is corrected on this page is also saved under "fromRegister". */
+  /**
+   * True if the user has just registered. Set at the start, because correcting the contact on this page also saves
+   * "fromRegister".
+   */
   private readonly hasRegistered: boolean;
 
   constructor(private readonly KIV: Kiv) {
@@ -68,10 +72,10 @@ class Vcode extends View {
   }
 
   /**
-   * Returns the contact that has received the code. If that is unknown, returns the only contact or the one that the
-   * clinic requires.
+   * Returns whether the code was sent by phone or email. If that is unknown, returns the only contact or the one that
+   * the clinic requires.
    */
-  private get receiver(): "phone" | "email" | undefined {
+  private get receiverType(): "phone" | "email" | undefined {
     const savedReceiver = this.KIV.permanentLocalStorage.get("contactToConfirm");
     if (savedReceiver) return savedReceiver;
     const { phone, email } = this.KIV.getLoggedUserData() ?? {};
@@ -84,24 +88,25 @@ class Vcode extends View {
    * otherwise think that their appointment is booked.
    */
   private get successText(): string {
-    const { receiver } = this;
-    if (receiver === "phone") return t("Kiv Vcode Phone Verified");
-    return t(receiver ? "Email Valid Registration Code Successful Message" : "Kiv Vcode Accepted");
+    const { receiverType } = this;
+    if (receiverType === "phone") return t("Kiv Vcode Phone Verified");
+    return t(receiverType ? "Email Valid Registration Code Successful Message" : "Kiv Vcode Accepted");
   }
 
   override data() {
-    const { receiver } = this;
-    const contact = receiver && this.KIV.getLoggedUserData()?.[receiver];
-    // Numbers that were typed without a country code have got the clinic's, which is wrong for numbers from abroad.
+    const { receiverType } = this;
+    const contact = receiverType && this.KIV.getLoggedUserData()?.[receiverType];
+    // A number that was typed without a country code has got the clinic's country code, which is wrong for numbers from
+    // abroad. The text then mentions this case.
     const prefix = this.KIV.config.getInstanceConfig("defaultPrefix") || "none";
     const mayBeAbroad = contact && (!hasCountryCode(contact) || contact.startsWith(prefix));
     const wrongNumberText = t(mayBeAbroad ? "Registration Number Wrong: from abroad" : "Registration Number Wrong");
     return {
       validationRequired: this.isRequired,
-      sentTo: t(receiver === "phone" ? "Registration Number" : "Registration Email Address"),
-      isWrong: receiver === "phone" ? wrongNumberText : t("Registration Email Wrong"),
+      sentTo: t(receiverType === "phone" ? "Registration Number" : "Registration Email Address"),
+      isWrong: receiverType === "phone" ? wrongNumberText : t("Registration Email Wrong"),
       contact,
-      offersCorrection: receiver !== undefined && canCorrectContact(this.KIV),
+      offersCorrection: receiverType !== undefined && canCorrectContact(this.KIV),
       help: linkClinicPhone(t("Kiv Code Not Coming")),
     };
   }
@@ -112,7 +117,7 @@ class Vcode extends View {
         event.preventDefault();
         this.submitVcode();
       },
-      "click #vcode_resend": () => this.vcodeRequest(),
+      "click #vcode_resend": () => this.requestNewCode(),
       "click #wrong_address": () => this.changeAddress(),
       "click #skip_vcode": () => continueAfterSignIn(this.KIV),
     };
@@ -120,9 +125,9 @@ class Vcode extends View {
 
   override onShow() {
     this.KIV.trigger("showBack", false);
-    // The sign-in may still be sending a code. Shows its receiver as soon as it is known.
+    // Shows the receiver of the code as soon as it is known, because the sign-in may still be sending the code.
     this.listenTo(this.KIV, "code:sent", this.showReceiver);
-    // After a reload the countdown continues.
+    // Continues the countdown after a reload.
     this.startVcodeTimer(this.KIV.localStorage.get("verificationCodeResendAt"));
     this.field?.focus({ preventScroll: true });
   }
@@ -164,7 +169,7 @@ class Vcode extends View {
     this.stopTimer = startCountdown(end, (seconds) => {
       timer.textContent = formatMinutesAndSeconds(seconds);
       if (seconds > 0) return;
-      // The countdown calls this function before `stopTimer` is assigned, so stopping has to wait.
+      // Stops the countdown a moment later, because this function may run before `stopTimer` is assigned.
       queueMicrotask(() => this.stopTimer());
       button.disabled = false;
       TM.hide(timer);
@@ -215,7 +220,7 @@ class Vcode extends View {
     KIV.TM.show(this.find("#vcode-verified"));
     setTimeout(() => {
       if (this.isDestroyed) return;
-      // The next page repeats the message, because it is shown here for only a second.
+      // Shows the message again on the next page, because it is visible here for only a second.
       store.set("alert", { type: "success", msg: successText });
       if (store.has("complete_profile_flow_params_to_add_reservation")) completProfileFlowToAddReservation(KIV);
       else continueAfterSignIn(KIV);
@@ -225,19 +230,19 @@ class Vcode extends View {
   private changeAddress(): void {
     const { KIV } = this;
     const dialogOptions = {
-      isMobileCompulsory: this.receiver === "phone",
+      isMobileCompulsory: this.receiverType === "phone",
       phoneNumber: this.find("#vcode_phone")?.textContent ?? "",
       typed: this.rejectedContact,
     };
-    showContactDialog(KIV, dialogOptions, (address) => {
+    showChangeContactDialog(KIV, dialogOptions, (address) => {
       this.rejectedContact = address;
       KIV.execute("KIV:dialog:destroy");
-      if (address) this.vcodeRequest(address);
+      if (address) this.requestNewCode(address);
       else KIV.execute("KIV:alert:danger", { msg: t("Empty Address") });
     });
   }
 
-  private async vcodeRequest(newContact?: string): Promise<void> {
+  private async requestNewCode(newContact?: string): Promise<void> {
     const { KIV } = this;
     KIV.execute("KIV:clearAlert");
     const userid = KIV.getLoggedUserId();
@@ -247,7 +252,7 @@ class Vcode extends View {
       this.handleSendError(response, requestContext);
       return;
     }
-    // The user has signed out during the request.
+    // Ignores the response if the user has signed out during the request.
     if (KIV.getLoggedUserId() !== userid) return;
     if (newContact) {
       this.rejectedContact = "";
@@ -281,8 +286,8 @@ class Vcode extends View {
 }
 
 export function showVerificationPage(KIV: Kiv): void {
-  saveReturnRouteInHistory(KIV);
-  // The contact was verified in another window, so the platform would reject any code.
+  syncReturnRouteWithHistory(KIV);
+  // Skips the page if the contact was verified in another window, because the platform would reject any code.
   if (!KIV.isAdminLoggedIn() && KIV.isLoggedUserValidated()) continueAfterSignIn(KIV);
   else KIV.mainRegion.show(new Vcode(KIV), "never ages");
 }

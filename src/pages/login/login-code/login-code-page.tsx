@@ -10,18 +10,18 @@ import {
   createLoginCodeStore,
   type LoginCodeState,
   type LoginCodeStore,
-  leaveLoginCode,
+  leaveLoginCodePage,
   otpVerification,
   sendOtpRequest,
 } from "./store.ts";
 
-const useLoginCode = useSelector.withTypes<LoginCodeState>();
+const useLoginCodeState = useSelector.withTypes<LoginCodeState>();
 const useLoginCodeDispatch = useDispatch.withTypes<LoginCodeStore["dispatch"]>();
 
 function OtpPage() {
   const KIV = useKiv();
   const dispatch = useLoginCodeDispatch();
-  const loader = useLoginCode((state) => state.loader);
+  const loader = useLoginCodeState((state) => state.loader);
   // Hides the header's Back button, because it would only return to this page.
   useEffect(() => void KIV.trigger("showBack", false), [KIV]);
   useEffect(() => {
@@ -29,7 +29,7 @@ function OtpPage() {
     const leaveIfVerified = () => {
       if (KIV.isLoginCodePending() || !KIV.isLoggedIn()) return false;
       window.removeEventListener("storage", leaveIfVerified);
-      leaveLoginCode(KIV);
+      leaveLoginCodePage(KIV);
       return true;
     };
     if (leaveIfVerified()) return;
@@ -43,7 +43,7 @@ function OtpPage() {
 function OtpForm() {
   const KIV = useKiv();
   const dispatch = useLoginCodeDispatch();
-  const { resendAllowedAt, maxAttemptsReached, uncheckedCode } = useLoginCode((state) => state);
+  const { resendAllowedAt, maxAttemptsReached, uncheckedCode } = useLoginCodeState((state) => state);
   const secondsLeft = useSecondsLeft(resendAllowedAt * 1000);
   const [code, setCode] = useState(uncheckedCode);
   const inputElement = useRef<HTMLInputElement>(null);
@@ -96,6 +96,6 @@ function OtpForm() {
   );
 }
 
-export function showLoginCode(KIV: Kiv): void {
+export function showLoginCodePage(KIV: Kiv): void {
   KIV.mainRegion.show(createKitView(KIV, <OtpPage />, createLoginCodeStore()), "never ages");
 }

@@ -47,7 +47,7 @@ type LoginCodeThunk = ThunkAction<Promise<void>, LoginCodeState, unknown, Unknow
 export const createLoginCodeStore = (): LoginCodeStore =>
   StoreFactory<LoginCodeState>(loginCodeSlice.getInitialState(), loginCodeSlice.reducer);
 
-export function leaveLoginCode(KIV: Kiv): void {
+export function leaveLoginCodePage(KIV: Kiv): void {
   KIV.trigger("setDisabled", KIV.isNavigationBlocked());
   continueAfterSignIn(KIV);
 }
@@ -96,8 +96,8 @@ export const otpVerification =
       notifyResponseError(KIV, response, "danger", requestContext);
       return;
     }
-    // The user has signed out during the request, and the next sign-in requires a new code.
+    // Ignores the response if the user has signed out during the request. The next sign-in requires a new code.
     if (!KIV.isLoggedIn()) return;
     KIV.completeLoginCode();
-    if (requestContext.isStillOnPage()) leaveLoginCode(KIV);
+    if (requestContext.isStillOnPage()) leaveLoginCodePage(KIV);
   };

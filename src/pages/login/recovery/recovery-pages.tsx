@@ -24,7 +24,7 @@ import {
 } from "../../../shell/components/index.ts";
 import { declareTranslationKeys, t } from "../../../translations/translator.ts";
 import { normalizeFieldValue } from "../../../utilities/person-data.ts";
-import { parsePhoneNumber } from "../../../utilities/phone-number.ts";
+import { parsePhoneDigits } from "../../../utilities/phone-number.ts";
 import { validator } from "../../../utilities/validator.ts";
 import { normalizeSignInName } from "../normalize-sign-in-name.ts";
 import {
@@ -37,11 +37,11 @@ import {
   verifyForgotCode,
 } from "./store.ts";
 
-const useRecovery = useSelector.withTypes<RecoveryState>();
+const useRecoveryState = useSelector.withTypes<RecoveryState>();
 const useRecoveryDispatch = useDispatch.withTypes<RecoveryStore["dispatch"]>();
 
-/** Texts that explain why the additional field is needed, by the name of the field. */
-const additionalFieldTexts: Record<string, string> = declareTranslationKeys({
+/** Translation keys of the texts that explain why the additional field is needed, by the name of the field. */
+const additionalFieldTextKeys: Record<string, string> = declareTranslationKeys({
   lname: "Kiv Additional Information lname",
   email: "Kiv Additional Information email",
   idnumber: "Kiv Additional Information idnumber",
@@ -62,8 +62,8 @@ const LoadingCard = () => (
 
 function ForgotPasswordPage({ initialName }: { initialName?: string }) {
   const KIV = useKiv();
-  const view = useRecovery((state) => state.view);
-  const isPending = useRecovery((state) => state.isPending);
+  const view = useRecoveryState((state) => state.view);
+  const isPending = useRecoveryState((state) => state.isPending);
   const goBack = () => KIV.navigateBack();
   useHeaderBackButton(goBack);
   useHideBottomBar();
@@ -78,30 +78,33 @@ function ForgotPasswordPage({ initialName }: { initialName?: string }) {
   );
 }
 
-/** Less strict than the validation of new addresses, because existing accounts may have unusual domains. */
-const isValidUserName = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text) || validator.isPhoneNumber(text);
+/** Accepts more email addresses than the validation of new ones, because existing accounts may have unusual domains. */
+const isEmailOrPhoneNumber = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text) || validator.isPhoneNumber(text);
 
-const normalizeUserName = (typed: string) => normalizeSignInName(parsePhoneNumber(typed) || typed);
+const normalizeRecoveryUsername = (typed: string) => normalizeSignInName(parsePhoneDigits(typed) || typed);
 
 function ForgotInitialView({ initialName }: { initialName?: string }) {
   const KIV = useKiv();
   const dispatch = useRecoveryDispatch();
-  const { username, isPending, additionalField, isUserUnknown } = useRecovery((state) => state);
+  const { username, isPending, additionalField, isUserUnknown } = useRecoveryState((state) => state);
   const [name, setName] = useState(username || initialName || "");
   const [additionalValue, setAdditionalValue] = useState(additionalField.value ?? "");
   const [invalidFields, setInvalidFields] = useState({ name: false, datum: false });
   const inputElement = useRef<HTMLInputElement>(null);
 
   const submit = (typed: string) => {
-    const text = normalizeUserName(typed);
-    const newInvalidFields = { name: !isValidUserName(text), datum: additionalField.show && !additionalValue.trim() };
+    const text = normalizeRecoveryUsername(typed);
+    const newInvalidFields = {
+      name: !isEmailOrPhoneNumber(text),
+      datum: additionalField.show && !additionalValue.trim(),
+    };
     setInvalidFields(newInvalidFields);
     if (!newInvalidFields.name && !newInvalidFields.datum) {
       dispatch(forgotPassword(KIV, text, normalizeFieldValue(additionalField.key, additionalValue, undefined) || null));
     }
   };
 
-  // Submits a name that another page has passed on.
+  // Submits the username at once if another page has passed it on.
   const submitInitialName = useRef(submit);
   useEffect(() => {
     if (initialName) submitInitialName.current(initialName);
@@ -133,7 +136,7 @@ function ForgotInitialView({ initialName }: { initialName?: string }) {
       {additionalField.show && (
         <UiFormField
           title={additionalField.placeholder}
-          description={t(additionalFieldTexts[additionalField.key] ?? "Kiv Additional Information lname")}
+          description={t(additionalFieldTextKeys[additionalField.key] ?? "Kiv Additional Information lname")}
         >
           {additionalField.type === 3 ? (
             <UiDateInput
@@ -174,8 +177,8 @@ function ForgotInitialView({ initialName }: { initialName?: string }) {
 function ForgotCodeView() {
   const KIV = useKiv();
   const dispatch = useRecoveryDispatch();
-  const { isSentBySms, attempt, resendAllowedAt, uncheckedCode = "", username } = useRecovery((state) => state);
-  // Hides an identity number, because the code was not sent there.
+  const { isSentBySms, attempt, resendAllowedAt, uncheckedCode = "", username } = useRecoveryState((state) => state);
+  // Shows the username only if the code was sent there. For example, no code can be sent to an identity number.
   const isUsernameReceiver = isSentBySms ? validator.isPhoneNumber(username) : username.includes("@");
   const [length] = useState(() => getCodeLength(KIV));
   const [code, setCode] = useState(uncheckedCode);
@@ -246,7 +249,7 @@ const ClockIcon = () => (
 function ForgotMaxAttemptsView() {
   const KIV = useKiv();
   const dispatch = useRecoveryDispatch();
-  const secondsLeft = useSecondsLeft(useRecovery((state) => state.resendAllowedAt));
+  const secondsLeft = useSecondsLeft(useRecoveryState((state) => state.resendAllowedAt));
   return (
     <SignInStepCard title={t("KIV Max Attempts")}>
       <HintText>{t("KIV Max Attempts Description One")}</HintText>
@@ -272,9 +275,9 @@ const ForgotUserBlockedView = () => (
  * Shows the password recovery. Asks for the username if it is empty, or if it is an identity number, because no code
  * can be sent there.
  */
-export function showRecovery(KIV: Kiv, { username }: { username?: string }): void {
-  const isContact = username?.includes("@") || parsePhoneNumber(username ?? "") !== undefined;
-  const initialName = username && (isContact ? normalizeUserName(username) : "");
+export function showPasswordRecovery(KIV: Kiv, { username }: { username?: string }): void {
+  const isContact = username?.includes("@") || parsePhoneDigits(username ?? "") !== undefined;
+  const initialName = username && (isContact ? normalizeRecoveryUsername(username) : "");
   const store = createForgotStore(KIV, initialName);
   KIV.mainRegion.show(createKitView(KIV, <ForgotPasswordPage initialName={initialName} />, store), "never ages");
 }

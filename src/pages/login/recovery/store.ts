@@ -46,7 +46,10 @@ export interface RecoveryState {
   isSentBySms: boolean;
   /** Timestamp in milliseconds. From then on the user can request another code. */
   resendAllowedAt: number;
-  /** There was no response to the last code. The platform may have accepted it, and then rejects it the next time. */
+  /**
+   * True if there was no response to the last code. The platform may have accepted the code, and would then reject it
+   * the next time.
+   */
   isCodeResultUnknown?: boolean;
   /** The code that got no response. The form shows it again. */
   uncheckedCode?: string;
@@ -81,10 +84,13 @@ const getRecoverySettings = (KIV: Kiv) => KIV.config.getInstanceConfig("external
 /** Returns 6 if the clinic's settings contain no length. Otherwise the form would have no input. */
 export const getCodeLength = (KIV: Kiv): number =>
   toWholeNumberOrZero(getRecoverySettings(KIV).otpOptions?.digitsLength) || 6;
-const getResendTime = (KIV: Kiv): number =>
+const getResendAllowedAt = (KIV: Kiv): number =>
   Date.now() + toWholeNumberOrZero(getRecoverySettings(KIV).otpOptions?.resendDelayInSeconds) * 1000;
 
-/** Loads the step of a recently interrupted recovery. Returns an empty object if there is none for this username. */
+/**
+ * Loads the step of a recently interrupted recovery. Returns an empty object, and deletes the saved step, if it is too
+ * old or belongs to another username.
+ */
 function loadInterruptedRecovery(KIV: Kiv, username: string | undefined): Partial<RecoveryState> {
   const { savedAt = 0, ...state } = KIV.localStorage.get(RECOVERY_STORAGE_KEY) ?? {};
   const isFresh = Date.now() - savedAt < RECOVERY_MAX_AGE_MS;
@@ -111,7 +117,7 @@ export function createForgotStore(KIV: Kiv, username?: string): RecoveryStore {
 }
 
 /** Shows a step and saves it for a reload. */
-const showView =
+const showAndSaveRecoveryView =
   (KIV: Kiv, view: RecoveryView): ThunkAction<void, RecoveryState, unknown, UnknownAction> =>
   (dispatch, getState) => {
     dispatch(updateRecovery({ view }));
@@ -138,7 +144,7 @@ function showSentPasswordOnSignIn(KIV: Kiv, response: RecoveryResponse, username
   openSignInWithMessage(KIV, { ...extractForgotPasswordOptions(response), phone: username });
 }
 
-/** Steps that are shown for these exceptions, instead of an error message. */
+/** Steps that open after these exceptions. */
 const viewsByException: Record<string, RecoveryView | undefined> = {
   VELQUIN_FORGOT_PASSWORD_WAITING: "FORGOT_VCODE_VIEW",
   VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS: "FORGOT_MAX_ATTEMPTS_VIEW",
@@ -162,7 +168,10 @@ function notifySendingError(KIV: Kiv, response: ResponseEnvelope, requestContext
   }
 }
 
-/** Requests a code for the given name. Without a name, requests another code for the previous one. */
+/**
+ * Requests a code for the given name, or a new password if the clinic sends no codes. Without a name, requests another
+ * code for the previous name.
+ */
 export const forgotPassword =
   (KIV: Kiv, name?: string, additionalValue: string | null = null): RecoveryThunk =>
   async (dispatch, getState) => {
@@ -187,14 +196,15 @@ export const forgotPassword =
       dispatch(
         updateRecovery({
           isSentBySms: !empty(response.sms),
-          resendAllowedAt: getResendTime(KIV),
+          resendAllowedAt: getResendAllowedAt(KIV),
           isCodeResultUnknown: false,
           uncheckedCode: "",
           attempt: { isWrong: false, left: 0 },
         }),
       );
-      dispatch(showView(KIV, "FORGOT_VCODE_VIEW"));
-      // The next page already says that the first code was sent, so only a repeated code needs a message.
+      dispatch(showAndSaveRecoveryView(KIV, "FORGOT_VCODE_VIEW"));
+      // Notifies the user about a repeated code. The first code needs no message, because the next step says that it
+      // was sent, unless the user has left the page.
       if (name === undefined) requestContext.notify({ type: "success", msg: t("KIV New Vcode Sent Success") });
       else if (!requestContext.isStillOnPage())
         requestContext.notify({ type: "success", msg: t("KIV New Vcode Sent Success: the first") });
@@ -203,8 +213,8 @@ export const forgotPassword =
       const view = viewsByException[response?.exception ?? ""];
       dispatch(updateRecovery({ isUserUnknown: response?.exception === "VELQUIN_FORGOT_PASSWORD_USER_NOT_FOUND" }));
       if (view) {
-        dispatch(updateRecovery({ resendAllowedAt: getResendTime(KIV) }));
-        dispatch(showView(KIV, view));
+        dispatch(updateRecovery({ resendAllowedAt: getResendAllowedAt(KIV) }));
+        dispatch(showAndSaveRecoveryView(KIV, view));
       }
       if (response?.exception === "VELQUIN_FORGOT_PASSWORD_MISSING_DATA")
         dispatch(updateAdditionalField({ show: true }));
@@ -234,7 +244,7 @@ export const verifyForgotCode =
       const nextPage = getPageAfterPasswordReset(KIV);
       const name = String(user.phone || user.email || username);
       KIV.setSession(sessionid, { ...user, session, sessionid }, { sessionid, user: name });
-      // Saves a family member that the user wanted to add before the sign-in.
+      // Adds the family member whom the user has entered before the sign-in, and then opens the next page.
       const familyMember = loadPendingFamilyMember(KIV);
       if (familyMember) {
         const previousReturnRoute = getReturnRoute(KIV);
@@ -255,19 +265,20 @@ export const verifyForgotCode =
       dispatch(updateRecovery({ isPending: false, attempt, uncheckedCode }));
       if (exception === NO_RESPONSE_EXCEPTION) {
         dispatch(updateRecovery({ isCodeResultUnknown: true }));
-        dispatch(showView(KIV, "FORGOT_VCODE_VIEW"));
+        dispatch(showAndSaveRecoveryView(KIV, "FORGOT_VCODE_VIEW"));
       }
       const isCodeUsed =
         exception === "VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS" &&
         getState().isCodeResultUnknown &&
         requestContext.isStillOnPage();
       if (isCodeUsed) {
-        // The platform accepted the code the first time, but the response was lost. Only a new code helps.
+        // Requests a new code. The platform has accepted the previous code, but the response was lost, and the code
+        // cannot be used again.
         dispatch(updateRecovery({ isCodeResultUnknown: false }));
         await dispatch(forgotPassword(KIV));
       } else if (exception === "VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS") {
-        dispatch(updateRecovery({ resendAllowedAt: getResendTime(KIV) }));
-        dispatch(showView(KIV, "FORGOT_MAX_ATTEMPTS_VIEW"));
+        dispatch(updateRecovery({ resendAllowedAt: getResendAllowedAt(KIV) }));
+        dispatch(showAndSaveRecoveryView(KIV, "FORGOT_MAX_ATTEMPTS_VIEW"));
       } else if (!isWrong) {
         notifyResponseError(KIV, response, "danger", requestContext);
       } else if (!requestContext.isStillOnPage()) {

@@ -1,7 +1,7 @@
 import type { SignInParameters } from "../sign-in/sign-in-context.ts";
 
 /** Returns the ids of the messages about a new password that are shown above the sign-in form. */
-export function getMessageBlocks({ status, media, attempt }: SignInParameters): string[] {
+export function getSentPasswordMessageIds({ status, media, attempt }: SignInParameters): string[] {
   const attemptNumber = Number(attempt || 0);
   if (status === "duplicates") return [];
   if (status === "waiting") {

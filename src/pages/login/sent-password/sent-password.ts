@@ -3,13 +3,13 @@ import type { Flag } from "../../../core/platform-data.ts";
 import type { View, ViewEvents } from "../../../screen/index.ts";
 import { extractForgotPasswordOptions } from "../../../services/forgot-password.ts";
 import { t } from "../../../translations/translator.ts";
-import { parsePhoneNumber } from "../../../utilities/phone-number.ts";
+import { parsePhoneDigits } from "../../../utilities/phone-number.ts";
 import { validator } from "../../../utilities/validator.ts";
-import { showContactDialog } from "../contact-code/contact-dialogs.ts";
+import { showChangeContactDialog } from "../contact-code/contact-dialogs.ts";
 import { requestNewPassword } from "../requests.ts";
 import type { SignInParameters } from "../sign-in/sign-in-context.ts";
 import { openSignInWithMessage } from "../single-sign-on/open-sign-in.ts";
-import { getMessageBlocks } from "./message-blocks.ts";
+import { getSentPasswordMessageIds } from "./message-blocks.ts";
 import "./sent-password.css";
 import "./sent-password.hbs";
 import "./wrong-contact.hbs";
@@ -25,7 +25,7 @@ export function getSentPasswordContext(KIV: Kiv, parameters: SignInParameters) {
   const { translate1, translate2, fromRegister } = parameters;
   return {
     fromRegister,
-    sentMessages: Object.fromEntries(getMessageBlocks(parameters).map((block) => [block, true])),
+    sentMessages: Object.fromEntries(getSentPasswordMessageIds(parameters).map((block) => [block, true])),
     translate1,
     translate2,
     showsNotReceivedHelp: KIV.config.isSettingOn("notReceivedPasswordNotification"),
@@ -34,8 +34,8 @@ export function getSentPasswordContext(KIV: Kiv, parameters: SignInParameters) {
 
 type NewPasswordRequest = { username: string } | { pwd_address: string; new_address: string };
 
-/** Sends a new password, then opens the sign-in page with a message about it. */
-async function sendNewPassword(KIV: Kiv, request: NewPasswordRequest): Promise<void> {
+/** Requests a new password, then opens the sign-in page with a message about it. */
+async function requestPasswordAndOpenSignIn(KIV: Kiv, request: NewPasswordRequest): Promise<void> {
   const response = await requestNewPassword(KIV, request);
   KIV.execute("KIV:dialog:destroy");
   if (response.result !== "OK") {
@@ -49,13 +49,13 @@ async function sendNewPassword(KIV: Kiv, request: NewPasswordRequest): Promise<v
   openSignInWithMessage(KIV, { ...options, fromForgot, phone: response.phone });
 }
 
-const getUserName = (view: View) => view.find<HTMLInputElement>("#inputUserAddress")?.value ?? "";
+const getTypedUsername = (view: View) => view.find<HTMLInputElement>("#inputUserAddress")?.value ?? "";
 
 /**
- * Sends the password to another contact. Only allowed right after a registration, otherwise it would open somebody
- * else's account.
+ * Asks for another contact, and sends the new password there. Only allowed right after a registration, otherwise it
+ * would open somebody else's account.
  */
-export function showOtherContactDialog(KIV: Kiv, pwd_address: string | undefined, isTaken = false): void {
+export function showPasswordReceiverDialog(KIV: Kiv, pwd_address: string | undefined, isTaken = false): void {
   if (!pwd_address) {
     KIV.execute("KIV:alert:danger", { msg: t("KIV Forgot User Not Retrieved") });
     return;
@@ -63,17 +63,19 @@ export function showOtherContactDialog(KIV: Kiv, pwd_address: string | undefined
   const address = {
     isTaken,
     isForPassword: true,
-    isMobileCompulsory: validator.isPhoneNumber(parsePhoneNumber(pwd_address) ?? ""),
+    isMobileCompulsory: validator.isPhoneNumber(parsePhoneDigits(pwd_address) ?? ""),
     phoneNumber: pwd_address,
   };
-  showContactDialog(KIV, address, (new_address) => sendNewPassword(KIV, { pwd_address, new_address }));
+  showChangeContactDialog(KIV, address, (new_address) =>
+    requestPasswordAndOpenSignIn(KIV, { pwd_address, new_address }),
+  );
 }
 
 export function createSentPasswordEvents(KIV: Kiv, view: View, { fromRegister }: SignInParameters): ViewEvents {
   return {
-    "click .new-forgot-trigger": () => sendNewPassword(KIV, { username: getUserName(view) }),
+    "click .new-forgot-trigger": () => requestPasswordAndOpenSignIn(KIV, { username: getTypedUsername(view) }),
     "click .showable": (_, { dataset }) => KIV.TM.invertVisibility(view.find(`#${dataset.showable}`) ?? []),
     "click .js-contact-center-request": () => KIV.changePage("contactus"),
-    "click .change-address-trigger": () => showOtherContactDialog(KIV, fromRegister),
+    "click .change-address-trigger": () => showPasswordReceiverDialog(KIV, fromRegister),
   };
 }

@@ -5,10 +5,10 @@ import type { View } from "../../../screen/index.ts";
 const CHECK_INTERVAL_MS = 10_000;
 
 /**
- * Removes the reminder about a family member once the saved entry has expired, because the page may stay open for
+ * Removes the reminder about a family member as soon as the saved entry has expired, because the page may stay open for
  * longer.
  */
-export function removeExpiredReminder(KIV: Kiv, view: View): void {
+export function removeReminderOnExpiry(KIV: Kiv, view: View): void {
   const timer = setInterval(() => {
     if (!view.isDestroyed && loadPendingFamilyMember(KIV)) return;
     clearInterval(timer);

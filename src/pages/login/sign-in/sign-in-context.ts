@@ -6,7 +6,7 @@ import { getReturnRoute } from "../../../core/navigation/return-route.ts";
 import { type Flag, isFlagOn } from "../../../core/platform-data.ts";
 import { isInsurerPortal } from "../../../core/session/insurer-portal.ts";
 import type { UserFields } from "../../../records/user.ts";
-import { getPendingServiceNames } from "../../../scheduling/booking-detour.ts";
+import { formatDraftServiceNames } from "../../../scheduling/booking-detour.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { getExternalSignIns } from "../single-sign-on/external-sign-in-options.ts";
@@ -44,7 +44,7 @@ export interface SignInParameters {
 export function getPanelTitleKey({ page, route }: PageRoute, allowsFamilies: boolean): string {
   const addFamilySuffix = (key: string) => (allowsFamilies ? `${key} Family Member` : key);
   if (page && route) {
-    // The user asks the clinic to arrange an appointment.
+    // With this route, the user asks the clinic to arrange an appointment.
     if (/^(\w+\/)?deferred\b/.test(route)) return "Kiv Login Deferred";
     const isCancelling = route.includes("cancel");
     if (page === "availabilities") return addFamilySuffix("Kiv Login Panel Book Tab");
@@ -67,8 +67,11 @@ function getFamilyMemberContact(KIV: Kiv, familyMember: SignInParameters["family
 const getUsernameFromUrl = ({ querystring }: Kiv) =>
   querystring.doLogin === "true" ? querystring.username : undefined;
 
-/** Says until when a previous user's unsaved texts are kept, without showing them to the next user. */
-function getUnsavedDraftText(KIV: Kiv): string | undefined {
+/**
+ * Returns a text that says until when a previous user's unsaved texts are kept. It does not contain these texts,
+ * because another user may sign in.
+ */
+function getOtherUserDraftsNotice(KIV: Kiv): string | undefined {
   const expiry = getFirstTextExpiryOfOtherUsers(KIV);
   if (expiry === Number.POSITIVE_INFINITY) return undefined;
   const date = new Date(expiry * 1000);
@@ -93,20 +96,20 @@ export function getSignInContext(KIV: Kiv, parameters: SignInParameters) {
   const lowercaseFirstLetter = (text: string) => text.replace(/^\p{Lu}(?=\p{Ll})/u, (letter) => letter.toLowerCase());
   const [contactText, passwordText] = [t("Email address or Mobile number"), t("Password")];
   const externalSignIns = getExternalSignIns(KIV);
-  const pendingServices = getPendingServiceNames(KIV);
-  // A user who was signed in by a link already has an account, and only needs the password.
+  const pendingServices = formatDraftServiceNames(KIV);
+  // True if the user was signed in by a link. Such users already have an account, and only need the password.
   const isByLink = KIV.isLoggedIn();
   return {
     ...externalSignIns,
     signupLink: t("Kiv External Signup Link"),
-    // Links in messages open this form. Patients with an insurer's account need a button that leads to the insurer's
-    // sign-in.
+    // Shows a button that leads to the insurer's sign-in. Links in messages open this standard form, but some patients
+    // have an insurer's account.
     hasInsurersSignIn: isInsurerPortal(KIV),
     isByLink,
     reminders: [
       isByLink && t("Kiv Link Needs Password"),
       pendingServices && t("Kiv Currently Booking", [pendingServices]),
-      getUnsavedDraftText(KIV),
+      getOtherUserDraftsNotice(KIV),
     ].filter(Boolean),
     panelTitle: t(parameters.isDeferred ? "Kiv Login Deferred" : titleKey),
     showDefaultAccount: Boolean(familyToAdd && fromRegister && fromForgot),
@@ -118,11 +121,11 @@ export function getSignInContext(KIV: Kiv, parameters: SignInParameters) {
       familyToAdd && t("Kiv Relative Waits", [`${familyToAdd.fname ?? ""} ${familyToAdd.lname ?? ""}`.trim()]),
     offersRegistration:
       !familyToAdd && !externalSignIns.loginWithSaml && !isByLink && config.isAllowedGuestRegistration(),
-    // Links for one-time users open the registration without an account.
+    // Some links ask for a registration without an account (`otufirst` in the URL).
     registration: config.isOtuFirst(KIV) ? "Goto One Time Registration" : "Register",
-    // If the clinic sends no messages, users cannot recover a password or complete a registration.
+    // True if the clinic sends no messages. Users can then neither recover a password nor complete a registration.
     isMessagingOff: !config.isSettingOn("notify"),
-    // On a kiosk the browser must not save the username and password for the next visitor.
+    // True on a kiosk, where the browser must not save the username and password for the next visitor.
     isSharedDevice: Boolean(KIV.isKioskKiv()),
   };
 }

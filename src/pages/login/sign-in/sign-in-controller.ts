@@ -3,20 +3,20 @@ import { loadDraft } from "../../../core/memory/drafts.ts";
 import { getAccountHolderLogin, loadPendingFamilyMember } from "../../../core/memory/pending-family-member.ts";
 import { isInsurerPortal } from "../../../core/session/insurer-portal.ts";
 import type { LoginData } from "../../../core/session/login.ts";
-import { saveReturnRouteInHistory } from "../../../scheduling/booking-detour.ts";
+import { syncReturnRouteWithHistory } from "../../../scheduling/booking-detour.ts";
 import { showLazyScreen } from "../../../shell/lazy-screen.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { startExternalSignIn } from "../single-sign-on/external-sign-in-events.ts";
 import type { SsoParameters } from "../sso-parameters.ts";
 import type { SignInParameters } from "./sign-in-context.ts";
-import { createSignInView, type SentPassword, SIGN_IN_DRAFT_KEY } from "./sign-in-view.ts";
+import { createSignInView, type SentPasswordModule, SIGN_IN_DRAFT_KEY } from "./sign-in-view.ts";
 
 export type { SignInParameters };
 
 /** Collects the values that other pages have saved for the sign-in page, and deletes most of them. */
-function collectParameters(KIV: Kiv, newParameters?: SignInParameters): SignInParameters {
+function takeSavedSignInParameters(KIV: Kiv, newParameters?: SignInParameters): SignInParameters {
   const { localStorage } = KIV;
-  // The user has returned from an external sign-in without completing it.
+  // Deletes the start time of an external sign-in, because the user has returned without completing it.
   localStorage.unset("externalSignInStartedAt");
   const savedParameters = localStorage.get("forgotPasswordOptions");
   const initialParameters = empty(newParameters) ? localStorage.take("forgotPasswordOptions") : newParameters;
@@ -24,7 +24,7 @@ function collectParameters(KIV: Kiv, newParameters?: SignInParameters): SignInPa
   const { name } = loadDraft(KIV, SIGN_IN_DRAFT_KEY) as Record<string, string | undefined>;
   return {
     ...initialParameters,
-    // A value from the platform takes precedence over a typed name.
+    // Uses the typed name only if no other page has passed on a name.
     ...(name && !initialParameters?.phone && { phone: name }),
     ...(fromRegister !== undefined && { fromRegister }),
     familyToAdd: loadPendingFamilyMember(KIV),
@@ -34,9 +34,9 @@ function collectParameters(KIV: Kiv, newParameters?: SignInParameters): SignInPa
 
 export function createSignInController(KIV: Kiv) {
   function login(newParameters?: SignInParameters): void {
-    saveReturnRouteInHistory(KIV);
-    const parameters = collectParameters(KIV, newParameters);
-    const showView = (sentPassword?: SentPassword) => {
+    syncReturnRouteWithHistory(KIV);
+    const parameters = takeSavedSignInParameters(KIV, newParameters);
+    const showView = (sentPassword?: SentPasswordModule) => {
       const view = createSignInView(KIV, parameters, sentPassword);
       view.on("form:submit", (data: LoginData) => {
         // Reads the family member again, because the entry may have expired while the page was open.
@@ -45,7 +45,7 @@ export function createSignInController(KIV: Kiv) {
       KIV.mainRegion.show(view, "never ages");
       if (parameters.familyToAdd) {
         KIV.retryLoad(() => import("./family-reminder.ts")).then(
-          ({ removeExpiredReminder }) => removeExpiredReminder(KIV, view),
+          ({ removeReminderOnExpiry }) => removeReminderOnExpiry(KIV, view),
           KIV.log,
         );
       }
@@ -70,12 +70,12 @@ export function createSignInController(KIV: Kiv) {
       () => import("../sent-password/sent-password.ts"),
       (sentPassword) => {
         const view = showView(sentPassword);
-        // Saves the message again, because closing the previous view may have deleted it.
+        // Saves the message again, because closing the previous sign-in form may have deleted it.
         KIV.localStorage.set("forgotPasswordOptions", parameters);
         view.on("destroy", () => {
           const { status, media } = KIV.localStorage.get("forgotPasswordOptions") ?? {};
-          // Keeps an entry without `status` and `media`, because it contains only a name, which the next page still
-          // needs.
+          // Deletes the message when the form closes. An entry without `status` and `media` contains only a name, which
+          // the next page still needs.
           if (status || media) KIV.localStorage.unset("forgotPasswordOptions");
         });
       },
@@ -84,7 +84,10 @@ export function createSignInController(KIV: Kiv) {
 
   return {
     login,
-    /** Opens the sign-in form first, so that it is shown if the external sign-in fails. */
+    /**
+     * Redirects to an identity provider with the parameters from the phone app. Opens the sign-in form first, so that
+     * it is shown if the external sign-in fails.
+     */
     spidFromApp(redirection: { url: string; params: SsoParameters }): void {
       login();
       void startExternalSignIn(KIV, ({ spidFromApp }) => spidFromApp(KIV, redirection));

@@ -22,19 +22,22 @@ import "./sign-in.css";
 /** Storage key of the typed name. The draft is memory-only, but survives a change of language. */
 export const SIGN_IN_DRAFT_KEY = `${MEMORY_ONLY_DRAFT_PREFIX}sign-in`;
 
-export type SentPassword = typeof import("../sent-password/sent-password.ts");
+export type SentPasswordModule = typeof import("../sent-password/sent-password.ts");
 
 /** For these exceptions the platform's own message is shown. */
-const EXCEPTIONS_WITH_MESSAGE = ["VELQUIN_CONNECTION_BLOCKING_CREDENTIALS", "VELQUIN_OPS_DEDUPLICATION_LOGIN_ERROR"];
+const EXCEPTIONS_WITH_PLATFORM_MESSAGE = [
+  "VELQUIN_CONNECTION_BLOCKING_CREDENTIALS",
+  "VELQUIN_OPS_DEDUPLICATION_LOGIN_ERROR",
+];
 
 class SignInView extends View {
-  override behaviors = ["CommonBehavior"];
+  override behaviorNames = ["CommonBehavior"];
 
   constructor(
     private readonly KIV: Kiv,
     private readonly parameters: SignInParameters,
     /** Code that shows messages about a new password. Loaded only if one was requested. */
-    private readonly sentPassword?: SentPassword,
+    private readonly sentPassword?: SentPasswordModule,
   ) {
     super();
     this.on("form:data:invalid", (response: ResponseEnvelope) => this.onFormDataInvalid(response));
@@ -91,7 +94,7 @@ class SignInView extends View {
   override onShow() {
     const { KIV } = this;
     const { status, fromRegister, phone } = this.parameters;
-    if (status === "duplicates") this.sentPassword?.showOtherContactDialog(KIV, fromRegister, true);
+    if (status === "duplicates") this.sentPassword?.showPasswordReceiverDialog(KIV, fromRegister, true);
     this.saveNameDraft(phone);
     this.focusFirstField();
     if (this.hasWayBack) KIV.trigger("showBack", true, () => this.goBack());
@@ -104,7 +107,8 @@ class SignInView extends View {
   }
 
   /**
-   * Returns to the slots or the search. The summary itself required the sign-in, so it would only open this page again.
+   * Returns to the slots or the search. Does not return to the booking summary, because it requires the sign-in and
+   * would only open this page again.
    */
   private goBack(): void {
     const { KIV } = this;
@@ -125,8 +129,8 @@ class SignInView extends View {
   }
 
   /**
-   * Does nothing on touch screens, where the keyboard would cover the page, and in a frame, where the parent page keeps
-   * the focus.
+   * Moves the focus to the first empty field. Does nothing on touch screens, where the keyboard would cover the page,
+   * and in a frame, where the parent page keeps the focus.
    */
   private focusFirstField(): void {
     const { config } = this.KIV;
@@ -166,7 +170,7 @@ class SignInView extends View {
       return;
     }
     KIV.execute("KIV:clearAlert");
-    // Removes the blank that phone keyboards add after a completed word.
+    // Normalizes the name, because phone keyboards add a blank after a completed word.
     this.trigger("form:submit", { ...data, user: normalizeSignInName(data.user ?? "") });
   }
 
@@ -177,7 +181,7 @@ class SignInView extends View {
       KIV.changePage("profile", `profile/renew-password/${encodePathSegment(userid)}`);
       return;
     }
-    const hasOwnMessage = EXCEPTIONS_WITH_MESSAGE.includes(exception);
+    const hasOwnMessage = EXCEPTIONS_WITH_PLATFORM_MESSAGE.includes(exception);
     if (hasOwnMessage) showSanitizedMarkup(this.find("#login-alert-div-custom-text"), msg).catch(KIV.log);
     const alertId = hasOwnMessage ? "login-alert-div-custom" : "login-alert-div";
     const alertElement = this.find("#login-alert-div");
@@ -204,5 +208,5 @@ class SignInView extends View {
   }
 }
 
-export const createSignInView = (KIV: Kiv, parameters: SignInParameters, sentPassword?: SentPassword) =>
+export const createSignInView = (KIV: Kiv, parameters: SignInParameters, sentPassword?: SentPasswordModule) =>
   new SignInView(KIV, parameters, sentPassword);

@@ -9,7 +9,7 @@ const DEFAULT_APP_SCHEME = "zevidodavarerodo";
  * Returns the URL if it is a link into the app, otherwise undefined. An app link inside a query parameter does not
  * count.
  */
-export function getAppLink(url: string, scheme = getPageGlobals().customerConfig?.schemaUrl || DEFAULT_APP_SCHEME) {
+export function parseAppLink(url: string, scheme = getPageGlobals().customerConfig?.schemaUrl || DEFAULT_APP_SCHEME) {
   const link = url.replace(/^http:\/\//, "");
   return link.startsWith(`${scheme}://`) ? link : undefined;
 }
@@ -23,14 +23,14 @@ export function externalLogin(KIV: Kiv): void {
   const browserWindow = openInAppBrowser(KIV, `${url}&lang=${KIV.config.get("lang")}`);
   browserWindow.addEventListener("exit", () => browserWindow.close());
   browserWindow.addEventListener("loadstart", ({ url = "" }) => {
-    const link = getAppLink(url);
+    const link = parseAppLink(url);
     if (!link) return;
     handleSchemaUrl(KIV, link);
     browserWindow.close();
   });
 }
 
-export function externalRegistration(KIV: Kiv): void {
+export function openExternalRegistration(KIV: Kiv): void {
   const url = getPageGlobals().customerConfig?.registrationUrl;
   if (url) openInAppBrowser(KIV, url);
 }

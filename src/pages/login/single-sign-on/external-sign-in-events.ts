@@ -10,8 +10,8 @@ import "./spid-buttons.hbs";
 
 registerIcons({ "id-card": faIdCard });
 
-/** Space below the list of providers when the frame grows, in pixels. */
-const FRAME_MARGIN_PX = 10;
+/** Space below the list of providers when the app's frame grows. */
+const SPACE_BELOW_LIST_PX = 10;
 
 /** Loads the code for external sign-ins and runs `redirect`. Lazy, because most users sign in with a password. */
 export async function startExternalSignIn(
@@ -31,7 +31,7 @@ export async function startExternalSignIn(
 export const openSpidProvider = (KIV: Kiv, { dataset }: HTMLElement) =>
   startExternalSignIn(KIV, ({ spidLoginProvider }) => spidLoginProvider(KIV, dataset.idp ?? ""));
 
-function showSpidProviders(KIV: Kiv, view: View, button: HTMLElement): void {
+function toggleSpidProviders(KIV: Kiv, view: View, button: HTMLElement): void {
   if (KIV.config.isMobile()) {
     void startExternalSignIn(KIV, async () => {
       const { SpidProvidersDialog } = await KIV.retryLoad(() => import("./providers-dialog.ts"));
@@ -46,7 +46,7 @@ function showSpidProviders(KIV: Kiv, view: View, button: HTMLElement): void {
   const isOpen = !KIV.TM.isHidden(list);
   button.setAttribute("aria-expanded", String(isOpen));
   const overflow = list.getBoundingClientRect().bottom - document.body.getBoundingClientRect().height;
-  KIV.TM.resizeThisFrame(isOpen && overflow > 0 ? overflow + FRAME_MARGIN_PX : 0);
+  KIV.TM.resizeThisFrame(isOpen && overflow > 0 ? overflow + SPACE_BELOW_LIST_PX : 0);
 }
 
 /** Creates the event handlers for all sign-in buttons except the password form. */
@@ -55,16 +55,17 @@ export function createExternalSignInEvents(KIV: Kiv, view: View): ViewEvents {
     event.preventDefault();
     action(KIV);
   };
-  // Only the form of the insurer's clinics has these buttons, and it has loaded this code already.
+  // Imports the code without a retry or loading mask. Only the form of the insurer's clinics has these buttons, and
+  // that form has already loaded the code.
   const createInsurerHandler = (action: (code: typeof import("./external-login.ts")) => void) =>
     createClickHandler(() => void import("./external-login.ts").then(action, KIV.log));
   return {
     "click .qv-js-loginWithSaml": (_, button) =>
       startExternalSignIn(KIV, ({ loginWithSaml }) => loginWithSaml(KIV, Number(button.getAttribute("saml-id")))),
-    "click .qv-js-loginWithSpid": (_, button) => showSpidProviders(KIV, view, button),
+    "click .qv-js-loginWithSpid": (_, button) => toggleSpidProviders(KIV, view, button),
     "click .qv-js-spid-button": (_, button) => openSpidProvider(KIV, button),
     "click #externalLoginBtn": createInsurerHandler(({ externalLogin }) => externalLogin(KIV)),
-    "click #externalRegisterBtn": createInsurerHandler(({ externalRegistration }) => externalRegistration(KIV)),
+    "click #externalRegisterBtn": createInsurerHandler(({ openExternalRegistration }) => openExternalRegistration(KIV)),
     "click #externalForgotPwdBtn": createInsurerHandler(({ openExternalPasswordRecovery }) =>
       openExternalPasswordRecovery(KIV),
     ),

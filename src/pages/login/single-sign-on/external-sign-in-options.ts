@@ -11,25 +11,25 @@ interface SamlProvider {
   button?: { visibility?: { kiv?: Flag }; color?: string; text?: string };
 }
 
-export interface ServiceProviders {
+export interface ServiceProviderSettings {
   saml2?: SamlProvider[];
   spid?: { enabled?: Flag | 2 | "2"; spidIdpAvailable?: string[]; spidIdpLogos?: Record<string, string | undefined> };
 }
 
 declare module "../../../core/navigation/guard.ts" {
   interface SingleSignOnSettings {
-    serviceProvider?: ServiceProviders;
+    serviceProvider?: ServiceProviderSettings;
   }
 }
 
 const DARK_TEXT_COLOR = "#1f2d33";
 
-const getServiceProviders = (KIV: Kiv): ServiceProviders =>
+const getServiceProviderSettings = (KIV: Kiv): ServiceProviderSettings =>
   KIV.config.getInstanceConfig("singleSignOn")?.serviceProvider ?? {};
 
 /** Returns the public identity providers from the clinic's settings, with their logos. */
 export function getSpidProviders(KIV: Kiv): { id: string; logo?: string }[] {
-  const { enabled, spidIdpAvailable, spidIdpLogos } = getServiceProviders(KIV).spid ?? {};
+  const { enabled, spidIdpAvailable, spidIdpLogos } = getServiceProviderSettings(KIV).spid ?? {};
   if (!isFlagOn(enabled)) return [];
   return (spidIdpAvailable ?? []).map((id) => ({ id, logo: spidIdpLogos?.[id] }));
 }
@@ -39,7 +39,7 @@ export function getSpidProviders(KIV: Kiv): { id: string; logo?: string }[] {
  * ones.
  */
 export function getExternalSignIns(KIV: Kiv) {
-  const { saml2 = [], spid } = getServiceProviders(KIV);
+  const { saml2 = [], spid } = getServiceProviderSettings(KIV);
   const samlProviders = KIV.querystring.sso === "saml2" ? saml2 : [];
   const samlButtons = samlProviders
     .filter(({ enabled, button }) => isFlagOn(enabled) && isFlagOn(button?.visibility?.kiv))

@@ -13,7 +13,7 @@ import {
 import { questions } from "../../../scheduling/criteria.ts";
 import { encodeUrl } from "../../../screen/index.ts";
 import {
-  createHiddenForm,
+  addHiddenFormToPage,
   externalLinkProtocolValidator,
   handleSSOFormRedirection,
 } from "../../../services/form-posting.ts";
@@ -30,7 +30,7 @@ interface RedirectTarget {
   params: SsoParameters;
 }
 
-function getRedirectTarget(KIV: Kiv, response: IdentityProviderRedirection | undefined): RedirectTarget {
+function parseRedirectTarget(KIV: Kiv, response: IdentityProviderRedirection | undefined): RedirectTarget {
   const url = externalLinkProtocolValidator(KIV, response?.url);
   const method = response?.method?.toLowerCase();
   if (!url || (method !== "get" && method !== "post")) throw new Error("The provider has no address");
@@ -49,12 +49,12 @@ export function handleSSOPostRedirection(KIV: Kiv, url: string, params: SsoParam
   const validUrl = externalLinkProtocolValidator(KIV, url);
   if (!validUrl) return;
   const fields = params.map(({ key, value }): [string, string] => [key, value]);
-  handleSSOFormRedirection(KIV, createHiddenForm("loginWithSSOForm", encodeUrl(validUrl), fields));
+  handleSSOFormRedirection(KIV, addHiddenFormToPage("loginWithSSOForm", encodeUrl(validUrl), fields));
 }
 
-/** `idp` is the index of the button among the visible ones. */
+/** Redirects the browser to a SAML identity provider. `idp` is the index of its button among the visible ones. */
 export async function loginWithSaml(KIV: Kiv, idp: number): Promise<void> {
-  const { isPost, url, params } = getRedirectTarget(KIV, await getSaml2Redirection(KIV, idp));
+  const { isPost, url, params } = parseRedirectTarget(KIV, await getSaml2Redirection(KIV, idp));
   saveStateBeforeExternalSignIn(KIV);
   if (isPost) handleSSOPostRedirection(KIV, url, params);
   else openUrl(appendParameters(url, params));
@@ -63,7 +63,7 @@ export async function loginWithSaml(KIV: Kiv, idp: number): Promise<void> {
 /**
  * Returns the page that opens after the sign-in: the requested page, the previous page, or the first page of the menu.
  */
-function getLandingPage(KIV: Kiv): { page: string; route?: string } {
+function getPageAfterSignIn(KIV: Kiv): { page: string; route?: string } {
   const returnRoute = getReturnRoute(KIV);
   if (returnRoute.page) return returnRoute;
   const lastPage = KIV.getLastPage();
@@ -73,22 +73,22 @@ function getLandingPage(KIV: Kiv): { page: string; route?: string } {
 }
 
 /**
- * Query parameters that are still valid after the sign-in: search criteria from the link, and the clinic's ids of a
- * request.
+ * Query parameters that the URL still contains after the sign-in: search criteria, and the clinic's ids and tags for a
+ * booking.
  */
-const REUSABLE_PARAMETERS: readonly string[] = [
+const PRESERVED_QUERY_PARAMETERS: readonly string[] = [
   ...Object.values(questions).flat(),
   ...["booking_requestid", "lead_id", "lead_contact_id", "reservation_tags", "registration_src", "__utmz"],
 ];
 
 const getSpidQuery = (KIV: Kiv, idp: string) => {
-  const { page, route = "" } = getLandingPage(KIV);
-  // `unsent` tells the app that unsent data was lost, because the sign-in ends outside the frame, where the frame's
-  // storage cannot be read.
+  const { page, route = "" } = getPageAfterSignIn(KIV);
+  // After the sign-in, `unsent` tells the app that unsent data was lost. The sign-in ends outside the frame that shows
+  // the app, where the frame's storage cannot be read.
   const losesUnsentData =
     getParentPageUrl(KIV) && (/\b(deferred|thanks)\b/.test(route) || loadPendingFamilyMember(KIV));
   const query = {
-    ...filterReturnQuery(getReusableQuery(KIV), REUSABLE_PARAMETERS),
+    ...filterReturnQuery(getReusableQuery(KIV), PRESERVED_QUERY_PARAMETERS),
     ...(losesUnsentData && { unsent: 1 }),
   };
   return {
@@ -118,7 +118,7 @@ async function openInPhoneBrowser(KIV: Kiv, url: string): Promise<void> {
 }
 
 export async function spidLoginProvider(KIV: Kiv, idp: string): Promise<void> {
-  const target = getRedirectTarget(KIV, await getSpidRedirection(KIV, getSpidQuery(KIV, idp)));
+  const target = parseRedirectTarget(KIV, await getSpidRedirection(KIV, getSpidQuery(KIV, idp)));
   const url = appendParameters(target.url, target.params);
   saveStateBeforeExternalSignIn(KIV);
   if (KIV.config.isMobileApp()) await openInPhoneBrowser(KIV, target.isPost ? getPostPageUrl(KIV, target) : url);
@@ -142,7 +142,7 @@ export async function spidFromApp(KIV: Kiv, { url, params }: { url: string; para
     const requestedUrl = getUrlWithoutQuery(externalLinkProtocolValidator(KIV, url) ?? "");
     await Promise.any(
       getSpidProviders(KIV).map(async ({ id }) => {
-        const providerTarget = getRedirectTarget(KIV, await getSpidRedirection(KIV, getSpidQuery(KIV, id)));
+        const providerTarget = parseRedirectTarget(KIV, await getSpidRedirection(KIV, getSpidQuery(KIV, id)));
         if (!providerTarget.isPost || getUrlWithoutQuery(providerTarget.url) !== requestedUrl)
           throw new Error("Another provider");
       }),

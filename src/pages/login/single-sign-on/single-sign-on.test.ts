@@ -1,12 +1,12 @@
 import { expect, test, vi } from "vitest";
 import { fakeKivWithPageHelpers } from "../../../shell/testing.ts";
-import { getMessageBlocks } from "../sent-password/message-blocks.ts";
-import { getAppLink } from "./external-login.ts";
-import { getExternalSignIns, type ServiceProviders } from "./external-sign-in-options.ts";
+import { getSentPasswordMessageIds } from "../sent-password/message-blocks.ts";
+import { parseAppLink } from "./external-login.ts";
+import { getExternalSignIns, type ServiceProviderSettings } from "./external-sign-in-options.ts";
 import { openSignInWithMessage } from "./open-sign-in.ts";
 import { appendParameters, spidFromApp } from "./provider-redirect.ts";
 
-const createClinicKiv = (serviceProvider: ServiceProviders, querystring = {}, members = {}) =>
+const createClinicKiv = (serviceProvider: ServiceProviderSettings, querystring = {}, members = {}) =>
   fakeKivWithPageHelpers({
     settings: { singleSignOn: { serviceProvider } },
     members: { querystring, log: () => {}, ...members },
@@ -49,11 +49,11 @@ test.each([
   ["http://zevidodavarerodo://?sessionid=1", "zevidodavarerodo://?sessionid=1"],
   ["https://elsewhere.example/?next=zevidodavarerodo://?sessionid=1", undefined],
   ["clinic://?sessionid=1", undefined],
-])("finds the app link only at the start of the URL: %s", (url, link) => expect(getAppLink(url)).toBe(link));
+])("finds the app link only at the start of the URL: %s", (url, link) => expect(parseAppLink(url)).toBe(link));
 
 test("recognises only the URL scheme of the app's own build", () => {
-  expect(getAppLink("clinic://?a=1", "clinic")).toBe("clinic://?a=1");
-  expect(getAppLink("zevidodavarerodo://?a=1", "clinic")).toBeUndefined();
+  expect(parseAppLink("clinic://?a=1", "clinic")).toBe("clinic://?a=1");
+  expect(parseAppLink("zevidodavarerodo://?a=1", "clinic")).toBeUndefined();
 });
 
 test.each([
@@ -90,7 +90,7 @@ test.each([
   [{ status: "duplicates", media: "sms", attempt: 1 }, []],
   [{}, []],
 ])("returns the messages about a sent password: %j", (options, blocks) =>
-  expect(getMessageBlocks(options)).toEqual(blocks),
+  expect(getSentPasswordMessageIds(options)).toEqual(blocks),
 );
 
 test.each([

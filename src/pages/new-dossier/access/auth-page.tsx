@@ -5,7 +5,7 @@ import { useHeaderBackButton } from "../../../shell/components/index.ts";
 import { DossierActivation } from "../activation/activation-page.tsx";
 import { TemporaryBlockedPage } from "../activation/blocked-page.tsx";
 import { LegacyOtpPage } from "../activation/legacy-otp-page.tsx";
-import { openRecord } from "../guard.ts";
+import { openSavedPageOrRecord } from "../guard.ts";
 import { useDossier } from "../store.ts";
 import { DossierOtpPage } from "./dossier-otp-page.tsx";
 import { SubSessionPage } from "./sub-session-page.tsx";
@@ -20,7 +20,7 @@ export function DossierAuthPage({ forceOtp }: { forceOtp: boolean }) {
   const isDone = !forceOtp && !otpView && step === undefined;
   useHeaderBackButton();
   useEffect(() => {
-    if (isDone) openRecord(KIV, currentUserId);
+    if (isDone) openSavedPageOrRecord(KIV, currentUserId);
   }, [KIV, isDone, currentUserId]);
 
   if (forceOtp) return <DossierOtpPage forceOtp />;

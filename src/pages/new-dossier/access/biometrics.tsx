@@ -16,14 +16,14 @@ export function useBiometricKind(isEnabled: boolean): string | null | undefined 
   return kind;
 }
 
-interface BiometricsViewProps {
+interface BiometricsPromptProps {
   kind: string;
   onPassed(): void;
   onFailed(): void;
 }
 
 /** Opens the device's biometric prompt. Behind the prompt, the page shows an icon and a text. */
-export function BiometricsPrompt({ kind, onPassed, onFailed }: BiometricsViewProps) {
+export function BiometricsPrompt({ kind, onPassed, onFailed }: BiometricsPromptProps) {
   const KIV = useKiv();
   const callbacks = useRef({ onPassed, onFailed });
   callbacks.current = { onPassed, onFailed };

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { getDossierAuth } from "../../../health-record/access.ts";
 import { BIOMETRICS_ACTIVE, BIOMETRICS_INACTIVE, BIOMETRICS_NOT_PASSED } from "../../../health-record/constants.ts";
-import { focusFirstField } from "../../../health-record/focus-first-field.ts";
+import { focusFieldOnDesktop } from "../../../health-record/focus-field-on-desktop.ts";
 import { isBiometricRecognitionEnabled } from "../../../health-record/settings.ts";
 import { confirmDossierOtp, isBiometricAvailable } from "../../../health-record/verification.ts";
 import {
@@ -96,7 +96,7 @@ function OtpCodeForm({ forceOtp }: { forceOtp: boolean }) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the first code comes with the page
   useEffect(() => {
     void send();
-    focusFirstField(KIV, inputElement.current);
+    focusFieldOnDesktop(KIV, inputElement.current);
   }, []);
   const resend = async () => {
     if (await send()) KIV.execute("KIV:alert", { type: "success", msg: t("Dossier OTP New Message Sent") });
@@ -123,7 +123,7 @@ function OtpCodeForm({ forceOtp }: { forceOtp: boolean }) {
   return (
     <SignInStepCard title={t("Dossier OTP Page Title")}>
       <RecordOwnerName />
-      {/* This line is always rendered, so that the form does not move when the receiver appears. */}
+      {/* Always shows a text, so that the form does not move when the text with the receiver appears. */}
       <div role="status">
         <UiText color="text_light" size="medium" icon={{ name: "ShieldSolid", color: "primary" }}>
           {receiver === undefined ? t("Dossier OTP Page Description") : t("Dossier OTP Just Sent", [receiver])}

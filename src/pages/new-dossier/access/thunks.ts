@@ -12,7 +12,7 @@ import { t } from "../../../translations/translator.ts";
 import { notifyError } from "../response-errors.ts";
 import { type DossierThunk, setDossierAuthCopy } from "../store.ts";
 
-/** Updates the page's store from the stored access record, so that the next step appears. */
+/** Copies the access data from browser storage to the page's store, so that the next step appears. */
 export const syncDossierAuth =
   (KIV: Kiv): DossierThunk<void> =>
   (dispatch) =>
@@ -51,7 +51,7 @@ export const setOTPBiometricsPassed =
     dispatch(syncDossierAuth(KIV));
   };
 
-/** Changes only the page's copy: after a reload the user can try biometrics again. */
+/** Changes only the page's store, not browser storage, so that the user can try biometrics again after a reload. */
 export const setTempOTPBiometricsNotPassed =
   (KIV: Kiv): DossierThunk<void> =>
   (dispatch) =>

@@ -25,8 +25,8 @@ export const refreshDossierUsers =
   (dispatch) =>
     void dispatch(setUsers(getLoggedHealthRecordUser(KIV)._getDossierUsers()));
 
-/** Notifies only if the patient has left the page. On the page, the next step shows the success. */
-function notifyIfPageLeft(requestContext: RequestContext): void {
+/** Shows a success message if the patient has left the page. On the page, the next step already shows the success. */
+function notifySuccessIfPageLeft(requestContext: RequestContext): void {
   if (!requestContext.isStillOnPage())
     requestContext.notify({ type: "success", msg: t("Your request was processed successfully.") });
 }
@@ -41,7 +41,7 @@ const fetchDossierActivationConfig = (
     preventThrowException: true,
   });
 
-/** Rejects if the platform does not return the field. */
+/** Returns the field that verifies the patient's identity. Rejects if the platform does not say which field it is. */
 export const fetchPatientDatum =
   (KIV: Kiv): DossierThunk<Promise<PatientDatum>> =>
   async (_, getState) => {
@@ -66,7 +66,7 @@ export const submitPrivacy =
     try {
       await getLoggedHealthRecordUser(KIV)._confirmDossierPrivacy(currentUserId ?? "", requestContext);
       dispatch(refreshDossierUsers(KIV));
-      notifyIfPageLeft(requestContext);
+      notifySuccessIfPageLeft(requestContext);
       return true;
     } catch (errorResponse) {
       // The error is empty if the patient has been notified already.
@@ -75,7 +75,7 @@ export const submitPrivacy =
     }
   };
 
-const finishActivation =
+const clearActivationAndRefreshUsers =
   (KIV: Kiv): DossierThunk<void> =>
   (dispatch) => {
     dispatch(setActivation({ otpView: null, authData: null, wrongOtpError: false }));
@@ -101,8 +101,8 @@ export const checkTwoFactor =
     try {
       const user = getLoggedHealthRecordUser(KIV);
       await user._confirmDossierTwoFactor(currentUserId ?? "", data.userIdNumber.trim(), data.episodeLegacyId.trim());
-      dispatch(finishActivation(KIV));
-      notifyIfPageLeft(requestContext);
+      dispatch(clearActivationAndRefreshUsers(KIV));
+      notifySuccessIfPageLeft(requestContext);
     } catch (errorResponse) {
       const { exception, msg = "" } = toErrorResponse(errorResponse);
       if (exception === "VELQUIN_DOSSIER_OTP_SENT_FOR_LEGACY_PHONE_VALIDATION") {
@@ -144,10 +144,11 @@ export const verifyOtpCode =
     if (response.result === "OK" && response.return) {
       const user = getLoggedHealthRecordUser(KIV);
       user._setDossierTwoFactor(response.return);
-      // Counts as a one-time code too, so that the user is not asked for a second code right away.
+      // The code of the clinic's own system also counts as a one-time code, so that the user is not asked for a second
+      // code right away.
       user._renewDossierOTPExpiration();
-      dispatch(finishActivation(KIV));
-      notifyIfPageLeft(requestContext);
+      dispatch(clearActivationAndRefreshUsers(KIV));
+      notifySuccessIfPageLeft(requestContext);
     } else if (response.exception === "VELQUIN_USER_TEMPORARY_BLOCKED") {
       dispatch(setActivation({ otpView: "blocked" }));
     } else if (response.exception === "VELQUIN_DOSSIER_OTP_NOT_VERIFIED") {

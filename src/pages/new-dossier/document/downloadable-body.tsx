@@ -18,17 +18,17 @@ import { DropboxSection } from "../sharing/dropbox-section.tsx";
 import { ShareSection } from "../sharing/share-section.tsx";
 import { markDocumentOpened, useDossier, useDossierDispatch } from "../store.ts";
 
-interface DocumentBodyProps {
+interface DownloadableDocumentBodyProps {
   document: DossierDocumentFields;
   tagId: string;
 }
 
 /** Buttons that open, download, share and save a document. Shown only if the patient can read it. */
-export function DownloadableDocumentBody({ document, tagId }: DocumentBodyProps) {
+export function DownloadableDocumentBody({ document, tagId }: DownloadableDocumentBodyProps) {
   const KIV = useKiv();
   const dispatch = useDossierDispatch();
   const userid = useDossier((state) => state.currentUserId);
-  const { isLoading, withToken, dialog } = useDocumentToken(document.downloadid);
+  const { isLoading, runWithToken, dialog } = useDocumentToken(document.downloadid);
   const { downloadid, type = "", filename } = document;
   const { open, download } = getDocumentOpenMode(KIV, type);
   const { shareView, saveOnCloud } = KIV.config.getInstanceConfig("viewOptions") ?? {};
@@ -62,7 +62,7 @@ export function DownloadableDocumentBody({ document, tagId }: DocumentBodyProps)
           <UiButton
             icon={opensInApp ? faFileLines : faArrowUpRightFromSquare}
             loading={isLoading}
-            onClick={() => withToken(openDocument)}
+            onClick={() => runWithToken(openDocument)}
           >
             {t("Dossier Open")}
           </UiButton>
@@ -72,7 +72,7 @@ export function DownloadableDocumentBody({ document, tagId }: DocumentBodyProps)
             type={open ? "light" : "solid"}
             icon={faDownload}
             loading={isLoading}
-            onClick={() => withToken(downloadDocument)}
+            onClick={() => runWithToken(downloadDocument)}
           >
             {t("Results Keep Save")}
           </UiButton>
@@ -82,7 +82,7 @@ export function DownloadableDocumentBody({ document, tagId }: DocumentBodyProps)
       {canSaveToDropbox && (
         <DropboxSection
           filename={filename}
-          runWithFileUrl={(save) => withToken((token) => save(getDropboxUrl(token)))}
+          runWithFileUrl={(save) => runWithToken((token) => save(getDropboxUrl(token)))}
         />
       )}
     </>

@@ -3,7 +3,7 @@ import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
 import { formatPlatformDateTime } from "../../../core/formats/platform-date-time.ts";
 import { createRequestContext } from "../../../core/page/request-context.ts";
 import { type DossierDocumentFields, getDocumentName } from "../../../health-record/document.ts";
-import { addFamilyMemberName, notifyDocumentSuccess } from "../../../health-record/notifications.ts";
+import { formatSubjectWithFamilyMember, notifyDocumentSuccess } from "../../../health-record/notifications.ts";
 import { getDownload, sendOnDemandDocumentRequest } from "../../../health-record/requests.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../translations/translator.ts";
@@ -11,7 +11,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { getErrorText } from "../response-errors.ts";
 import { setEpisodeDocument, useDossier, useDossierDispatch } from "../store.ts";
 
-/** Requests a document that the clinic creates on demand. */
+/** Shows a button that asks the clinic to create the document. */
 export function OndemandDocumentBody({ document }: { document: DossierDocumentFields }) {
   const KIV = useKiv();
   const dispatch = useDossierDispatch();
@@ -23,7 +23,7 @@ export function OndemandDocumentBody({ document }: { document: DossierDocumentFi
     KIV.execute("KIV:clearAlert");
     setIsLoading(true);
     const requestContext = createRequestContext(KIV, {
-      subjectName: addFamilyMemberName(KIV, userid, getDocumentName(document)),
+      subjectName: formatSubjectWithFamilyMember(KIV, userid, getDocumentName(document)),
     });
     try {
       await sendOnDemandDocumentRequest(KIV, episodeid, downloadid, userid, requestContext);

@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import type { Id } from "../../../core/platform-data.ts";
-import { addFamilyMemberName } from "../../../health-record/notifications.ts";
+import { formatSubjectWithFamilyMember } from "../../../health-record/notifications.ts";
 import { DocumentViewer } from "../../../health-record/viewer/index.tsx";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { getDocumentCategoryLabel, getDocumentTitle } from "../episode/headers.tsx";
@@ -27,7 +27,11 @@ export function OwnDocumentViewer({ documentId, tagId }: { documentId: Id; tagId
     <DocumentViewer
       downloadid={document.downloadid}
       type={document.type}
-      title={addFamilyMemberName(KIV, userid, getDocumentTitle(document) || getDocumentCategoryLabel(document))}
+      title={formatSubjectWithFamilyMember(
+        KIV,
+        userid,
+        getDocumentTitle(document) || getDocumentCategoryLabel(document),
+      )}
       onBack={() => goBack(KIV, showDocument)}
     />
   );

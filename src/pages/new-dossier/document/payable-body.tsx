@@ -13,7 +13,7 @@ import { DownloadableDocumentBody } from "./downloadable-body.tsx";
 
 interface PaymentTransaction {
   id: string;
-  /** Unix seconds. */
+  /** Unix time in seconds. */
   timestamp: number;
 }
 

@@ -2,7 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { createKitView } from "../../../kit/index.ts";
 import type { NewDossierApp } from "../index.ts";
-import { autoRefreshRecord } from "../thunks.ts";
+import { refreshRecordInBackground } from "../thunks.ts";
 import { DocumentPage } from "./document-page.tsx";
 import { OwnDocumentViewer } from "./own-document-viewer.tsx";
 
@@ -17,7 +17,9 @@ export function showDocument(
 ) {
   const page = <DocumentPage documentId={id ?? ""} tagId={tag ?? ""} />;
   const store = app.getStore(userid ?? "");
-  KIV.mainRegion.show(createKitView(KIV, page, store), (isLatest) => store.dispatch(autoRefreshRecord(KIV, isLatest)));
+  KIV.mainRegion.show(createKitView(KIV, page, store), (isLatest) =>
+    store.dispatch(refreshRecordInBackground(KIV, isLatest)),
+  );
 }
 
 export function showDocumentViewer(

@@ -7,8 +7,8 @@ import { DOCUMENT_EXPIRED_TYPE, DOCUMENT_OPENABLE_TYPE } from "../../../health-r
 import {
   type DossierDocumentFields,
   getDocumentPaymentStatus,
-  isImageType,
   isNewDossierDocument,
+  isWebImageType,
 } from "../../../health-record/document.ts";
 import { isPaymentUnconfirmed } from "../../../health-record/pending-document-payments.ts";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
@@ -18,7 +18,7 @@ import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { getDocumentAvailabilityInList } from "../document/document-state.ts";
 import { goBack } from "../guard.ts";
-import { Card, FetchErrorCard, IconSprite, ListRow, Page, SafeMarkup } from "../page-components.tsx";
+import { Card, FetchErrorCard, IconSpriteDefinitions, ListRow, Page, SafeMarkup } from "../page-components.tsx";
 import { useDossier } from "../store.ts";
 import { useEpisodes, useRedirectIfMissing } from "../use-episodes.ts";
 import { EpisodeHeader, getDocumentCategoryLabel, getDocumentTitle } from "./headers.tsx";
@@ -46,7 +46,7 @@ export function EpisodePage({ episodeId, tagId }: { episodeId: Id; tagId: string
       <Card>
         <EpisodeHeader episode={episode} />
         {episode.downloads.length === 0 && <SafeMarkup text={t("Kiv Dossier Empty Episode")} />}
-        <IconSprite icons={[faFileImage, faFileLines]} />
+        <IconSpriteDefinitions icons={[faFileImage, faFileLines]} />
         <ul className="qv-health-list">
           {episode.downloads.map((document) => (
             <EpisodeDocumentRow key={document.downloadid} document={document} tagId={tagId} />
@@ -85,7 +85,7 @@ function EpisodeDocumentRow({ document, tagId }: { document: DossierDocumentFiel
   const open = () => KIV.trigger("new-dossier:showDocument", userid, tagId, document.downloadid);
   return (
     <ListRow
-      icon={isImageType(document.type) ? faFileImage : faFileLines}
+      icon={isWebImageType(document.type) ? faFileImage : faFileLines}
       head={[day && formatDayMonth(KIV, day), getDocumentCategoryLabel(document)].filter(Boolean).join(" · ")}
       title={getDocumentTitle(document) || getDocumentCategoryLabel(document)}
       note={

@@ -2,7 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { createKitView } from "../../../kit/index.ts";
 import type { NewDossierApp } from "../index.ts";
-import { autoRefreshRecord } from "../thunks.ts";
+import { refreshRecordInBackground } from "../thunks.ts";
 import { EpisodePage } from "./episode-page.tsx";
 
 export function showEpisode(
@@ -14,5 +14,7 @@ export function showEpisode(
 ): void {
   const page = <EpisodePage episodeId={episodeid ?? ""} tagId={tag ?? ""} />;
   const store = app.getStore(userid ?? "");
-  KIV.mainRegion.show(createKitView(KIV, page, store), (isLatest) => store.dispatch(autoRefreshRecord(KIV, isLatest)));
+  KIV.mainRegion.show(createKitView(KIV, page, store), (isLatest) =>
+    store.dispatch(refreshRecordInBackground(KIV, isLatest)),
+  );
 }

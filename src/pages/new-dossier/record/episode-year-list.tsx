@@ -11,14 +11,14 @@ import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { canOpenDocumentPage } from "../document/document-state.ts";
 import { episodeIcons, getEpisodeIcon } from "../episode/episode-icons.ts";
-import { type Episode, getEpisodeTitle, hasTag } from "../episodes.ts";
-import { FetchErrorCard, IconSprite, ListRow } from "../page-components.tsx";
+import { type Episode, getEpisodeTitle, isListedUnderTag } from "../episodes.ts";
+import { FetchErrorCard, IconSpriteDefinitions, ListRow } from "../page-components.tsx";
 import { useDossier } from "../store.ts";
 import type { EpisodesState } from "../use-episodes.ts";
 import { ManualUpdateBlock } from "./manual-update.tsx";
 
 interface EpisodeYearListProps extends EpisodesState {
-  /** Empty if all episodes are shown. */
+  /** The tag whose episodes are shown. Empty if all episodes are shown. */
   tagId: string;
   onLeaveTag(): void;
 }
@@ -37,7 +37,7 @@ export function EpisodeYearList({
   const KIV = useKiv();
   const userid = useDossier((state) => state.currentUserId);
   const filteredEpisodes = useMemo(
-    () => (tagId ? episodes.filter((episode) => hasTag(episode, tagId)) : [...episodes]),
+    () => (tagId ? episodes.filter((episode) => isListedUnderTag(episode, tagId)) : [...episodes]),
     [episodes, tagId],
   );
   const shownEpisodes = useDeferredValue(filteredEpisodes, filteredEpisodes.slice(0, FIRST_EPISODE_COUNT));
@@ -50,7 +50,7 @@ export function EpisodeYearList({
   if (errorMessage !== undefined) return <FetchErrorCard reason={errorMessage} onRetry={fetchAgain} />;
   return (
     <>
-      <IconSprite icons={episodeIcons} />
+      <IconSpriteDefinitions icons={episodeIcons} />
       <ManualUpdateBlock />
       {tagId && (
         <div>

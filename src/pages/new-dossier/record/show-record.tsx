@@ -4,7 +4,7 @@ import { getGroupEpisodesByTag } from "../../../health-record/settings.ts";
 import { createKitView } from "../../../kit/index.ts";
 import { updateDossierLastAccessRequest } from "../../../records/user-requests.ts";
 import type { NewDossierApp } from "../index.ts";
-import { autoRefreshRecord } from "../thunks.ts";
+import { refreshRecordInBackground } from "../thunks.ts";
 import { DossierIndex } from "./dossier-index.tsx";
 
 /** Shows a person's record as a timeline, or grouped by tags if the clinic has chosen that. */
@@ -16,5 +16,7 @@ export function showRecord(KIV: Kiv, app: NewDossierApp, userid: Id | null | und
   updateDossierLastAccessRequest(KIV, id).catch(() => {});
   const store = app.getStore(id);
   const page = <DossierIndex show={listType} tagId={tag ?? ""} />;
-  KIV.mainRegion.show(createKitView(KIV, page, store), (isLatest) => store.dispatch(autoRefreshRecord(KIV, isLatest)));
+  KIV.mainRegion.show(createKitView(KIV, page, store), (isLatest) =>
+    store.dispatch(refreshRecordInBackground(KIV, isLatest)),
+  );
 }

@@ -12,7 +12,7 @@ const getUserName = ({ fname, lname }: DossierUserInfo) => [fname, lname].filter
 const isRecordActivated = ({ dossier_privacy, dossier_strong_auth }: DossierUserInfo) =>
   Number.parseInt(String(dossier_privacy), 10) === 1 && !empty(dossier_strong_auth);
 
-function PersonWithRecordStatus({ user }: { user: DossierUserInfo }) {
+function UserRecordStatusLine({ user }: { user: DossierUserInfo }) {
   const isSwitchedOff = !getLoggedHealthRecordUser(useKiv()).isDossierActive(user.id);
   const inactiveTextKey = isSwitchedOff ? "Dossier Person Switched Off" : "Patient Dossier To Activate";
   return (
@@ -79,14 +79,14 @@ export const DossierUserSelector = withClickOutside(function DossierUserSelector
         aria-labelledby={label ? `${id}label ${id}head` : undefined}
         onClick={onClick}
       >
-        {currentUser ? <PersonWithRecordStatus user={currentUser} /> : t("Select")}
+        {currentUser ? <UserRecordStatusLine user={currentUser} /> : t("Select")}
       </button>
       {open && (
         <ul className="qv-health-selector__list">
           {otherUsers.map((user) => (
             <li key={user.id}>
               <button type="button" onClick={() => openDossier(user)}>
-                <PersonWithRecordStatus user={user} />
+                <UserRecordStatusLine user={user} />
               </button>
             </li>
           ))}

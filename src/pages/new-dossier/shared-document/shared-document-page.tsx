@@ -26,7 +26,7 @@ export function SharedDocumentPage({ documentId, sharingId, hasPasscode }: Share
   const [isExpired, setIsExpired] = useState(false);
   const isUnmounted = useRef(false);
 
-  /** Resolves with true if the passcode was wrong. */
+  /** Opens the document with this passcode. Resolves with true if the passcode was wrong. */
   const validate = async (passcode = ""): Promise<boolean> => {
     setErrorText("");
     setIsLoading(true);

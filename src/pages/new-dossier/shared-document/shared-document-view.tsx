@@ -10,7 +10,7 @@ import { getDocumentCategoryLabel, getDocumentTitle } from "../episode/headers.t
 import { Card, Page, SafeMarkup } from "../page-components.tsx";
 import { DropboxSection } from "../sharing/dropbox-section.tsx";
 
-/** Shows a document to its recipient. The link's token downloads the file. */
+/** Shows a shared document to its recipient. Downloads the file with the token in the link's URL. */
 export function SharedDocumentView({ document }: { document: DossierDocumentFields }) {
   const KIV = useKiv();
   const { type = "", url, filename } = document;

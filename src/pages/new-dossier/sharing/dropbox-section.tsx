@@ -7,7 +7,7 @@ import { t } from "../../../translations/translator.ts";
 
 interface DropboxSectionProps {
   filename?: string;
-  /** Calls `save` with the URL of the file as soon as a valid URL is available. */
+  /** Calls `save` with the URL of the file, unless the token for the URL has expired. */
   runWithFileUrl(save: (url: string) => void): void;
 }
 

@@ -5,7 +5,7 @@ import type { Id } from "../../../core/platform-data.ts";
 import { lockExpiredRecord } from "../../../health-record/access.ts";
 import { PASSCODE_LENGTH } from "../../../health-record/constants.ts";
 import { type DossierDocumentFields, getDocumentName } from "../../../health-record/document.ts";
-import { addFamilyMemberName, notifyDocumentShared } from "../../../health-record/notifications.ts";
+import { formatSubjectWithFamilyMember, notifyDocumentShared } from "../../../health-record/notifications.ts";
 import { createDocumentSharer } from "../../../health-record/requests.ts";
 import { trackDocumentAction } from "../../../health-record/tracking.ts";
 import { UiButton, UiCheckbox, UiFormField, UiNotice, UiTextArea, UiTextInput, useKiv } from "../../../kit/index.ts";
@@ -22,8 +22,11 @@ export type ShareMethod = "email" | "link";
 
 const empty = { email: "", note: "", passcode: "", expiration: "", once: "" };
 
-/** Draft of the share form. It survives if the session ends before the form is sent. */
-export const createShareDraft = (KIV: Kiv, downloadid: Id) =>
+/**
+ * Creates the functions that save and load the draft of the share form. The draft survives if the session ends before
+ * the form is sent.
+ */
+export const createShareDraftStorage = (KIV: Kiv, downloadid: Id) =>
   createFreeTextDraft<typeof empty & { way: string }>(KIV, `share-${downloadid}`);
 
 interface ShareFormProps {
@@ -37,7 +40,7 @@ interface ShareFormProps {
 export function ShareForm({ document, method, onSent }: ShareFormProps) {
   const KIV = useKiv();
   const userid = useDossier((state) => state.currentUserId) ?? "";
-  const shareDraft = useMemo(() => createShareDraft(KIV, document.downloadid), [KIV, document.downloadid]);
+  const shareDraft = useMemo(() => createShareDraftStorage(KIV, document.downloadid), [KIV, document.downloadid]);
   const [writerId] = useState(() => KIV.getLoggedUserId());
   const [fields, setFields] = useState(() => ({ ...empty, ...shareDraft.load() }));
   const [hasSubmitted, setHasSubmitted] = useState(false);
@@ -74,7 +77,7 @@ export function ShareForm({ document, method, onSent }: ShareFormProps) {
     const details = { id: document.downloadid, passcode, onetime: once ? 1 : 0, expiration };
     const request = isByEmail ? { ...details, email: email.trim(), note } : { ...details, return_link: 1 as const };
     const requestContext = createRequestContext(KIV, {
-      subjectName: addFamilyMemberName(KIV, userid, getDocumentName(document)),
+      subjectName: formatSubjectWithFamilyMember(KIV, userid, getDocumentName(document)),
       isShown: () => !isUnmounted.current,
     });
     const sentDraft = shareDraft.load();

@@ -9,7 +9,7 @@ import { UiButton, UiDialog, useKiv } from "../../../kit/index.ts";
 import { useAppEvent } from "../../../kit/use-app-event.ts";
 import { declareTranslationKeys, t } from "../../../translations/translator.ts";
 import { useDossier } from "../store.ts";
-import { createShareDraft, ShareForm, type ShareMethod } from "./share-form.tsx";
+import { createShareDraftStorage, ShareForm, type ShareMethod } from "./share-form.tsx";
 
 const shareMethods: ShareMethod[] = ["email", "link"];
 const icons = { email: faEnvelope, link: faLink };
@@ -45,7 +45,7 @@ interface ShareSectionProps {
 /** Lets the patient share a document, and lists its recipients. */
 export function ShareSection({ document, canShare }: ShareSectionProps) {
   const KIV = useKiv();
-  const shareDraft = createShareDraft(KIV, document.downloadid);
+  const shareDraft = createShareDraftStorage(KIV, document.downloadid);
   // Opens the form again if it has a draft. Otherwise a user who had to sign in again would not notice that it was not
   // sent.
   const [draftMethod] = useState(() => shareDraft.load()?.way);
@@ -64,7 +64,8 @@ export function ShareSection({ document, canShare }: ShareSectionProps) {
   useAppEvent("data:changed", (data) => {
     if (data !== "documents") return;
     void getDocumentShares();
-    // Closes a reopened form whose values have been sent meanwhile, so that they are not sent twice.
+    // Closes the form if the user has reopened it and its values have been sent meanwhile. Otherwise the user might
+    // send them twice.
     if (!shareDraft.load()) setIsOpen(false);
   });
   const onSent = (msg: string | undefined) => {

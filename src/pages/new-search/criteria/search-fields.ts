@@ -1,4 +1,4 @@
-import type { CriterionEvent, Question } from "../../../scheduling/criteria.ts";
+import type { CriteriaGroup, CriterionEvent } from "../../../scheduling/criteria.ts";
 import {
   BUNDLE_CART,
   CRITERION_ADDRESS_AREA,
@@ -211,7 +211,7 @@ function getPreviousSelectionFields(criterion: Criterion, selection: PreviousSel
   });
 }
 
-const DRAFT_CRITERION_NAMES: Partial<Record<CriterionName, Question>> = {
+const DRAFT_CRITERION_NAMES: Partial<Record<CriterionName, CriteriaGroup>> = {
   activities: "service",
   insurances: "insurance",
   areas: "place",
@@ -249,15 +249,15 @@ export function createDraftEvents(criterion: Criterion, selections: SearchSelect
     const fields = getPreviousSelectionFields(criterion, getUserSelection(criterion));
     const hasUserSelection = Object.keys(fields).length > 0;
     return [
-      { type: "give", question: criterionName, fields },
-      ...(hasUserSelection ? [{ type: "fillIn", question: criterionName, fields: {} } as const] : []),
+      { type: "give", group: criterionName, fields },
+      ...(hasUserSelection ? [{ type: "fillIn", group: criterionName, fields: {} } as const] : []),
     ];
   }
-  if (!criterion.isPrefilled) return [{ type: "give", question: criterionName, fields }];
+  if (!criterion.isPrefilled) return [{ type: "give", group: criterionName, fields }];
   const userFields = getPreviousSelectionFields(criterion, criterion.unavailableSelection);
   return [
-    { type: "give", question: criterionName, fields: userFields },
-    { type: "fillIn", question: criterionName, fields },
+    { type: "give", group: criterionName, fields: userFields },
+    { type: "fillIn", group: criterionName, fields },
   ];
 }
 

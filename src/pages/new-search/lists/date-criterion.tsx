@@ -6,7 +6,7 @@ import { dateObjToHumanDate, humanDateToDateObj } from "../../../core/formats/hu
 import { UiIcon } from "../../../kit/index.ts";
 import { LocalizedCalendar } from "../../../kit/inputs/localized-calendar.tsx";
 import { t } from "../../../translations/translator.ts";
-import { MONTHS, SHORT_WEEK_DAYS } from "../../../utilities/date-names.ts";
+import { MONTH_TEXT_KEYS, SHORT_WEEK_DAY_TEXT_KEYS } from "../../../utilities/date-names.ts";
 import { type Criterion, isGroupedItem } from "../criteria/criterion-types.ts";
 import { useSearch } from "../store/search-context.ts";
 import { selectCriterion } from "../store/select-criterion.ts";
@@ -50,7 +50,7 @@ export function DateCriterion({ criterion: { name, selected, labels }, onChosen 
           <UiIcon name="ArrowLeftLight" size="micro" />
         </Button>
         <span className="date-criterion__month" aria-live="polite">
-          {t(MONTHS[focusedDay.month - 1] ?? "")} {focusedDay.year}
+          {t(MONTH_TEXT_KEYS[focusedDay.month - 1] ?? "")} {focusedDay.year}
         </span>
         <Button slot="next" className="ui-calendar__arrow" aria-label={t("KIV Calendar Next Month")}>
           <UiIcon name="ArrowRightLight" size="micro" />
@@ -59,7 +59,7 @@ export function DateCriterion({ criterion: { name, selected, labels }, onChosen 
       <CalendarGrid className="ui-calendar__month">
         <thead aria-hidden="true">
           <tr>
-            {[...SHORT_WEEK_DAYS.slice(1), SHORT_WEEK_DAYS[0]].map((weekday) => (
+            {[...SHORT_WEEK_DAY_TEXT_KEYS.slice(1), SHORT_WEEK_DAY_TEXT_KEYS[0]].map((weekday) => (
               <th key={weekday}>{t(weekday)}</th>
             ))}
           </tr>

@@ -1,8 +1,8 @@
 import { faIdCard } from "@fortawesome/free-regular-svg-icons";
 import { useEffect, useRef, useState } from "react";
 import { UiButton, UiDivider, UiTextInput, useIsMobilePage } from "../../../kit/index.ts";
-import { createPrescriptionDraft, type PrescriptionDraft } from "../../../records/prescription-draft.ts";
-import { getSavedPrescription, isPrescribedServiceBooked } from "../../../records/prescription-search.ts";
+import { createPrescriptionDraftStorage, type PrescriptionDraft } from "../../../records/prescription-draft.ts";
+import { getSearchedOrFoundPrescription, isPrescribedServiceBooked } from "../../../records/prescription-search.ts";
 import { t } from "../../../translations/translator.ts";
 import { normalizeCode } from "../../../utilities/text.ts";
 import type { PrescriptionFlow } from "../criteria/wizard-state.ts";
@@ -17,7 +17,7 @@ import "./prescription.css";
 export function PrescriptionCodeForm({ prescriptionFlow }: { prescriptionFlow: PrescriptionFlow }) {
   const search = useSearch();
   const isMobile = useIsMobilePage();
-  const draft = createPrescriptionDraft(search.KIV, search.searchObject.get("userid"));
+  const draft = createPrescriptionDraftStorage(search.KIV, search.searchObject.get("userid"));
   const [values, setValues] = useState(draft.load);
   const { code, idnumber } = values;
   const [isTyping, setTyping] = useState(code !== "" || idnumber !== "");
@@ -34,7 +34,7 @@ export function PrescriptionCodeForm({ prescriptionFlow }: { prescriptionFlow: P
 
   const updateValues = (change: Partial<PrescriptionDraft>) => {
     setValues({ ...values, ...change });
-    draft.keep(change);
+    draft.save(change);
   };
 
   const verify = async () => {
@@ -53,7 +53,7 @@ export function PrescriptionCodeForm({ prescriptionFlow }: { prescriptionFlow: P
     else search.KIV.execute("KIV:alert", { type: "danger", msg: verification.errorMessage });
   };
 
-  const { prescription_code, activities = [] } = getSavedPrescription(search.KIV) ?? {};
+  const { prescription_code, activities = [] } = getSearchedOrFoundPrescription(search.KIV) ?? {};
   const hasUnbookedServices = activities.length > 1 && !activities.every(isPrescribedServiceBooked);
   const showsFields = !isMobile || isTyping;
   return (

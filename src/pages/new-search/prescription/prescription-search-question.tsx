@@ -1,6 +1,6 @@
 import { useId } from "react";
 import { UiIcon } from "../../../kit/index.ts";
-import { createPrescriptionDraft } from "../../../records/prescription-draft.ts";
+import { createPrescriptionDraftStorage } from "../../../records/prescription-draft.ts";
 import { t } from "../../../translations/translator.ts";
 import { useSearch, useSearchState } from "../store/search-context.ts";
 import "./prescription.css";
@@ -11,7 +11,7 @@ export function PrescriptionSearchQuestion() {
   const isOpen = useSearchState((state) => state.ui.prescriptionFormOpen);
   const id = useId();
   const setFormOpen = (state: boolean) => {
-    createPrescriptionDraft(KIV, searchObject.get("userid")).keep({ isSkipped: !state });
+    createPrescriptionDraftStorage(KIV, searchObject.get("userid")).save({ isSkipped: !state });
     dispatch({ type: "UI_PRESCRIPTION_FORM_VISIBILITY", state });
   };
   return (

@@ -1,7 +1,7 @@
 import { expect, it, vi } from "vitest";
 import { createTestWindowStore, fakeKiv } from "../../../core/testing.ts";
 import {
-  getSavedPrescription,
+  getSearchedOrFoundPrescription,
   getPrescriptionSearch as usedPrescription,
 } from "../../../records/prescription-search.ts";
 import { SearchObject } from "../../../records/search-object.ts";
@@ -53,6 +53,6 @@ it.each([
   const search = { KIV, searchObject: new SearchObject() } as Search;
   startPrescriptionSearch(search, await verifyPrescription(search, "C", "I"), "C", "I", flow);
   expect(openPage.mock.calls.map(([name]) => name)).toEqual([expectedEvent]);
-  expect(getSavedPrescription(KIV)?.activities?.length).toBe(savedServiceCount);
+  expect(getSearchedOrFoundPrescription(KIV)?.activities?.length).toBe(savedServiceCount);
   expect(usedPrescription(KIV)).toBeUndefined();
 });

@@ -1,6 +1,6 @@
 import { getResponseItems, type Id } from "../../../core/platform-data.ts";
 import { refreshPrescribedServices } from "../../../records/fetch-prescribed-services.ts";
-import { createPrescriptionDraft } from "../../../records/prescription-draft.ts";
+import { createPrescriptionDraftStorage } from "../../../records/prescription-draft.ts";
 import { findPrescriptionPatient } from "../../../records/prescription-patient.ts";
 import {
   isPrescribedServiceBooked,
@@ -48,7 +48,7 @@ export function startPrescriptionSearch(
   idnumber: string,
   flow: PrescriptionFlow,
 ): void {
-  createPrescriptionDraft(search.KIV, search.searchObject.get("userid")).complete(code);
+  createPrescriptionDraftStorage(search.KIV, search.searchObject.get("userid")).complete(code);
   saveFoundPrescription(search.KIV, bookingState);
   if (bookingState?.activities?.some(isPrescribedServiceBooked)) {
     openPrescriptionsPage(search);

@@ -1,13 +1,13 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { type PageStore, StoreFactory } from "../../../core/page/store-factory.ts";
-import { createPrescriptionDraft } from "../../../records/prescription-draft.ts";
+import { createPrescriptionDraftStorage } from "../../../records/prescription-draft.ts";
 import { SearchObject } from "../../../records/search-object.ts";
 import {
-  applyRouteCriteriaWithoutPrefilled,
+  applyRouteCriteriaWithUserChoices,
   isForAccountHolder,
   updateBookingDraft,
 } from "../../../scheduling/booking-draft.ts";
-import { applyDaysAndHoursOfLink } from "../../../scheduling/link-days.ts";
+import { moveDayAndHoursFromLink } from "../../../scheduling/link-days.ts";
 import { deletePreviousSearch } from "../../../scheduling/previous-search.ts";
 import { addLastInsuranceUnlessPrescribed, isSearchWithPrescription } from "../../../scheduling/search-insurance.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -95,7 +95,7 @@ function hasPrescriptionDraft(KIV: Kiv, searchObject: SearchObject, criteria: Cr
   const canEnterPrescription = KIV.config.isSearchByPrescriptionCodeEnabled() && !isSearchWithPrescription(KIV, search);
   const flow = derivePrescriptionFlow(criteria, String(search.prescription_code ?? ""), canEnterPrescription);
   if (!flow.prescriptionFormSelectorVisible) return false;
-  const { code, idnumber, isSkipped } = createPrescriptionDraft(KIV, search.userid).load();
+  const { code, idnumber, isSkipped } = createPrescriptionDraftStorage(KIV, search.userid).load();
   return Boolean(code || idnumber) && !isSkipped;
 }
 
@@ -106,7 +106,7 @@ export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): S
   const configuredSettings = getSearchSettings(KIV);
   const remainingFields = omitRequestedServices(parseQuery(querystring), takeRequestedServiceIds(KIV));
   const [query, forcedFields] = [
-    applyDaysAndHoursOfLink(KIV, applyRouteCriteriaWithoutPrefilled(KIV, remainingFields)),
+    moveDayAndHoursFromLink(KIV, applyRouteCriteriaWithUserChoices(KIV, remainingFields)),
     parseQuery(forceQuerystring),
   ];
   const routeFields = Object.fromEntries(

@@ -7,18 +7,18 @@ import { getPatientId } from "../../../records/reservation-patient.ts";
 import { openFromList } from "../../../shell/list-position.ts";
 import { getNoPatientFoundText } from "../../../staff/no-patient-found.ts";
 import { t } from "../../../translations/translator.ts";
-import { rescheduleForPatient } from "../book-for-patient.ts";
+import { startReschedulingForPatient } from "../book-for-patient.ts";
 import { fetchPatientCard, reloadAppointments } from "../console-thunks.ts";
 import { type ListOptions, pastRes, saveListOptions } from "../list-options.ts";
 import { PatientAppointmentsPanel } from "../parts/appointments-panel.tsx";
+import { AppointmentsReportLink } from "../parts/appointments-report-link.tsx";
 import { ConsoleStart } from "../parts/console-start.tsx";
 import { PatientBar } from "../parts/patient-bar.tsx";
 import { PatientCardPanel } from "../parts/patient-card-panel.tsx";
-import { RegisterButton } from "../parts/register-button.tsx";
-import { ReportLink } from "../parts/report-link.tsx";
-import { useCancellation } from "../parts/use-cancellation.tsx";
+import { RegisterPatientButton } from "../parts/register-patient-button.tsx";
+import { useCancellationDialog } from "../parts/use-cancellation-dialog.tsx";
 import { usePatientsApp } from "../patients-context.ts";
-import { useConsole, useConsoleDispatch } from "../store.ts";
+import { useConsoleDispatch, useConsoleState } from "../store.ts";
 import { AppointmentRow } from "./appointment-row.tsx";
 import { mergeQuery } from "./merge-query.ts";
 import { ListOptionsDialog } from "./options-dialog.tsx";
@@ -28,9 +28,9 @@ export function ClassicConsolePage({ query }: { query: string }) {
   const KIV = useKiv();
   const app = usePatientsApp();
   const dispatch = useConsoleDispatch();
-  const { userid, hideSearchSection } = useConsole((state) => state.global);
-  const selectedPatient = useConsole((state) => state.searchPatient.selectedUser);
-  const isPatientLoaded = useConsole((state) => state.user.status === ApiStatus.fulfilled);
+  const { userid, hideSearchSection } = useConsoleState((state) => state.global);
+  const selectedPatient = useConsoleState((state) => state.searchPatient.selectedUser);
+  const isPatientLoaded = useConsoleState((state) => state.user.status === ApiStatus.fulfilled);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, for the patient whom the address names
   useEffect(() => {
@@ -45,11 +45,11 @@ export function ClassicConsolePage({ query }: { query: string }) {
       return;
     }
     dispatch(fetchPatientCard(KIV, selectedPatient.raw));
-    // If staff select the same patient again, the appointments are fetched again, because they may have changed.
+    // Fetches the appointments again if staff select the same patient again, because the appointments may have changed.
     if (isPatientLoaded) dispatch(reloadAppointments(KIV, app));
   }, [selectedPatient]);
 
-  const options = useConsole((state) => state.global);
+  const options = useConsoleState((state) => state.global);
   const reopenWithQuery = (queryChanges: Record<string, unknown>, listOptions: ListOptions = options) =>
     KIV.trigger("patients:old_show", mergeQuery(query, { ...queryChanges, pastRes: pastRes(listOptions) }));
   const applyListOptions = (listOptions: ListOptions) => {
@@ -62,7 +62,7 @@ export function ClassicConsolePage({ query }: { query: string }) {
     <div className="qv-patients qv-patients--classic" data-e2eid="patient-console">
       <div className="qv-patients__heading">
         <h1 className="qv-page-title">{t(app.title)}</h1>
-        <ReportLink />
+        <AppointmentsReportLink />
       </div>
       {!hideSearchSection && <PatientSearchBar onSave={applyListOptions} />}
       {isPatientLoaded && <PatientBar />}
@@ -75,7 +75,7 @@ export function ClassicConsolePage({ query }: { query: string }) {
 
 function PatientSearchBar({ onSave }: { onSave: (options: ListOptions) => void }) {
   const KIV = useKiv();
-  const { hideToggles, optFutureRes, optCancelledRes, userid } = useConsole((state) => state.global);
+  const { hideToggles, optFutureRes, optCancelledRes, userid } = useConsoleState((state) => state.global);
   const [isDialogOpen, setDialogOpen] = useState(false);
   return (
     <div className="qv-patients__search">
@@ -90,7 +90,7 @@ function PatientSearchBar({ onSave }: { onSave: (options: ListOptions) => void }
           {t("Kiv Patients Search Options Button")}
         </UiButton>
       )}
-      <RegisterButton />
+      <RegisterPatientButton />
       {isDialogOpen && (
         <ListOptionsDialog
           options={{ optFutureRes, optCancelledRes }}
@@ -107,8 +107,8 @@ function PatientSearchBar({ onSave }: { onSave: (options: ListOptions) => void }
 
 function AppointmentList() {
   const KIV = useKiv();
-  const userid = useConsole((state) => state.global.userid);
-  const cancellation = useCancellation();
+  const userid = useConsoleState((state) => state.global.userid);
+  const cancellation = useCancellationDialog();
   return (
     <div>
       <PatientAppointmentsPanel>
@@ -118,7 +118,9 @@ function AppointmentList() {
             reservation={reservation}
             showsPatientName={!userid}
             onOpen={(resid) => openFromList(KIV, () => KIV.trigger("patients:old_print", resid))}
-            onReschedule={() => rescheduleForPatient(KIV, userid ?? getPatientId(KIV, reservation) ?? "", reservation)}
+            onReschedule={() =>
+              startReschedulingForPatient(KIV, userid ?? getPatientId(KIV, reservation) ?? "", reservation)
+            }
             onCancel={cancellation.confirmCancellation}
           />
         )}

@@ -3,7 +3,7 @@ import { createKitView } from "../../../kit/index.ts";
 import type { ReservationQuery } from "../../../records/reservation-filter.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { parseQueryString } from "../../../utilities/query.ts";
-import { loadAppointments, refreshPatient, showAppointments } from "../console-thunks.ts";
+import { fetchAndShowAppointments, refreshPatientAndAppointments, showAppointments } from "../console-thunks.ts";
 import { loadListOptions, pastRes, saveListOptions } from "../list-options.ts";
 import type { PatientsApp } from "../patients-app.ts";
 import { PatientsProvider } from "../patients-context.ts";
@@ -30,13 +30,17 @@ export function showClassicConsole(KIV: Kiv, app: PatientsApp, query: string): v
       <ClassicConsolePage query={query} />
     </PatientsProvider>
   );
-  KIV.mainRegion.show(createKitView(KIV, page, store), (isLatest) => refreshPatient(KIV, app, isLatest), true);
+  KIV.mainRegion.show(
+    createKitView(KIV, page, store),
+    (isLatest) => refreshPatientAndAppointments(KIV, app, isLatest),
+    true,
+  );
   KIV.trigger("showBack", false);
   if (isListLoaded(app)) {
     store.dispatch(showAppointments(KIV, app.reservations.toJSON()));
     KIV.trigger("page:kept");
   } else if (userid || KIV.isViewerLoggedIn() || !KIV.isAdminLoggedIn()) {
-    store.dispatch(loadAppointments(KIV, app, listQuery));
+    store.dispatch(fetchAndShowAppointments(KIV, app, listQuery));
   } else {
     app.reservations.reset();
   }

@@ -6,7 +6,7 @@ import { UiReservationCard, UiSettingsDropdown, UiToggle, useKiv } from "../../.
 import { openFromList } from "../../../shell/list-position.ts";
 import { getNoPatientFoundText } from "../../../staff/no-patient-found.ts";
 import { t } from "../../../translations/translator.ts";
-import { bookAgainForPatient, rescheduleForPatient } from "../book-for-patient.ts";
+import { bookAgainForPatient, startReschedulingForPatient } from "../book-for-patient.ts";
 import {
   changeFutureOnlyOption,
   changeShowCancelledOption,
@@ -14,23 +14,23 @@ import {
   switchPatient,
 } from "../console-thunks.ts";
 import { PatientAppointmentsPanel } from "../parts/appointments-panel.tsx";
+import { AppointmentsReportLink } from "../parts/appointments-report-link.tsx";
 import { ConsoleStart } from "../parts/console-start.tsx";
 import { PatientBar } from "../parts/patient-bar.tsx";
 import { PatientCardPanel } from "../parts/patient-card-panel.tsx";
-import { RegisterButton } from "../parts/register-button.tsx";
-import { ReportLink } from "../parts/report-link.tsx";
-import { useCancellation } from "../parts/use-cancellation.tsx";
+import { RegisterPatientButton } from "../parts/register-patient-button.tsx";
+import { useCancellationDialog } from "../parts/use-cancellation-dialog.tsx";
 import { usePatientsApp } from "../patients-context.ts";
-import { useConsole, useConsoleDispatch, useIsSearchingNextPatient } from "../store.ts";
+import { useConsoleDispatch, useConsoleState, useIsSearchingNextPatient } from "../store.ts";
 import "../patients.css";
 
 /** Loads the patient who is selected in the search, and puts the patient's id into the URL. Returns that id. */
-function useSelectedPatient() {
+function useLoadSelectedPatient() {
   const KIV = useKiv();
   const app = usePatientsApp();
   const dispatch = useConsoleDispatch();
-  const selectedPatient = useConsole((state) => state.searchPatient.selectedUser);
-  const userid = useConsole((state) => state.global.userid);
+  const selectedPatient = useConsoleState((state) => state.searchPatient.selectedUser);
+  const userid = useConsoleState((state) => state.global.userid);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, for the patient whom the page opens with
   useEffect(() => {
@@ -48,14 +48,14 @@ function useSelectedPatient() {
 
 export function PatientConsolePage() {
   const app = usePatientsApp();
-  const patientId = useSelectedPatient();
-  const { userid, hideSearchSection } = useConsole((state) => state.global);
-  const isPatientLoaded = useConsole((state) => state.user.status === ApiStatus.fulfilled);
+  const patientId = useLoadSelectedPatient();
+  const { userid, hideSearchSection } = useConsoleState((state) => state.global);
+  const isPatientLoaded = useConsoleState((state) => state.user.status === ApiStatus.fulfilled);
   return (
     <div className="qv-patients" data-e2eid="patient-console">
       <div className="qv-patients__heading">
         <h1 className="qv-page-title">{t(app.title)}</h1>
-        <ReportLink />
+        <AppointmentsReportLink />
       </div>
       {!hideSearchSection && <PatientSearchRow />}
       {isPatientLoaded ? (
@@ -77,7 +77,7 @@ function PatientSearchRow() {
   const KIV = useKiv();
   const app = usePatientsApp();
   const dispatch = useConsoleDispatch();
-  const { hideToggles, optFutureRes, optCancelledRes, userid } = useConsole((state) => state.global);
+  const { hideToggles, optFutureRes, optCancelledRes, userid } = useConsoleState((state) => state.global);
   return (
     <div className="qv-patients__search">
       {!hideToggles && (
@@ -102,30 +102,31 @@ function PatientSearchRow() {
         optFutureRes={optFutureRes}
         noResultPlaceholder={getNoPatientFoundText(KIV, optFutureRes, true)}
       />
-      <RegisterButton />
+      <RegisterPatientButton />
     </div>
   );
 }
 
 function PatientAppointments() {
   const KIV = useKiv();
-  const card = useConsole((state) => state.user.data);
-  const userid = useConsole((state) => state.global.userid) ?? "";
+  const card = useConsoleState((state) => state.user.data);
+  const userid = useConsoleState((state) => state.global.userid) ?? "";
   const isSearchingNextPatient = useIsSearchingNextPatient();
-  const cancellation = useCancellation({ checksNotice: true });
+  const cancellation = useCancellationDialog({ checksNotice: true });
   return (
     <div>
       <PatientAppointmentsPanel>
         {({ resid, isReschedulable, isCancellable, isBookable, ...data }, reservation) => {
-          const createClickHandler = (startAction: typeof rescheduleForPatient | typeof bookAgainForPatient) => () =>
-            void startAction(KIV, userid, reservation, card);
+          const createClickHandler =
+            (startAction: typeof startReschedulingForPatient | typeof bookAgainForPatient) => () =>
+              void startAction(KIV, userid, reservation, card);
           return (
             <UiReservationCard
               data={{
                 ...data,
                 disabled: isSearchingNextPatient,
                 onClick: () => openFromList(KIV, () => KIV.trigger("patients:print", resid)),
-                onReschedule: isReschedulable ? createClickHandler(rescheduleForPatient) : undefined,
+                onReschedule: isReschedulable ? createClickHandler(startReschedulingForPatient) : undefined,
                 onCancel: isCancellable ? () => cancellation.confirmCancellation(resid) : undefined,
                 onBookAgain: isBookable ? createClickHandler(bookAgainForPatient) : undefined,
               }}

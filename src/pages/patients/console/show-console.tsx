@@ -1,20 +1,23 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { createKitView } from "../../../kit/index.ts";
-import { refreshPatient } from "../console-thunks.ts";
+import { refreshPatientAndAppointments } from "../console-thunks.ts";
 import type { PatientsApp } from "../patients-app.ts";
 import { PatientsProvider } from "../patients-context.ts";
 import { createPatientConsoleStore } from "../store.ts";
 import { PatientConsolePage } from "./patient-console-page.tsx";
 
-/** Shows the newer console. */
-export function showConsole(KIV: Kiv, app: PatientsApp, userid: Id | null): void {
+export function showNewerConsole(KIV: Kiv, app: PatientsApp, userid: Id | null): void {
   app.store = createPatientConsoleStore(KIV, userid);
   const page = (
     <PatientsProvider value={app}>
       <PatientConsolePage />
     </PatientsProvider>
   );
-  KIV.mainRegion.show(createKitView(KIV, page, app.store), (isLatest) => refreshPatient(KIV, app, isLatest), true);
+  KIV.mainRegion.show(
+    createKitView(KIV, page, app.store),
+    (isLatest) => refreshPatientAndAppointments(KIV, app, isLatest),
+    true,
+  );
   KIV.trigger("showBack", false);
 }

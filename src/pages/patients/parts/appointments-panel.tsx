@@ -11,7 +11,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { type AppointmentItem, createAppointmentItem } from "../appointment-item.ts";
 import { reloadAppointments } from "../console-thunks.ts";
 import { usePatientsApp } from "../patients-context.ts";
-import { useConsole, useConsoleDispatch } from "../store.ts";
+import { useConsoleDispatch, useConsoleState } from "../store.ts";
 
 const ITEMS_PER_BATCH = 20;
 
@@ -27,7 +27,7 @@ export function PatientAppointmentsPanel({ children }: AppointmentsPanelProps) {
   const KIV = useKiv();
   const app = usePatientsApp();
   const dispatch = useConsoleDispatch();
-  const { data, status, failure } = useConsole((state) => state.reservations);
+  const { data, status, failure } = useConsoleState((state) => state.reservations);
   const { future, past } = data;
   useRestoredListPosition(KIV, Boolean(future && past));
   if (!future || !past) {

@@ -4,7 +4,7 @@ import { getPatient } from "../../../kit/clinic/patient-search.ts";
 import { UiSpinner, UiText, useKiv } from "../../../kit/index.ts";
 import { ErrorCard } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
-import { useConsole, useConsoleDispatch } from "../store.ts";
+import { useConsoleDispatch, useConsoleState } from "../store.ts";
 
 /**
  * Shown while no patient is loaded: a hint, a spinner, or an error with a retry button if the patient from the URL
@@ -13,7 +13,7 @@ import { useConsole, useConsoleDispatch } from "../store.ts";
 export function ConsoleStart({ patientId }: { patientId: Id | null }) {
   const KIV = useKiv();
   const dispatch = useConsoleDispatch();
-  const { status, error } = useConsole((state) => state.searchPatient.patient);
+  const { status, error } = useConsoleState((state) => state.searchPatient.patient);
   if (status === ApiStatus.rejected && patientId) {
     const retry = () => void dispatch(getPatient(KIV, { id: patientId, isErrorShownOnPage: true }));
     return <ErrorCard title={t("Kiv Console Patient Failed")} reason={error ?? undefined} onRetry={retry} />;

@@ -4,18 +4,18 @@ import { UiBadge, UiButton, UiTooltip, useKiv } from "../../../kit/index.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
 import { t } from "../../../translations/translator.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
-import { bookForPatient, getCurrentReturnRoute } from "../book-for-patient.ts";
+import { getPatientsReturnRoute, startBookingForPatient } from "../book-for-patient.ts";
 import { formatPatientName } from "../patient-card.ts";
-import { useConsole, useIsSearchingNextPatient } from "../store.ts";
+import { useConsoleState, useIsSearchingNextPatient } from "../store.ts";
 
 /** Shows the patient's name, and buttons to book and to edit. The bar stays visible while the page scrolls. */
 export function PatientBar() {
   const KIV = useKiv();
-  const card = useConsole((state) => state.user.data);
-  const isEditHidden = useConsole((state) => state.global.hideEditPatient);
+  const card = useConsoleState((state) => state.user.data);
+  const isEditHidden = useConsoleState((state) => state.global.hideEditPatient);
   const { memberid = "", segments_info = [] } = card;
   const nameElement = useRef<HTMLDivElement>(null);
-  const isSelectedInSearch = useConsole((state) => Boolean(state.searchPatient.selectedUser));
+  const isSelectedInSearch = useConsoleState((state) => Boolean(state.searchPatient.selectedUser));
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each patient
   useEffect(() => {
     // Moves the focus to the new patient's name, unless staff are already typing somewhere else.
@@ -31,7 +31,7 @@ export function PatientBar() {
     </UiTooltip>
   ));
   const openProfile = () =>
-    KIV.changePage("profile", `admin/profile/${encodePathSegment(memberid)}`, { anchor: getCurrentReturnRoute(KIV) });
+    KIV.changePage("profile", `admin/profile/${encodePathSegment(memberid)}`, { anchor: getPatientsReturnRoute(KIV) });
   const editButton = !isEditHidden && (
     <UiButton
       type="text"
@@ -57,7 +57,7 @@ export function PatientBar() {
             size={isMobile ? "big" : "small"}
             icon={isMobile ? undefined : "PlusSolid"}
             disabled={isSearchingNextPatient}
-            onClick={() => bookForPatient(KIV, memberid ?? "", card)}
+            onClick={() => startBookingForPatient(KIV, memberid ?? "", card)}
           >
             {t("Kiv Patients Search New Appt")}
           </UiButton>

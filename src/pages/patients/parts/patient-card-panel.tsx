@@ -2,7 +2,7 @@ import { UiButton, UiIcon, useKiv } from "../../../kit/index.ts";
 import { formatCalledPatientName, useVoiceCall } from "../../../staff/voice-call.ts";
 import { t } from "../../../translations/translator.ts";
 import type { CardEntry, CardGroup } from "../patient-card.ts";
-import { useConsole, useIsSearchingNextPatient } from "../store.ts";
+import { useConsoleState, useIsSearchingNextPatient } from "../store.ts";
 
 /**
  * Shows the patient's data in groups. On a phone all groups but the first are collapsed, so that the appointments stay
@@ -10,9 +10,9 @@ import { useConsole, useIsSearchingNextPatient } from "../store.ts";
  */
 export function PatientCardPanel({ groups }: { groups?: readonly CardGroup["name"][] }) {
   const KIV = useKiv();
-  const infos = useConsole((state) => state.user.data.infos);
+  const infos = useConsoleState((state) => state.user.data.infos);
   const visibleGroups = groups ? infos?.filter(({ name }) => groups.includes(name)) : infos;
-  // The clinic may know only the name of a new patient.
+  // Renders nothing without data, because the clinic may know only the name of a new patient.
   if (!visibleGroups?.length) return null;
   return (
     <div className="qv-patient-card" data-e2eid="patient-card">
@@ -50,7 +50,7 @@ const CardEntries = ({ values }: { values: readonly CardEntry[] }) => (
 );
 
 function CardEntryValue({ entry: { kind, value } }: { entry: CardEntry }) {
-  const canCall = useConsole((state) => state.user.data.canSeeVoipWidget);
+  const canCall = useConsoleState((state) => state.user.data.canSeeVoipWidget);
   if (kind === "email") return <EmailLink address={value} />;
   if (kind === "phone" && canCall) return <CallButton number={value} />;
   return value;
@@ -74,7 +74,7 @@ function EmailLink({ address }: { address: string }) {
 
 function CallButton({ number }: { number: string }) {
   const KIV = useKiv();
-  const card = useConsole((state) => state.user.data);
+  const card = useConsoleState((state) => state.user.data);
   const { call, isBusy } = useVoiceCall();
   const isSearchingNextPatient = useIsSearchingNextPatient();
   const startCall = () =>

@@ -23,17 +23,17 @@ declare module "../../../core/config/instance-settings.ts" {
 
 const CHECKIN_RADIUS_KM = 0.25;
 /** Values of `showCheckinCode` that show the code: 1 always, 2 after the payment. The staff page ignores all others. */
-const SUPPORTED_CODE_MODES = [1, 2];
+const SUPPORTED_CHECKIN_CODE_MODES = [1, 2];
 
 /** Checks whether the patient is still expected and the appointment has not ended. */
-const isStillExpected = (KIV: Kiv, reservation: ReservationFields): boolean =>
+const isPatientStillExpected = (KIV: Kiv, reservation: ReservationFields): boolean =>
   isPatientExpected(reservation) && getReservationEndDate(KIV, reservation).getTime() > Date.now();
 
 export function getCheckinValues(KIV: Kiv, reservation: ReservationFields) {
   const { config } = KIV;
   const mode = toWholeNumber(config.getInstanceConfig("showCheckinCode"));
   const info = getCheckinCodeInfo(KIV, reservation, {
-    showCheckinCode: SUPPORTED_CODE_MODES.includes(mode) ? mode : 0,
+    showCheckinCode: SUPPORTED_CHECKIN_CODE_MODES.includes(mode) ? mode : 0,
     checkinCodeType: config.getInstanceConfig("checkinCodeType"),
     checkinMsgMobile: config.getInstanceConfig("checkinMsgMobile"),
     checkinMsgDesktop: config.getInstanceConfig("checkinMsgDesktop"),
@@ -41,7 +41,7 @@ export function getCheckinValues(KIV: Kiv, reservation: ReservationFields) {
   const isDemo = !empty(KIV.querystring.checkin_demo);
   return {
     showCheckinReservationBanner:
-      isDemo || (info.visibility && isOnSiteReservation(reservation) && isStillExpected(KIV, reservation)),
+      isDemo || (info.visibility && isOnSiteReservation(reservation) && isPatientStillExpected(KIV, reservation)),
     forceShowCheckinButton: isDemo,
     checkin_code_displayed: info.checkin_code_displayed,
     checkin_code_displayed_size: info.checkin_code_displayed_size,

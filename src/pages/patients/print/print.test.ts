@@ -6,9 +6,9 @@ import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { fakeKivWithPageHelpers } from "../../../shell/testing.ts";
 import { createPatientsApp, type PatientsApp } from "../patients-app.ts";
 import { canCheckInToday, getClinicDayTimestamp } from "./check-in.ts";
-import { getPrintValues } from "./print-values.ts";
-import { PrintView } from "./print-view.ts";
-import { showPrintPage } from "./show-print-page.ts";
+import { getPatientAppointmentValues } from "./patient-appointment-values.ts";
+import { PatientAppointmentView } from "./patient-appointment-view.ts";
+import { showPatientAppointment } from "./show-patient-appointment.ts";
 
 const baseReservation: ReservationFields = {
   resid: "7",
@@ -31,7 +31,7 @@ interface ClinicOptions {
 }
 
 function createClinic({ settings = {}, isPatient = false, stored = {}, isPortal = false }: ClinicOptions = {}) {
-  const showView = vi.fn<(view: PrintView) => void>();
+  const showView = vi.fn<(view: PatientAppointmentView) => void>();
   const { KIV } = fakeKivWithPageHelpers({
     settings: { timeZone: "America/Lima", dateFormat: "eu", price: 1, ...settings },
     stored,
@@ -64,7 +64,7 @@ function createClinic({ settings = {}, isPatient = false, stored = {}, isPortal 
 }
 
 const createValues = (KIV: Kiv, fields: ReservationFields) =>
-  getPrintValues(KIV, KIV.request("reservation:entity:new").set({ ...baseReservation, ...fields }));
+  getPatientAppointmentValues(KIV, KIV.request("reservation:entity:new").set({ ...baseReservation, ...fields }));
 
 beforeEach(() => {
   vi.setSystemTime("2026-02-05T03:30:00Z");
@@ -84,7 +84,7 @@ function printPage({ querystring = "&userid=1001", ...clinicOptions }: ClinicOpt
   KIV.on("patients:show", openConsole);
   const alerts: (string | undefined)[] = [];
   KIV.commands.setHandlers({ "KIV:alert": (alert) => void alerts.push(alert?.type) });
-  const open = () => showPrintPage(KIV, app, { querystring, id: "7" });
+  const open = () => showPatientAppointment(KIV, app, { querystring, id: "7" });
   return { KIV, app, shown: showView, goneBack: openConsole, alerts, ajaxRest, open };
 }
 
@@ -108,7 +108,8 @@ it.each<[string, (KIV: Kiv, app: PatientsApp) => void, object, boolean]>([
   const { KIV, app, shown, open } = printPage({ stored: { ...stored } });
   prepare(KIV, app);
   const isOpened = open();
-  const getPrintViews = () => shown.mock.calls.map(([view]) => view).filter((view) => view instanceof PrintView);
+  const getPrintViews = () =>
+    shown.mock.calls.map(([view]) => view).filter((view) => view instanceof PatientAppointmentView);
   expect(getPrintViews()).toHaveLength(isLoaded ? 1 : 0);
   await isOpened;
   expect(getPrintViews().map((view) => view.data().resid)).toEqual(["7"]);

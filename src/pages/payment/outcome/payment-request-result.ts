@@ -7,12 +7,12 @@ import type { Id } from "../../../core/platform-data.ts";
 import { getPatientNameForStaffAndFamilies } from "../../../records/reservation-patient.ts";
 import {
   isPaymentReceived,
+  isPaymentReceivedOrRefunded,
   isPaymentRefunded,
-  isPaymentSettled,
   isPaymentStarted,
 } from "../../../records/reservation-status.ts";
+import { pollPayment, savePaymentResultFromUrl } from "../../../services/payment-result.ts";
 import { buildPaymentKey, deletePendingPayment, findPendingPayment } from "../../../services/pending-payments.ts";
-import { pollPayment, takePaymentResult } from "../../../services/provider-return.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { takeFinalRefusal } from "../final-refusals.ts";
 import type { PaymentEntity } from "../payment-types.ts";
@@ -72,7 +72,7 @@ export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: Pay
   const route = KIV.getCurrentRoute();
   const isPageLeft = () => KIV.getCurrentRoute() !== route;
   const key = buildPaymentKey("request", id);
-  takePaymentResult(KIV, key);
+  savePaymentResultFromUrl(KIV, key);
   let refusal = takeFinalRefusal(key);
   let patient = "";
   const showResult = (request?: PaymentEntity) => {
@@ -116,7 +116,7 @@ export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: Pay
   function showAndPoll(currentRequest?: PaymentEntity): void {
     request = currentRequest;
     const view = showResult(currentRequest);
-    if (!currentRequest || refusal !== undefined || isPaymentSettled(currentRequest)) return;
+    if (!currentRequest || refusal !== undefined || isPaymentReceivedOrRefunded(currentRequest)) return;
     const stopPolling = pollPayment(
       KIV,
       () => fetchPayableRecordSilently(KIV, { kind: "request", id }),

@@ -2,8 +2,8 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { FINISHED_PAYMENT_ROUTE } from "../../../core/navigation/page-change.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import type { Id, ResponseEnvelope } from "../../../core/platform-data.ts";
-import { addPatientToMsg } from "../../../records/reservation-patient.ts";
-import { isPaymentRefunded, isPaymentSettled } from "../../../records/reservation-status.ts";
+import { addPatientToStaffMsg } from "../../../records/reservation-patient.ts";
+import { isPaymentReceivedOrRefunded, isPaymentRefunded } from "../../../records/reservation-status.ts";
 import { deletePendingPayment, findPendingPayment } from "../../../services/pending-payments.ts";
 import { t } from "../../../translations/translator.ts";
 import type { PaymentEntity } from "../payment-types.ts";
@@ -53,7 +53,7 @@ export function deleteAttemptAndGetPaidText(
   currentRecord: PaymentEntity,
   alreadyPaid: string,
 ): string {
-  if (!isPaymentSettled(currentRecord)) return t("Kiv Payment Being Confirmed");
+  if (!isPaymentReceivedOrRefunded(currentRecord)) return t("Kiv Payment Being Confirmed");
   const isPending = findPendingPayment(KIV, key) !== undefined;
   if (isPending) deletePendingPayment(KIV, key);
   if (isPaymentRefunded(currentRecord)) return t("KIV Payment Request Refunded");
@@ -103,4 +103,4 @@ export const addPatientNameToAlert = (
   KIV: Kiv,
   entity: PaymentEntity,
   alert: AlertOptions | null,
-): AlertOptions | null => alert && { ...alert, msg: addPatientToMsg(KIV, entity, alert.msg) };
+): AlertOptions | null => alert && { ...alert, msg: addPatientToStaffMsg(KIV, entity, alert.msg) };

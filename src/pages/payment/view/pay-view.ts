@@ -3,7 +3,7 @@ import type { SuggestedPlace } from "../../../core/page/dom.ts";
 import { getUserById } from "../../../records/user-requests.ts";
 import { templates, View, type ViewEvents } from "../../../screen/index.ts";
 import { t } from "../../../translations/translator.ts";
-import { showModalInView } from "../../../utilities/visible-area.ts";
+import { showModalInVisibleArea } from "../../../utilities/visible-area.ts";
 import { openKioskEndOrDefaultPage } from "../kiosk-end-page.ts";
 import { isSafeExternalUrl } from "../payment-method-script.ts";
 import { PaymentProgress } from "../payment-progress.ts";
@@ -50,7 +50,7 @@ const SUMMARY_TEMPLATES: Record<PaymentKind, string> = {
  * this.paymentModel);`.
  */
 export abstract class Pay extends View {
-  override behaviors = ["NestedPageBehavior"];
+  override behaviorNames = ["NestedPageBehavior"];
 
   /** The payment data that the platform receives, including the provider's fields. */
   paymentModel: Partial<PaymentModel>;
@@ -190,7 +190,7 @@ export abstract class Pay extends View {
     dialog?.addEventListener("close", () => dialog.querySelector(".qv-js-scrollable-modal")?.scrollTo(0, 0), {
       once: true,
     });
-    if (dialog) showModalInView(dialog);
+    if (dialog) showModalInVisibleArea(dialog);
   }
 
   submitPaymentConditionButton(): void {

@@ -12,7 +12,7 @@ export function getRefundTerms(KIV: Kiv, entity: PaymentEntity): string[] {
   const paymentLinkTerms = isPaidByLink(KIV, entity) ? [t("Pay Link Refund Policy Booking Description")] : [];
   const refund = getRefundByPolicy(KIV, entity, policy);
   // Shows no deadline if the patient always gets a full refund.
-  if (!refund || (refund.percent === 100 && refund.isLast)) return paymentLinkTerms;
+  if (!refund || (refund.percent === 100 && refund.appliesUntilStart)) return paymentLinkTerms;
   if (refund.percent === 0) return [...paymentLinkTerms, t("Kiv Refund Percent 0 Payment")];
   const textKey = refund.percent < 100 ? "Kiv Partial Refund Within" : "Kiv Total Refund Within";
   return [...paymentLinkTerms, t(textKey, [refund.percent, ...refund.until])];

@@ -2,23 +2,23 @@ import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { hasEarlierSubmission } from "../../../core/page/change-tracker.ts";
 import { createRequestContext, type RequestContext } from "../../../core/page/request-context.ts";
-import { focusFirstField } from "../../../health-record/focus-first-field.ts";
+import { focusFieldOnDesktop } from "../../../health-record/focus-field-on-desktop.ts";
 import { createKitView, UiButton, UiNotice, useKiv } from "../../../kit/index.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { fetchUserIfPossible } from "../../../records/user-requests.ts";
 import {
+  assignDraftToHistoryEntry,
   findUnfinishedPatientDraft,
-  getNewPatientDraftName,
-  setDraftOfHistoryEntry,
+  getOrAssignNewPatientDraftName,
 } from "../../../staff/new-patient-drafts.ts";
 import { t } from "../../../translations/translator.ts";
 import { formatCommunicationData } from "../communication-channels.ts";
 import {
   checkDuplicates,
-  getListedMatches,
   getMatchMessage,
-  type ListedMatch,
+  getSimilarPatients,
   parseMatch,
+  type SimilarPatient,
 } from "../duplicates/index.ts";
 import { toUserRecord } from "../form/form-values.ts";
 import { ProfileForm, type Submission } from "../form/index.tsx";
@@ -27,10 +27,10 @@ import { LinkRow } from "../link-row.tsx";
 import type { CreateScreen } from "../open-screen.ts";
 import { getFieldsToSend } from "../save-profile.ts";
 import { addSurveyAnswer, createSurveyFields } from "../survey/index.ts";
-import type { Conflict } from "./conflicts.ts";
-import { ConflictsDialog } from "./conflicts-dialog.tsx";
-import { type DuplicateAction, DuplicatesDialog } from "./duplicates-dialog.tsx";
-import { createNewPatientChange, newPatientChange } from "./new-patient-change.ts";
+import { EditedPatientDuplicatesDialog } from "./edited-patient-duplicates-dialog.tsx";
+import { createNewPatientChangeOptions, newPatientChange } from "./new-patient-change.ts";
+import { type DuplicateAction, NewPatientDuplicatesDialog } from "./new-patient-duplicates-dialog.tsx";
+import type { PatientWithSameData } from "./patients-with-same-data.ts";
 import { registerPatient, returnWithPatient, saveUserByAdmin } from "./save-patient.ts";
 import "./patient-form.css";
 
@@ -58,7 +58,7 @@ async function findSimilarPatients(
   data: FormValues,
   form: FormHandle,
   requestContext: RequestContext,
-): Promise<ListedMatch[] | undefined> {
+): Promise<SimilarPatient[] | undefined> {
   const showError = (msg: string) => requestContext.notify({ type: "danger", msg });
   const response = await checkDuplicates(KIV, data);
   if (!response) return undefined;
@@ -69,7 +69,7 @@ async function findSimilarPatients(
   }
   const match = parseMatch(response.return);
   if (!match) return [];
-  const similarPatients = getListedMatches(match);
+  const similarPatients = getSimilarPatients(match);
   if (!similarPatients) showError(getMatchMessage(match, response.msg));
   return similarPatients;
 }
@@ -96,14 +96,14 @@ function InsuranceRow({ patient }: { patient: UserFields }) {
 interface PatientFormProps {
   patient?: UserFields;
   draft: string;
-  /** Shown below the title. */
+  /** Elements below the title. */
   children?: ReactNode;
 }
 
 function PatientForm({ patient, draft, children }: PatientFormProps) {
   const KIV = useKiv();
-  const [matches, setMatches] = useState<ListedMatch[]>([]);
-  const [conflicts, setConflicts] = useState<Conflict[]>();
+  const [matches, setMatches] = useState<SimilarPatient[]>([]);
+  const [patientsWithSameData, setPatientsWithSameData] = useState<PatientWithSameData[]>();
   /** The data that are saved when staff confirm a dialog. */
   const pendingSave = useRef<{ data: FormValues; form: FormHandle }>(undefined);
   /** Ids of similar patients who were registered before this one. */
@@ -112,13 +112,13 @@ function PatientForm({ patient, draft, children }: PatientFormProps) {
   useEffect(() => void KIV.trigger("showBack", false), [KIV]);
   const isNew = !patient;
   useEffect(() => {
-    if (isNew) focusFirstField(KIV, document.querySelector<HTMLElement>("#profileForm input"));
+    if (isNew) focusFieldOnDesktop(KIV, document.querySelector<HTMLElement>("#profileForm input"));
   }, [KIV, isNew]);
 
   const save = async (data: FormValues, form: FormHandle) => {
     pendingSave.current = { data, form };
     if (!patient) return registerPatient(KIV, data, form, similarPatientIds.current);
-    setConflicts(await saveUserByAdmin(KIV, patient, data, form));
+    setPatientsWithSameData(await saveUserByAdmin(KIV, patient, data, form));
   };
 
   const submit = async (submission: Submission, form: FormHandle) => {
@@ -134,7 +134,7 @@ function PatientForm({ patient, draft, children }: PatientFormProps) {
     formatCommunicationData(KIV, data);
     // Skips the search for similar patients if an earlier attempt got no response. It would find the new patient, who
     // may be registered already.
-    const change = createNewPatientChange(KIV, toUserRecord(data), similarPatientIds.current);
+    const change = createNewPatientChangeOptions(KIV, toUserRecord(data), similarPatientIds.current);
     if (await hasEarlierSubmission(KIV, newPatientChange, change)) return save(data, form);
     // Creates the request context before the search, because staff may open the next patient in the meantime.
     const requestContext = createRequestContext(KIV, { subjectName: change.subjectName });
@@ -155,7 +155,7 @@ function PatientForm({ patient, draft, children }: PatientFormProps) {
   };
 
   const saveAnyway = () => {
-    setConflicts(undefined);
+    setPatientsWithSameData(undefined);
     const { data, form } = pendingSave.current ?? {};
     if (data && form) void save({ ...data, bypass_all_duplicates: true }, form);
   };
@@ -185,20 +185,24 @@ function PatientForm({ patient, draft, children }: PatientFormProps) {
         }}
       />
       {matches.length > 0 && (
-        <DuplicatesDialog
+        <NewPatientDuplicatesDialog
           matches={matches}
           actions={getOfferedActions(KIV)}
           onClose={() => setMatches([])}
           onProceed={proceed}
         />
       )}
-      <ConflictsDialog conflicts={conflicts} onClose={() => setConflicts(undefined)} onSaveAnyway={saveAnyway} />
+      <EditedPatientDuplicatesDialog
+        patients={patientsWithSameData}
+        onClose={() => setPatientsWithSameData(undefined)}
+        onSaveAnyway={saveAnyway}
+      />
     </>
   );
 }
 
 /** Shows an empty form for the next caller, with a link to a patient whose registration was not finished. */
-function NewPatient({ initialDraft }: { initialDraft: string }) {
+function NewPatientForm({ initialDraft }: { initialDraft: string }) {
   const KIV = useKiv();
   const [draft, setDraft] = useState(initialDraft);
   const previousPatient = findUnfinishedPatientDraft(KIV, draft);
@@ -210,7 +214,11 @@ function NewPatient({ initialDraft }: { initialDraft: string }) {
             <span>
               <strong>{t("Kiv Profile Not Saved")}</strong>: {previousPatient.name}
             </span>
-            <UiButton type="light" size="small" onClick={() => setDraft(setDraftOfHistoryEntry(previousPatient.draft))}>
+            <UiButton
+              type="light"
+              size="small"
+              onClick={() => setDraft(assignDraftToHistoryEntry(previousPatient.draft))}
+            >
               {t("Kiv New Patient Continue")}
             </UiButton>
           </div>
@@ -221,7 +229,7 @@ function NewPatient({ initialDraft }: { initialDraft: string }) {
 }
 
 export const newProfile: CreateScreen<void> = (KIV) => [
-  createKitView(KIV, <NewPatient initialDraft={getNewPatientDraftName(KIV)} />),
+  createKitView(KIV, <NewPatientForm initialDraft={getOrAssignNewPatientDraftName(KIV)} />),
   "never ages",
 ];
 

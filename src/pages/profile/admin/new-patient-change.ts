@@ -2,39 +2,40 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { ChangeKind } from "../../../core/page/change-tracker.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { addBirthdayForStaff, getFullName, type UserFields } from "../../../records/user-fields.ts";
-import { fetchUserInBackground, hasStoredData } from "../../../records/user-requests.ts";
+import { fetchUserInBackground, isUserDataSaved } from "../../../records/user-requests.ts";
 import { t } from "../../../translations/translator.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
-import { checkDuplicates, getListedMatches, parseMatch } from "../duplicates/duplicate-match.ts";
+import { checkDuplicates, getSimilarPatients, parseMatch } from "../duplicates/duplicate-match.ts";
 
 const IDENTITY_FIELDS = ["fname", "social_name", "lname", "lname_2", "birthday", "phone", "email", "idnumber"] as const;
 
-/** Fields that show whether two records belong to the same person. */
-const DECISIVE_FIELDS = ["fname", "lname", "birthday", "phone"] as const;
+const SAME_PERSON_FIELDS = ["fname", "lname", "birthday", "phone"] as const;
 
-interface NewPatient {
+interface NewPatientData {
   person: Pick<UserFields, (typeof IDENTITY_FIELDS)[number]>;
-  /** Ids of similar patients who were already registered. */
-  known: string[];
+  /** Ids of similar patients who were registered before this one. */
+  similarPatientIds: string[];
 }
 
 /** Tells the change tracker how to check whether a patient was registered at the front desk. */
-export const newPatientChange: ChangeKind<NewPatient, Id> = {
+export const newPatientChange: ChangeKind<NewPatientData, Id> = {
   name: "newPatientChange",
   invalidates: "patients",
   createsRecord: true,
   isEasilyConfused: () => true,
-  // Always true, because the subject already contains name, birthday and phone number.
+  // Always true, because the change tracker only compares changes with the same subject, and the subject contains name,
+  // birthday and phone number.
   isSameChange: () => true,
-  async check(KIV, { person, known }) {
+  async check(KIV, { person, similarPatientIds }) {
     const response = await checkDuplicates(KIV, person, { background: true });
     if (response?.result !== "OK") return undefined;
     const match = parseMatch(response.return);
-    const similarPatients = (match && getListedMatches(match)) ?? [];
-    for (const { id } of similarPatients.filter((patient) => !known.includes(patient.id))) {
+    const similarPatients = (match && getSimilarPatients(match)) ?? [];
+    for (const { id } of similarPatients.filter((patient) => !similarPatientIds.includes(patient.id))) {
       const currentPatient = await fetchUserInBackground(KIV, id);
       if (!currentPatient) return undefined;
-      if (hasStoredData(currentPatient, pickKeys(person, DECISIVE_FIELDS))) return { isMade: true, currentRecord: id };
+      if (isUserDataSaved(currentPatient, pickKeys(person, SAME_PERSON_FIELDS)))
+        return { isMade: true, currentRecord: id };
     }
     return { isMade: false };
   },
@@ -45,11 +46,11 @@ export const newPatientChange: ChangeKind<NewPatient, Id> = {
 const getNormalizedName = (person: UserFields) => getFullName(person).trim().replace(/\s+/g, " ").toUpperCase();
 
 /** Returns subject and data of a new patient for the change tracker. */
-export function createNewPatientChange(KIV: Kiv, data: UserFields, known: string[] = []) {
+export function createNewPatientChangeOptions(KIV: Kiv, data: UserFields, similarPatientIds: string[] = []) {
   const identityData = pickKeys(data, IDENTITY_FIELDS);
   return {
     subject: `patient:${[getNormalizedName(identityData), identityData.birthday, identityData.phone].join(":")}`,
     subjectName: addBirthdayForStaff(KIV, getFullName(identityData).trim(), identityData.birthday),
-    data: { person: identityData, known },
+    data: { person: identityData, similarPatientIds },
   };
 }

@@ -15,16 +15,19 @@ import type { FormHandle, FormValues } from "../form/types.ts";
 import { patientChange, treatSavedAsOk } from "../profile-changes.ts";
 import { saveUserChanges, sendUserRecord, showSaveError } from "../save-profile.ts";
 import { parseEmptyData } from "../validation/index.ts";
-import { type Conflict, fetchPatients, getConflict } from "./conflicts.ts";
-import { createNewPatientChange, newPatientChange } from "./new-patient-change.ts";
+import { createNewPatientChangeOptions, newPatientChange } from "./new-patient-change.ts";
+import { comparePatientData, fetchPatientsByIds, type PatientWithSameData } from "./patients-with-same-data.ts";
 
-/** Opens the patient in the list of patients, or returns to the page that needed a patient. */
+/**
+ * Returns to the page that needed a patient, and selects the patient there. Opens the list of patients if no page
+ * needed one.
+ */
 export function returnWithPatient(KIV: Kiv, userid: Id | undefined, alert?: AlertOptions): void {
   const isFromPatientsPage = KIV.getLastPage() === "patients";
   if (isFromPatientsPage && (empty(userid) || !alert)) {
     KIV.goToLastPage(alert);
   } else if (isFromPatientsPage || ["", "patients"].includes(getReturnRoute(KIV).page)) {
-    // Opens the list of patients, because no other page waits for a patient after a sign-in or a link.
+    // Opens the list of patients, because no page waits for a patient. This happens after a sign-in or a link.
     const route = usesNewerPage(KIV, "patients") ? `user/${encodePathSegment(userid)}` : `query/userid=${userid}`;
     KIV.changePage("patients", empty(userid) ? null : route, { alert });
   } else {
@@ -32,7 +35,7 @@ export function returnWithPatient(KIV: Kiv, userid: Id | undefined, alert?: Aler
   }
 }
 
-function saveSelectionAndReturn(KIV: Kiv, patient: UserFields, alert: AlertOptions): void {
+function updateBookingPatientAndReturn(KIV: Kiv, patient: UserFields, alert: AlertOptions): void {
   const { id } = patient;
   if (KIV.localStorage.has("patientBookingDetails")) {
     KIV.localStorage.set("patientBookingDetails", { ...patient, userid: id, memberid: id });
@@ -49,35 +52,35 @@ export async function saveUserByAdmin(
   patient: UserFields,
   data: FormValues,
   form: FormHandle,
-): Promise<Conflict[] | undefined> {
+): Promise<PatientWithSameData[] | undefined> {
   const updatedPatient = { ...patient, ...toUserRecord(data) };
   const record = KIV.request("user:entity:new").set(patient);
-  let conflicts: Promise<Conflict[] | undefined> | undefined;
+  let patientsWithSameData: Promise<PatientWithSameData[] | undefined> | undefined;
   await saveUserChanges(KIV, patientChange, {
     userid: patient.id ?? "",
     subjectName: addBirthdayForStaff(KIV, getFullName(updatedPatient).trim(), updatedPatient.birthday),
     data,
     form,
     send: (requestContext) => sendUserRecord(KIV, record, parseEmptyData(data), form, false, requestContext),
-    openNextPage: (alert) => saveSelectionAndReturn(KIV, updatedPatient, alert),
+    openNextPage: (alert) => updateBookingPatientAndReturn(KIV, updatedPatient, alert),
     onRefused({ exception, return: returnValue }, requestContext) {
       const duplicates =
         exception === "VELQUIN_USER_DUPLICATE" ? getResponseItems(returnValue as { user_id: Id }[] | undefined) : [];
       if (duplicates.length === 0) return false;
-      conflicts = fetchPatients(
+      patientsWithSameData = fetchPatientsByIds(
         KIV,
         duplicates.map(({ user_id }) => user_id),
       ).then((patients) => {
         if (!patients) requestContext.notify({ type: "danger", msg: t("KIV Update User Failed") });
-        return patients?.map((user) => getConflict(user, updatedPatient));
+        return patients?.map((user) => comparePatientData(user, updatedPatient));
       });
       return true;
     },
   });
-  return conflicts;
+  return patientsWithSameData;
 }
 
-/** `similarPatientIds`: patients who were similar before the registration. */
+/** Registers a new patient. `similarPatientIds` are the patients who were similar before the registration. */
 export async function registerPatient(
   KIV: Kiv,
   data: FormValues,
@@ -86,7 +89,7 @@ export async function registerPatient(
 ): Promise<void> {
   const patientData = toUserRecord(data);
   await submitChange(KIV, newPatientChange, {
-    ...createNewPatientChange(KIV, patientData, similarPatientIds),
+    ...createNewPatientChangeOptions(KIV, patientData, similarPatientIds),
     // If an earlier attempt without response has registered the patient, updates that record.
     async send(requestContext, existingId) {
       const record = KIV.request("user:entity:new");
@@ -99,7 +102,7 @@ export async function registerPatient(
     show({ state, response, currentRecord }, alert, requestContext) {
       if (state === "made") {
         form.markSaved();
-        saveSelectionAndReturn(
+        updateBookingPatientAndReturn(
           KIV,
           { ...patientData, id: currentRecord ?? (response && getCreatedPersonId(response)) },
           alert,

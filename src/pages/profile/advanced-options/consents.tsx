@@ -5,8 +5,8 @@ import type { UserFields } from "../../../records/user.ts";
 import { t } from "../../../translations/translator.ts";
 import { toWholeNumber, toWholeNumberOrZero } from "../../../utilities/numbers.ts";
 import { ConsentField, PolicyLink } from "../form/consent-field.tsx";
-import { createPromotionField, createSurveyConsentField } from "../form/consent-fields.ts";
-import { getConsentLink, getCustomFields, isConsentField } from "../form/custom-fields.ts";
+import { createPromotionConsentField, createSurveyConsentField } from "../form/consent-fields.ts";
+import { getConsentLink, getCustomFieldSettings, isCustomConsentField } from "../form/custom-fields.ts";
 import type { ConsentLink, FormField } from "../form/types.ts";
 import { savePrivacyOption } from "./settings.ts";
 import { useAutoSavedValue } from "./use-auto-saved-value.ts";
@@ -14,11 +14,11 @@ import { useAutoSavedValue } from "./use-auto-saved-value.ts";
 const hasConsented = (user: UserFields, name: string) => toWholeNumber((user as Record<string, unknown>)[name]) === 1;
 
 /** Returns the clinic's own consents. Required ones can be given here, but not revoked. */
-function getCustomConsents(KIV: Kiv, user: UserFields): FormField[] {
-  return getCustomFields({ KIV, user, settings: { variant: "editing" } }).flatMap(([name, question]) => {
+function createCustomConsentFields(KIV: Kiv, user: UserFields): FormField[] {
+  return getCustomFieldSettings({ KIV, user, settings: { variant: "editing" } }).flatMap(([name, question]) => {
     const policy = toWholeNumber(question.policy);
     const isHidden = toWholeNumberOrZero(question.enabled) === 0 || policy === constants.FIELD_INVISIBLE;
-    if (isHidden || !isConsentField(question)) return [];
+    if (isHidden || !isCustomConsentField(question)) return [];
     const isRequired = policy === constants.FIELD_COMPULSORY;
     const isReadOnly = toWholeNumber(question.properties?.editable) === 0;
     return [
@@ -53,15 +53,15 @@ function ConsentRow({ field, user }: { field: FormField; user: UserFields }) {
   );
 }
 
-const getClinicConsents = (KIV: Kiv, user: UserFields): FormField[] => [
-  ...(KIV.config.isSettingOn("kivPrivacyPromotionOnUpdate") ? [createPromotionField()] : []),
+const createPrivacyPageConsentFields = (KIV: Kiv, user: UserFields): FormField[] => [
+  ...(KIV.config.isSettingOn("kivPrivacyPromotionOnUpdate") ? [createPromotionConsentField()] : []),
   ...(KIV.config.isSettingOn("kivPrivacySurveyOnUpdate") ? [createSurveyConsentField()] : []),
-  ...getCustomConsents(KIV, user),
+  ...createCustomConsentFields(KIV, user),
 ];
 
 /** Whether there is a consent that the user can give and revoke. */
 export const hasRevocableConsent = (KIV: Kiv, user: UserFields): boolean =>
-  getClinicConsents(KIV, user).some(({ isLocked, isRequired }) => !isLocked && !isRequired);
+  createPrivacyPageConsentFields(KIV, user).some(({ isLocked, isRequired }) => !isLocked && !isRequired);
 
 export function Consents({ user }: { user: UserFields }) {
   const KIV = useKiv();
@@ -89,7 +89,7 @@ export function Consents({ user }: { user: UserFields }) {
           <PolicyLink link={{ ...link, label: t("Privacy Policy") }} />
         </p>
       )}
-      {getClinicConsents(KIV, user).map((field) => (
+      {createPrivacyPageConsentFields(KIV, user).map((field) => (
         <ConsentRow key={field.name} field={field} user={user} />
       ))}
     </>

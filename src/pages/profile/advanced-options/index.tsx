@@ -21,11 +21,11 @@ import "./advanced-options.css";
 
 const OptionsSection = ({
   title,
-  about: description,
+  description,
   children,
 }: {
   title: string;
-  about?: string;
+  description?: string;
   children: ReactNode;
 }) => (
   <FieldGroup title={title}>
@@ -47,7 +47,7 @@ function BiometricsSection() {
   const KIV = useKiv();
   const [isActive, setIsActive] = useState(() => isDossierBiometricsActive(KIV));
   return (
-    <OptionsSection title={t("Kiv Privacy Dossier Title")} about={t("Kiv Privacy Dossier Desc")}>
+    <OptionsSection title={t("Kiv Privacy Dossier Title")} description={t("Kiv Privacy Dossier Desc")}>
       <UiCheckbox
         isTextClickable
         checked={isActive}
@@ -83,7 +83,7 @@ function RemovalSections() {
   return (
     <>
       {KIV.config.isSettingOn("personalHealthRecord") && (
-        <OptionsSection title={t("Menu Dossier")} about={t("Kiv Privacy Dossier")}>
+        <OptionsSection title={t("Menu Dossier")} description={t("Kiv Privacy Dossier")}>
           {renderButton(
             "dossier",
             isRecordActive ? t("Kiv Privacy Dossier Disable") : t("Kiv Privacy Dossier Deactivated"),
@@ -92,11 +92,14 @@ function RemovalSections() {
       )}
       <OptionsSection
         title={t("Kiv Privacy Remove Appointments Title")}
-        about={t("Kiv Privacy Remove Appointments Description")}
+        description={t("Kiv Privacy Remove Appointments Description")}
       >
         {renderButton("partial", t("Kiv Privacy Remove Appointments Button"))}
       </OptionsSection>
-      <OptionsSection title={t("Kiv Privacy Remove Account Title")} about={t("Kiv Privacy Remove Account Description")}>
+      <OptionsSection
+        title={t("Kiv Privacy Remove Account Title")}
+        description={t("Kiv Privacy Remove Account Description")}
+      >
         {renderButton("full", t("Kiv Privacy Remove Account Button"))}
       </OptionsSection>
       {openRemoval && (
@@ -119,7 +122,7 @@ function AdvancedOptions() {
   // Fetches the user's data again, because another window may have changed them. All channels are saved together, so an
   // outdated one would overwrite the new value.
   useEffect(() => void refreshUserDetails(KIV).catch(KIV.log), [KIV]);
-  // Without the profile page there is nothing to go back to.
+  // Shows no back button if the user cannot open the profile page.
   const hasProfile = KIV.canNavigateToPage("profile", "profile/edit");
   const goBack = () => KIV.trigger("profile:edit");
   useHeaderBackButton(hasProfile ? goBack : undefined);
@@ -130,12 +133,12 @@ function AdvancedOptions() {
         <h1 className="qv-card__title">{t("Kiv Profile Privacy")}</h1>
         <OptionsSection
           title={t("Kiv Privacy Communication Policy Title")}
-          about={hasRevocableConsent(KIV, user) ? t("Kiv Privacy Communication Policy Desc") : undefined}
+          description={hasRevocableConsent(KIV, user) ? t("Kiv Privacy Communication Policy Desc") : undefined}
         >
           <Consents user={user} />
         </OptionsSection>
         {KIV.config.isSettingOn("enableProfileNotificationSettings") && (
-          <OptionsSection title={t("Kiv Notifications Settings")} about={t("Kiv Choose Media")}>
+          <OptionsSection title={t("Kiv Notifications Settings")} description={t("Kiv Choose Media")}>
             <ChannelSwitches user={user} />
           </OptionsSection>
         )}

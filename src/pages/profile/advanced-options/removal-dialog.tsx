@@ -55,7 +55,8 @@ export function RemovalDialog({ removal, onClose, onDone }: RemovalDialogProps) 
       onOutcomeKnown: ({ state }) => void (state === "made" && onDone()),
       show: ({ state }, alert) => setStep({ name: state === "made" ? "done" : "refused", alert }),
     });
-    // Without a message, the request layer has shown an alert or the sign-in page already.
+    // Closes the dialog if there is no message, because the request layer has already shown an alert or the sign-in
+    // page.
     if (!msg) onClose();
   };
 

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { notifyIfFailed, submitChange } from "../../../core/page/change-tracker.ts";
 import type { Flag } from "../../../core/platform-data.ts";
-import type { UserData } from "../../../records/user.ts";
+import type { ProfileFormData } from "../../../records/user.ts";
 import { t } from "../../../translations/translator.ts";
 import { ownDataChange } from "../profile-changes.ts";
 
@@ -18,7 +18,7 @@ declare module "../../../core/config/instance-settings.ts" {
 }
 
 /** Saves one option of the signed-in user. Resolves with undefined if the result is unknown. */
-export async function savePrivacyOption(KIV: Kiv, fields: UserData): Promise<boolean | undefined> {
+export async function savePrivacyOption(KIV: Kiv, fields: ProfileFormData): Promise<boolean | undefined> {
   const { state } = await submitChange(KIV, ownDataChange, {
     subject: `answer:${Object.keys(fields)[0]}`,
     subjectName: t("Kiv Profile Privacy"),

@@ -27,7 +27,8 @@ export function useAutoSavedValue<Value>(savedValue: Value, saveValue: (value: V
     while (isResultUnknown || current.wantedValue !== current.savedValue) {
       const sentValue = current.wantedValue;
       const isSaved = await saveValue(sentValue);
-      // If the result is unknown and the user has changed the value since, the new value must be sent in any case.
+      // If the result of a save is unknown and the user has changed the value again, sends the new value even if it
+      // equals the last saved one.
       isResultUnknown = isSaved === undefined && current.wantedValue !== sentValue;
       if (isSaved) {
         current.savedValue = sentValue;

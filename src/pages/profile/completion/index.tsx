@@ -22,8 +22,8 @@ import { saveUserChanges } from "../save-profile.ts";
 const INTERRUPTED_BOOKING_KEY = "complete_profile_flow_params_to_add_reservation";
 
 /**
- * Whether the user came from a booking. Checks two places, because the booking's requests are deleted with the session,
- * while the route to the chosen slot survives a new sign-in.
+ * Whether the user came from a booking. Checks the saved booking and the return route, because the saved booking is
+ * deleted with the session, while the return route survives a new sign-in.
  */
 const isBookingInterrupted = (KIV: Kiv): boolean =>
   KIV.localStorage.has(INTERRUPTED_BOOKING_KEY) || returnsToSlots(KIV);
@@ -36,8 +36,11 @@ function goBack(KIV: Kiv, alert?: AlertOptions): void {
   else KIV.goToLastPage(alert, "search");
 }
 
-/** Copies the values that the user has typed in the registration. Ignores them if they belong to another person. */
-function restoreRegistrationDraft(KIV: Kiv, record: UserFields, userid: Id): void {
+/**
+ * Moves the values that the user has typed in the registration to the draft of this form. Deletes them if they belong
+ * to another person.
+ */
+function moveRegistrationDraft(KIV: Kiv, record: UserFields, userid: Id): void {
   const registrationDraft = loadDraft(KIV, REGISTRATION_DRAFT);
   deleteDraft(KIV, REGISTRATION_DRAFT);
   if (!hasSameName(registrationDraft as UserFields, record)) return;
@@ -58,7 +61,8 @@ async function save(KIV: Kiv, userid: Id, { values, changes }: Submission, form:
   await saveUserChanges(KIV, isSignedInUser(KIV, userid) ? ownDataChange : familyMemberChange, {
     userid,
     subjectName: t("Fields To Update"),
-    // Sends only the changes, because unchanged fields would not show whether this save has succeeded.
+    // The change tracker only compares the changed fields, because unchanged ones would not show whether this save has
+    // succeeded.
     data: changes,
     form,
     send: (requestContext) => KIV.getLoggedUser().completeProfile(values, userid, requestContext),
@@ -129,13 +133,13 @@ export const complete: CreateScreen<{ id?: string }> = async (KIV, { id }) => {
   }
   const recordWithContacts = isOwnProfile ? record : addAccountHolderContacts(KIV.getLoggedUserData(), record);
   const missingFields = KIV.getProfileFieldToUpdate(recordWithContacts);
-  // Another window may have completed the profile meanwhile.
+  // Leaves this page if no data are missing, such as after another window has completed the profile.
   if (missingFields.length === 0 && isBookingInterrupted(KIV)) return () => goBack(KIV);
   if (missingFields.length === 0) {
     const { page, route } = KIV.getFirstActivePage();
     return () => KIV.changePage(page, route);
   }
-  if (isOwnProfile) restoreRegistrationDraft(KIV, record, userid);
+  if (isOwnProfile) moveRegistrationDraft(KIV, record, userid);
   const user = missingFields.includes("kivIdnumber") ? { ...record, idnumber: "", idtype: "" } : record;
   return [createKitView(KIV, <CompletionForm user={user} userid={userid} missing={missingFields} />), "never ages"];
 };

@@ -37,24 +37,24 @@ export function parseMatch(text: unknown): DuplicateMatch | undefined {
 /** Whether the clinic has a record of the person, but no account. */
 export const hasNoAccount = ({ code, details }: DuplicateMatch): boolean => code === STRONG_MATCHING && !details[1];
 
-/** Returns the text for a match that this page cannot handle. */
+/** Returns the error text for a kind of match that the calling page does not handle. */
 export const getMatchMessage = ({ details }: DuplicateMatch, msg: string | undefined): string =>
   (details[1] && sanitizeToFormatting(details[1]).__html) || msg || t("Something Went Wrong");
 
-export interface ListedMatch {
+export interface SimilarPatient {
   id: string;
   /** HTML with formatting only. Anything else is removed, because the text contains names that patients have typed. */
   description: string;
   /** Whether the new patient can become a family member of this patient. */
-  parent: boolean;
+  canBeParent: boolean;
 }
 
 /** Returns the matching patients from whom staff can choose. Returns undefined for other kinds of matches. */
-export function getListedMatches({ code, details }: DuplicateMatch): ListedMatch[] | undefined {
+export function getSimilarPatients({ code, details }: DuplicateMatch): SimilarPatient[] | undefined {
   if (code !== STRONG_MATCHING && code !== WEAK_MATCHING) return undefined;
   return details.filter(Boolean).map((item) => {
     const [id = "", ...description] = item.split("@@@");
     const markup = description.join("@@@");
-    return { id, description: sanitizeToFormatting(markup).__html, parent: /addParentEnabled/i.test(markup) };
+    return { id, description: sanitizeToFormatting(markup).__html, canBeParent: /addParentEnabled/i.test(markup) };
   });
 }

@@ -7,14 +7,20 @@ import { showChoiceDialog } from "../../../shell/choice-dialog.ts";
 import { t } from "../../../translations/translator.ts";
 import { encodeQuery } from "../../../utilities/query.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
-import { getAnchorAfterRegistration } from "../anchor-page.ts";
+import { getReturnPageOptions } from "../anchor-page.ts";
 import { toUserRecord } from "../form/form-values.ts";
 import type { FormHandle, FormValues } from "../form/types.ts";
 import { showRegistrationError } from "../registration-error.ts";
 import { removeBlankValues } from "../validation/index.ts";
 import { checkDuplicates, type DuplicateMatch, getMatchMessage, parseMatch } from "./duplicate-match.ts";
 
-export { checkDuplicates, getListedMatches, getMatchMessage, type ListedMatch, parseMatch } from "./duplicate-match.ts";
+export {
+  checkDuplicates,
+  getMatchMessage,
+  getSimilarPatients,
+  parseMatch,
+  type SimilarPatient,
+} from "./duplicate-match.ts";
 
 const { STRONG_MATCHING, CONTACT_MATCHING, UNIQUE_MATCHING } = constants;
 
@@ -22,16 +28,16 @@ const { STRONG_MATCHING, CONTACT_MATCHING, UNIQUE_MATCHING } = constants;
 export const REGISTRATION_DRAFT = "registration";
 
 /**
- * Sent instead of a message if the owner of the contact cannot add family members. The visitor can only recover the
- * password.
+ * The platform sends this marker instead of a message if the owner of the contact cannot add family members. The
+ * visitor can then only recover the password.
  */
-const FORGOT_PASSWORD_MESSAGE = "FORGOT_PASSWORD";
+const PASSWORD_RECOVERY_MARKER = "FORGOT_PASSWORD";
 
 /**
- * Moves the registration draft to the current page, because visitors only keep the draft of the page from which they
- * sign in.
+ * Assigns the registration draft to the last page that the visitor has opened outside the profile, because a sign-in
+ * only keeps the drafts of that page.
  */
-function moveDraftToCurrentPage({ localStorage }: Kiv): void {
+function keepRegistrationDraftForSignIn({ localStorage }: Kiv): void {
   const { [REGISTRATION_DRAFT]: registrationDraft, ...otherDrafts } = localStorage.get("drafts") ?? {};
   const page = localStorage.get("visitedPage") ?? "";
   if (registrationDraft)
@@ -39,16 +45,16 @@ function moveDraftToCurrentPage({ localStorage }: Kiv): void {
 }
 
 function openPasswordRecovery(KIV: Kiv, username?: string): void {
-  // Keeps the draft, because the clinic may lack some of the typed data.
-  moveDraftToCurrentPage(KIV);
+  // Keeps the registration draft for the sign-in, because the clinic's record may lack some of the typed data.
+  keepRegistrationDraftForSignIn(KIV);
   const route = username ? `login/forgot/username/${encodeQuery(username)}` : "login/forgot";
-  KIV.changePage("login", route, getAnchorAfterRegistration(KIV, "profile"));
+  KIV.changePage("login", route, getReturnPageOptions(KIV, "profile"));
 }
 
 /** Saves the new family member. After the sign-in, they are added to the family of the contact's owner. */
 function rememberRelativeAndLogin(KIV: Kiv, { password: _, ...data }: FormValues, holderName?: string): void {
   savePendingFamilyMember(KIV, toUserRecord(data), holderName);
-  KIV.changePage("login", getClinicSignInRoute(KIV), getAnchorAfterRegistration(KIV));
+  KIV.changePage("login", getClinicSignInRoute(KIV), getReturnPageOptions(KIV));
 }
 
 async function askForPasswordRecovery(KIV: Kiv, message: string): Promise<void> {
@@ -69,7 +75,7 @@ async function showUsedContactDialog(
   data: FormValues,
   form: FormHandle,
 ): Promise<void> {
-  const canAddToFamily = KIV.config.allowFamilies() && message && message !== FORGOT_PASSWORD_MESSAGE;
+  const canAddToFamily = KIV.config.allowFamilies() && message && message !== PASSWORD_RECOVERY_MARKER;
   const explanation = canAddToFamily ? `${message}<br>${t("Kiv Contact Perhaps Own")}` : t("Address already exist");
   const text = `<strong>${escapeMarkup(contact)}</strong><br>${explanation}`;
   const clickedAction = await showChoiceDialog(KIV, text, [
@@ -93,14 +99,17 @@ async function showUsedDocumentDialog(KIV: Kiv, number: string): Promise<void> {
     { action: "signIn", label: t("Kiv Sign In To Go On") },
   ]);
   if (clickedAction !== "signIn") return;
-  moveDraftToCurrentPage(KIV);
+  keepRegistrationDraftForSignIn(KIV);
   KIV.localStorage.set("forgotPasswordOptions", { phone: number });
-  KIV.changePage("login", getClinicSignInRoute(KIV), getAnchorAfterRegistration(KIV));
+  KIV.changePage("login", getClinicSignInRoute(KIV), getReturnPageOptions(KIV));
 }
 
 const showError = (KIV: Kiv, msg: string) => KIV.execute("KIV:alert", { type: "danger", msg });
 
-/** Returns the data for the registration if it can continue despite the match. */
+/**
+ * Shows the dialog or alert for a match. If the visitor's record has no account yet, returns the data for the
+ * registration instead.
+ */
 async function handleMatch(
   KIV: Kiv,
   match: DuplicateMatch,

@@ -9,7 +9,10 @@ import type { FormField, FormSettings } from "../form/index.tsx";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    /** Defines which operators write invoices: those with this role, or all of them if no role is set. */
+    /**
+     * Shows operators the fields for their invoices. With `invoices_operator_role`, only operators with this role see
+     * them.
+     */
     sendOperatorsInvoices: { invoices_enabled?: Flag; invoices_operator_role?: string };
   }
 }
@@ -41,7 +44,7 @@ function createInvoiceFields(user: UserFields): FormField[] {
   ];
 }
 
-export function getEditingSettings(KIV: Kiv, user: UserFields): FormSettings {
+export function getEditingFormSettings(KIV: Kiv, user: UserFields): FormSettings {
   const areContactsLocked =
     KIV.isAdminLoggedIn() && empty(KIV.getLoggedUserDataField("is_operator_allowed_to_change_own_contact_information"));
   return {

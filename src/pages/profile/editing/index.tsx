@@ -9,7 +9,7 @@ import { declareTranslationKeys, t } from "../../../translations/translator.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { type FormSettings, ProfileForm } from "../form/index.tsx";
 import type { CreateScreen } from "../open-screen.ts";
-import { getEditingSettings } from "./editing-settings.ts";
+import { getEditingFormSettings } from "./editing-settings.ts";
 import { ProfileOverview } from "./profile-overview.tsx";
 import { saveEditedProfile } from "./save-edited-profile.ts";
 import { canSavePaymentCard, StoredCardRow } from "./stored-card-row.tsx";
@@ -19,7 +19,7 @@ const TITLE_KEYS = declareTranslationKeys({
   password: "Kiv Profile Change Password",
 });
 
-/** The form of one part of the profile. Staff have few fields, so their form has no parts. */
+/** Edits one part of a patient's profile, or the whole profile of staff, who have only a few fields. */
 function EditProfile({ user, part }: { user: UserFields; part?: FormSettings["part"] }) {
   const KIV = useKiv();
   useRestoredListPosition(KIV);
@@ -27,7 +27,7 @@ function EditProfile({ user, part }: { user: UserFields; part?: FormSettings["pa
   useHeaderBackButton(part && goBack);
   const form = (
     <ProfileForm
-      settings={{ ...getEditingSettings(KIV, user), part }}
+      settings={{ ...getEditingFormSettings(KIV, user), part }}
       user={user}
       draft={part === "password" ? "password" : "profile"}
       onSubmit={(submission, form) => saveEditedProfile(KIV, submission, form)}
@@ -48,7 +48,7 @@ function EditProfile({ user, part }: { user: UserFields; part?: FormSettings["pa
   );
 }
 
-/** Returns whether there are unread notifications, and resets that, so that the mark is shown only once. */
+/** Returns whether there are unread notifications. Also resets this flag, so that the profile marks them only once. */
 function takeUnreadNotificationsFlag(KIV: Kiv): boolean {
   const hasUnread = Number(KIV.localStorage.get("unreadNotifications")) > 0;
   KIV.localStorage.unset("unreadNotifications");

@@ -17,14 +17,14 @@ import "../form/profile-form.css";
 
 function FamilyRow() {
   const KIV = useKiv();
-  // Renders again when a pending change becomes known, such as an added family member.
+  // Renders again when the result of a pending change becomes known, because a family member may have been added.
   useRerenderOnPendingChange();
   if (!KIV.config.allowFamilies()) return null;
   const familyMembers = getFamilyMembers(KIV.getLoggedUserData()?.parents);
   return familyMembers.length > 0 ? (
     <LinkRow
       icon="UserGroupLight"
-      about={familyMembers.map(({ name }) => name).join(", ")}
+      description={familyMembers.map(({ name }) => name).join(", ")}
       onClick={() => openProfilePart(KIV, () => KIV.trigger("profile:family:list"))}
     >
       {t("Family Members")}
@@ -82,7 +82,7 @@ function PrivacyRow({ user }: { user: UserFields }) {
   return (
     <LinkRow
       icon="ShieldQuarteredLight"
-      about={getPrivacyDescription(KIV)}
+      description={getPrivacyDescription(KIV)}
       onClick={() => openProfilePart(KIV, () => KIV.trigger("profile:advanced_options"))}
       e2eid="goto-profile-advanced-options"
     >
@@ -105,7 +105,7 @@ export function ProfileOverview({ hasNewNotifications }: { hasNewNotifications: 
       <div className="qv-profile__rows">
         <LinkRow
           icon="UserLight"
-          about={[name, phone, email].filter((part) => !empty(part)).join("\n")}
+          description={[name, phone, email].filter((part) => !empty(part)).join("\n")}
           onClick={() => openProfilePart(KIV, () => KIV.navigate("profile/details", { trigger: true }))}
           e2eid="profile-details"
         >

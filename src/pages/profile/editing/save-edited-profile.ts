@@ -3,7 +3,7 @@ import { submitChange } from "../../../core/page/change-tracker.ts";
 import { t } from "../../../translations/translator.ts";
 import type { FormHandle, Submission } from "../form/index.tsx";
 import { newPasswordChange, ownDataChange } from "../profile-changes.ts";
-import { reopenProfile } from "../profile-navigation.ts";
+import { returnToProfileWithAlert } from "../profile-navigation.ts";
 import { getFieldsToSend, saveUserChanges, sendUserRecord } from "../save-profile.ts";
 import { parseEmptyData } from "../validation/index.ts";
 
@@ -16,7 +16,7 @@ async function changePassword(KIV: Kiv, password: string, form: FormHandle, isOn
     send: (requestContext) => KIV.getLoggedUser().updatePassword({ password }, requestContext),
     show({ state }, alert, requestContext) {
       if (state !== "made") requestContext.notify(alert);
-      else if (isOnlyChange) reopenProfile(KIV, alert);
+      else if (isOnlyChange) returnToProfileWithAlert(KIV, alert);
     },
   });
   // Clears the field, so that saving again does not send the password again. Some clinics refuse a password that was
@@ -47,7 +47,7 @@ export async function saveEditedProfile(KIV: Kiv, submission: Submission, form: 
       if (["fname", "lname", "lname_2"].some((name) => name in data)) KIV.trigger("header:show");
       const language = KIV.checkUserLanguage();
       if (language) KIV.changePage("profile", "profile/edit", { alert, language });
-      else reopenProfile(KIV, alert);
+      else returnToProfileWithAlert(KIV, alert);
     },
   });
 }

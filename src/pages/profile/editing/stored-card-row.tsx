@@ -21,10 +21,9 @@ export function canSavePaymentCard(KIV: Kiv, { user_payment_info }: UserFields):
 const formatPaymentCard = ({ type, account, last_four }: StoredPaymentMethod) =>
   type === "paypal" ? account : `**** **** **** ${last_four}`;
 
-/** Placeholder for the link in the text about the card. */
 const LINK_PLACEHOLDER = "%{0}";
 
-const Markup = ({ text }: { text: string }) => (
+const SanitizedHtml = ({ text }: { text: string }) => (
   // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup
   <span dangerouslySetInnerHTML={sanitizeMarkup(text)} />
 );
@@ -36,13 +35,13 @@ function PaymentCardNote({ text, terms }: { text: string; terms: string }) {
   const label = t("Terms And Conditions Generic");
   return (
     <p className="qv-link-row__note">
-      <Markup text={textBeforeLink} />
+      <SanitizedHtml text={textBeforeLink} />
       {terms && (
         <button type="button" className="qv-profile__policy" onClick={() => setOpen(true)}>
           {label}
         </button>
       )}
-      <Markup text={textAfterLink} />
+      <SanitizedHtml text={textAfterLink} />
       <UiDialog open={isOpen} title={label} onClose={() => setOpen(false)}>
         {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
         <UiText size="medium" dangerouslySetInnerHTML={terms} />
@@ -67,7 +66,7 @@ export function StoredCardRow({ user }: { user: UserFields }) {
         className={brand && `card-number-${brand}`}
         disabled={toWholeNumber(user.cannot_edit) === 1}
         onClick={() => openProfilePart(KIV, () => KIV.trigger("profile:payment_method"))}
-        about={card && formatPaymentCard(card)}
+        description={card && formatPaymentCard(card)}
         e2eid="profile-stored-card"
       >
         {card ? t("Kiv Profile Payment Card") : t("Profile Add User Payment")}

@@ -9,7 +9,6 @@ import { t } from "../../../translations/translator.ts";
 import { PasswordField, useNewPassword } from "../password/index.tsx";
 import { markPasswordAsRenewed, resendVerificationCode, updatePassword } from "./requests.ts";
 
-/** How long the success message is shown. */
 const SUCCESS_DURATION_MS = 3000;
 
 export const createExpiredPasswordPage = (needsCode: boolean): ReactNode => (
@@ -37,7 +36,7 @@ function ExpiredPasswordPage({ needsCode }: { needsCode: boolean }) {
   useEffect(() => {
     if (!isCompleted) return;
     const isFromBackOffice = Number(KIV.querystring.reset_pwd_src) === KIV.constants.RESET_PASSWORD_FROM_BACKOFFICE;
-    // Does nothing if the user has chosen another page, which may still be loading.
+    // Opens no page if the user has already chosen another one, which may still be loading.
     const hasLeftPage = createPageLeftCheck();
     const openNextPage = () => hasLeftPage() || continueAfterSignIn(KIV, isFromBackOffice ? "reservations" : "search");
     const timer = setTimeout(openNextPage, SUCCESS_DURATION_MS);

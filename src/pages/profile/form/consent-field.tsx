@@ -7,14 +7,14 @@ import { t } from "../../../translations/translator.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import type { ConsentLink, FormField, FormValue } from "./types.ts";
 
-/** The clinic's privacy policies. One-time users have their own. */
-const PRIVACY_POLICY_KINDS: unknown[] = ["privacy", "one-time privacy"];
+/** Link targets that open the clinic's privacy policy. One-time users have their own policy. */
+const PRIVACY_POLICY_TARGETS: unknown[] = ["privacy", "one-time privacy"];
 
 /** A link in the text of a consent that opens the policy. */
 export function PolicyLink({ link: { label, target } }: { link: ConsentLink }) {
   const KIV = useKiv();
   const [isOpen, setOpen] = useState(false);
-  const isPrivacy = PRIVACY_POLICY_KINDS.includes(target);
+  const isPrivacy = PRIVACY_POLICY_TARGETS.includes(target);
   const isOneTime = target === "one-time privacy";
   const close = () => setOpen(false);
   const openPolicy = () => {
@@ -104,7 +104,7 @@ export function ConsentField({ field, value, error, onChange }: ConsentFieldProp
             {description ? <span dangerouslySetInnerHTML={sanitizeMarkup(description)} /> : label}
           </label>{" "}
           {link && <PolicyLink link={link} />}
-          {link?.after && ` ${link.after}`}
+          {link?.textAfterLink && ` ${link.textAfterLink}`}
           {isRequired && (
             <span className="qv-star" aria-hidden="true">
               {"\u00a0*"}

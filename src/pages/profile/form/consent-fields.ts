@@ -40,7 +40,7 @@ export function createChannelFields(context: FormContext): FormField[] {
  * Creates the consent to the privacy policy of the clinic or portal. Staff cannot agree for a patient, so they confirm
  * that the patient was informed.
  */
-export function createPrivacyField(context: FormContext): FormField {
+export function createPrivacyConsentField(context: FormContext): FormField {
   const { KIV, user, settings } = context;
   const isConfirmedByStaff = isStaffForm(context);
   const portalName = KIV.config.isPortalInstance() ? KIV.config.getInstanceConfig("title") : undefined;
@@ -55,7 +55,7 @@ export function createPrivacyField(context: FormContext): FormField {
     link: {
       label: t("Kiv Open Privacy Dialog"),
       target: settings.variant === "oneTime" ? "one-time privacy" : "privacy",
-      after: portalName ? t("Kiv Privacy Portal New Post: by name", [portalName]) : undefined,
+      textAfterLink: portalName ? t("Kiv Privacy Portal New Post: by name", [portalName]) : undefined,
     },
     error: t(isConfirmedByStaff ? "Kiv Privacy Not Told" : "Privacy NO"),
     // Not required if staff edit a patient who has not consented yet, so that they can still correct a phone number.
@@ -65,7 +65,7 @@ export function createPrivacyField(context: FormContext): FormField {
   };
 }
 
-const OPTIONAL_CONSENT = {
+const CONSENT_FIELD_DEFAULTS = {
   section: "privacy",
   kind: "consent",
   error: "",
@@ -73,8 +73,8 @@ const OPTIONAL_CONSENT = {
   isLocked: false,
 } as const;
 
-export const createPromotionField = (): FormField => ({
-  ...OPTIONAL_CONSENT,
+export const createPromotionConsentField = (): FormField => ({
+  ...CONSENT_FIELD_DEFAULTS,
   name: "privacy_promotions",
   key: "kivPrivacyPromotion",
   label: t("KIV Privacy2 Checkbox"),
@@ -83,7 +83,7 @@ export const createPromotionField = (): FormField => ({
 });
 
 export const createSurveyConsentField = (): FormField => ({
-  ...OPTIONAL_CONSENT,
+  ...CONSENT_FIELD_DEFAULTS,
   name: "privacy_review",
   key: "kivPrivacySurvey",
   label: t("Kiv Privacy Survey Checkbox"),
@@ -91,10 +91,10 @@ export const createSurveyConsentField = (): FormField => ({
   e2eid: "privacy-review-checkbox",
 });
 
-function createOptionalConsents(context: FormContext): FormField[] {
+function createOptionalConsentFields(context: FormContext): FormField[] {
   const { KIV, settings } = context;
   if (!isRegistration(context) && settings.variant !== "completion") return [];
-  return [createPromotionField(), createSurveyConsentField()].flatMap((field) => {
+  return [createPromotionConsentField(), createSurveyConsentField()].flatMap((field) => {
     const { isShown, isRequired } = getFieldRule(context, field.key);
     const isEnabled = settings.variant === "completion" || isFlagOn(KIV.config.getInstanceConfig(field.key));
     return isShown && isEnabled ? [{ ...field, isRequired }] : [];
@@ -104,8 +104,8 @@ function createOptionalConsents(context: FormContext): FormField[] {
 const needsCaregiverConsent = ({ asksCaregiverConsent, fieldsToComplete }: FormSettings) =>
   asksCaregiverConsent || fieldsToComplete?.includes("kivPrivacyCaregiver");
 
-const createCaregiverField = (): FormField => ({
-  ...OPTIONAL_CONSENT,
+const createCaregiverConsentField = (): FormField => ({
+  ...CONSENT_FIELD_DEFAULTS,
   name: "privacy_caregiver",
   key: "kivPrivacyCaregiver",
   label: t("KIV Caregiver Privacy Accept"),
@@ -116,7 +116,7 @@ const createCaregiverField = (): FormField => ({
 });
 
 export const createConsentFields = (context: FormContext): FormField[] => [
-  ...(needsCaregiverConsent(context.settings) ? [createCaregiverField()] : []),
-  ...(isRegistration(context) || isStaffForm(context) ? [createPrivacyField(context)] : []),
-  ...createOptionalConsents(context),
+  ...(needsCaregiverConsent(context.settings) ? [createCaregiverConsentField()] : []),
+  ...(isRegistration(context) || isStaffForm(context) ? [createPrivacyConsentField(context)] : []),
+  ...createOptionalConsentFields(context),
 ];

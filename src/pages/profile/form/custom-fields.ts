@@ -25,7 +25,7 @@ export interface CustomField {
     options?: string;
     date_type?: NumericValue;
     description_title?: string;
-    /** HTML. */
+    /** Contains HTML. */
     description?: string;
     policy_type?: NumericValue;
     policy_external_link?: string;
@@ -39,7 +39,7 @@ const CUSTOM_FIELD_NAMES: CustomFieldName[] = ["custom_0", "custom_1", "custom_2
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
     customsLoginConfigurations: Partial<Record<CustomFieldName, CustomField>>;
-    /** For one-time users. */
+    /** The clinic's own fields in the registration of one-time users. */
     ot_customsLoginConfigurations: Partial<Record<CustomFieldName, CustomField>>;
   }
 }
@@ -55,7 +55,7 @@ const FIELD_KINDS: Record<number, FieldKind | undefined> = {
   [CUSTOM_FIELD_CONSENT]: "consent",
 };
 
-export const isConsentField = isConsentQuestion;
+export const isCustomConsentField = isConsentQuestion;
 
 /** Returns the link to the policy of a consent: a web page or a text. Returns undefined if there is none. */
 export function getConsentLink(KIV: FormContext["KIV"], { properties = {} }: CustomField): ConsentLink | undefined {
@@ -75,8 +75,9 @@ function isCustomFieldShown(context: FormContext, name: string, customField: Cus
   if (variant === "invitation") return false;
   if (variant === "completion") return fieldsToComplete.includes(name);
   if (variant === "editing" && context.KIV.isAdminLoggedIn()) return false;
-  // Patients change their own consents on the privacy page. Nobody can give them for a family member.
-  return !(isConsentField(customField) && ["editing", "relative"].includes(variant));
+  // Leaves out consents in these forms, because patients change their own consents on the privacy page, and cannot
+  // consent for a family member.
+  return !(isCustomConsentField(customField) && ["editing", "relative"].includes(variant));
 }
 
 /** Returns the properties that depend on the kind of field. */
@@ -112,7 +113,7 @@ function getKindProps(context: FormContext, customField: CustomField): Partial<F
   }
 }
 
-const E2E_IDS: Partial<Record<FieldKind, string>> = {
+const E2E_ID_PREFIXES: Partial<Record<FieldKind, string>> = {
   text: "custom-field-text",
   longText: "custom-field-textarea",
   choice: "custom-field-list",
@@ -139,13 +140,13 @@ function createCustomField(context: FormContext, name: CustomFieldName, customFi
       description: properties.description,
       isRequired: isRequiredByClinic && (!isStaffForm(context) || hasPatientRulesForStaff(context)),
       isLocked: !isCompletion && (isReadOnly || toWholeNumber(context.user.cannot_edit) === 1),
-      e2eid: `${E2E_IDS[kind]}-${name}`,
+      e2eid: `${E2E_ID_PREFIXES[kind]}-${name}`,
       ...getKindProps(context, customField),
     },
   ];
 }
 
-export function getCustomFields({ KIV, settings }: FormContext): [CustomFieldName, CustomField][] {
+export function getCustomFieldSettings({ KIV, settings }: FormContext): [CustomFieldName, CustomField][] {
   const isOneTime = settings.variant === "oneTime";
   const customFields = KIV.config.getInstanceConfig(
     isOneTime ? "ot_customsLoginConfigurations" : "customsLoginConfigurations",
@@ -154,4 +155,4 @@ export function getCustomFields({ KIV, settings }: FormContext): [CustomFieldNam
 }
 
 export const createCustomFields = (context: FormContext): FormField[] =>
-  getCustomFields(context).flatMap(([name, customField]) => createCustomField(context, name, customField));
+  getCustomFieldSettings(context).flatMap(([name, customField]) => createCustomField(context, name, customField));

@@ -17,7 +17,7 @@ interface FieldFrameProps {
   /** A locked field cannot be edited, so it never counts as required. */
   isLocked?: boolean;
   error?: string;
-  /** HTML. */
+  /** A hint below the input, which may contain HTML. */
   description?: string;
   isWide?: boolean;
   /** Set this for a group of radio buttons, which have their own labels. */

@@ -24,7 +24,6 @@ interface FieldGroupProps {
   fields?: readonly FormField[];
 }
 
-/** A group of fields with a title. */
 export function FieldGroup({ title, children, fields }: FieldGroupProps) {
   const id = useId();
   const isAddress = fields?.some(({ section }) => section === "address");

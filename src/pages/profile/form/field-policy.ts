@@ -14,7 +14,10 @@ declare module "../../../core/config/instance-settings.ts" {
   }
 }
 
-/** What the rules depend on: the clinic's settings, the signed-in user, the form's variant and the record. */
+/**
+ * The data that decide which fields a form contains: the clinic's settings, the signed-in user, the form's variant and
+ * the record.
+ */
 export interface FormContext {
   KIV: Kiv;
   settings: FormSettings;
@@ -24,12 +27,13 @@ export interface FormContext {
 const REGISTRATION_VARIANTS: FormVariant[] = ["registration", "oneTime", "signOn"];
 const STAFF_VARIANTS: FormVariant[] = ["newPatient", "patient"];
 
-type WithSettings = Pick<FormContext, "settings">;
+type FormSettingsContext = Pick<FormContext, "settings">;
 
-export const isRegistration = ({ settings }: WithSettings): boolean => REGISTRATION_VARIANTS.includes(settings.variant);
-export const isStaffForm = ({ settings }: WithSettings): boolean => STAFF_VARIANTS.includes(settings.variant);
+export const isRegistration = ({ settings }: FormSettingsContext): boolean =>
+  REGISTRATION_VARIANTS.includes(settings.variant);
+export const isStaffForm = ({ settings }: FormSettingsContext): boolean => STAFF_VARIANTS.includes(settings.variant);
 /** Whether the data belong to another person, so that the browser must not fill in its user's data. */
-export const isAboutAnotherPerson = (context: WithSettings): boolean =>
+export const isAboutAnotherPerson = (context: FormSettingsContext): boolean =>
   isStaffForm(context) || context.settings.variant === "relative";
 
 /** Whether the person is not registered yet. */
@@ -57,7 +61,7 @@ const HIDDEN_FOR_ONE_TIME_USERS = [
   "showRegistrationCommunicationOptions",
 ];
 
-function getOneTimePolicy(KIV: Kiv, key: string): number {
+function getOneTimeFieldPolicy(KIV: Kiv, key: string): number {
   if (HIDDEN_FOR_ONE_TIME_USERS.includes(key)) return constants.FIELD_INVISIBLE;
   const policies: Record<string, unknown> = { ...KIV.config.getInstanceConfig("ot_userInfoPolicy") };
   const policy = toWholeNumber(policies[key]);
@@ -97,7 +101,7 @@ export function getFieldRule(context: FormContext, key: string): FieldRule {
   const { KIV, settings } = context;
   const policy =
     settings.variant === "oneTime"
-      ? getOneTimePolicy(KIV, key)
+      ? getOneTimeFieldPolicy(KIV, key)
       : (getFieldPolicy((name) => KIV.config.getInstanceConfig(name), key) ?? constants.FIELD_INVISIBLE);
   // Ignores hidden policies in the completion form, because it has to show all missing fields, whichever setting
   // requires them.
@@ -136,7 +140,7 @@ export function isFieldLocked(context: FormContext, name: keyof UserFields, lock
   if (settings.variant === "completion") return false;
   if (settings.lockedFields?.includes(name)) return true;
   const hasValue = !empty(name === "gender" ? normalizeGender(user.gender) : user[name]);
-  // Locks all fields, because this record cannot be saved.
+  // Locks all fields if the platform does not allow changes to this record.
   if (toWholeNumber(user.cannot_edit) === 1) return true;
   const activeReasons: Record<LockReason, boolean> = {
     signOn: settings.variant === "signOn" && hasValue,

@@ -5,7 +5,6 @@ import { type FormContext, isAboutAnotherPerson } from "./field-policy.ts";
 import { createPersonFields } from "./person-fields.ts";
 import type { FormField, FormSection } from "./types.ts";
 
-/** The sections in the order of the form. */
 export const SECTION_ORDER: FormSection[] = [
   "name",
   "contacts",

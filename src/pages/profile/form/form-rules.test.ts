@@ -7,7 +7,7 @@ import { extendPhrases } from "../../../translations/translator.ts";
 import type { FormContext } from "./field-policy.ts";
 import { getFormFields } from "./form-fields.ts";
 import { createSubmission, getInitialValues, toUserRecord } from "./form-values.ts";
-import { getOptionalFields } from "./optional-fields.ts";
+import { getOptionalFieldNames } from "./optional-fields.ts";
 import { parseAddress } from "./parse-address.ts";
 import { parseInput } from "./parse-input.ts";
 import type { FormField, FormSettings, FormValues, FormVariant } from "./types.ts";
@@ -325,7 +325,7 @@ describe("the submitted data", () => {
     ["a contact of the relative's own", { phone: "+399" }, {}, { city: "Verona", phone: "+399" }],
     ["one that was typed", {}, { phone: "+397" }, { city: "Verona", phone: "+397" }],
   ])("of a family member contain %s", (_, user, typedValues, expectedValues) => {
-    const formSettings = { inherited: { phone: "123" }, proposedValues: { city: "Verona" } };
+    const formSettings = { inheritedValues: { phone: "123" }, proposedValues: { city: "Verona" } };
     const { city, phone } = send({ variant: "relative", more: formSettings, user }, typedValues).values;
     expect({ city, ...(phone !== undefined && { phone }) }).toEqual(expectedValues);
   });
@@ -340,7 +340,7 @@ it.each([
   const privacyConsent = getFormFields(createContext({ clinicSettings: settings })).find(
     ({ name }) => name === "privacy",
   );
-  expect(privacyConsent).toMatchObject({ label, link: { after } });
+  expect(privacyConsent).toMatchObject({ label, link: { textAfterLink: after } });
 });
 
 it("formats the dates of the clinic's own fields, whether they are stored as text or Unix time", () => {
@@ -425,7 +425,7 @@ describe('the fields behind "Add more" contain', () => {
     ],
     [
       "what a relative only takes over",
-      { variant: "relative", more: { inherited: { email: "ana@demo.example" } } },
+      { variant: "relative", more: { inheritedValues: { email: "ana@demo.example" } } },
       "email idtype idnumber custom_3",
     ],
     [
@@ -441,6 +441,6 @@ describe('the fields behind "Add more" contain', () => {
     ["nothing at the front desk", { variant: "newPatient", admin: {} }, ""],
   ])("%s", (_description, testForm, expectedFields) => {
     const context = createContext(testForm);
-    expect(getOptionalFields(context, getFormFields(context)).join(" ")).toBe(expectedFields);
+    expect(getOptionalFieldNames(context, getFormFields(context)).join(" ")).toBe(expectedFields);
   });
 });

@@ -28,7 +28,7 @@ function formatStoredDate(value: string, parts: NonNullable<FormField["dateParts
 /** Returns the inherited value of a field if the record has none. */
 export function getInheritedText({ settings, user }: Pick<FormContext, "settings" | "user">, name: string): string {
   const record: Record<string, unknown> = { ...user };
-  const inherited: Record<string, unknown> = { ...settings.inherited };
+  const inherited: Record<string, unknown> = { ...settings.inheritedValues };
   return toText(record[name]) ? "" : toText(inherited[name]);
 }
 
@@ -64,7 +64,7 @@ const isBlank = (value: FormValue | undefined) => typeof value === "string" && !
 
 /** Returns type and number of a document together, because one is useless without the other. */
 function getDocumentValues(context: FormContext, values: FormValues, idnumber: FormValue): FormValues {
-  // An invited user only types the number, to confirm their identity.
+  // Adds no document type in an invitation, because the user only types the number to confirm their identity.
   if (!("idnumber" in values) || context.settings.variant === "invitation") return {};
   if (!idnumber) return { idtype: "", idnumber: "" };
   return { idtype: values.idtype ?? documentTypes(context)[0]?.value ?? "", idnumber };
@@ -117,7 +117,8 @@ export function createSubmission(
 }
 
 /**
- * Converts the form's values into the format of the user record, such as for updating the signed-in user after a save.
+ * Converts the form's values into the format of the user record: checkboxes become "1" or "0", and "null" becomes an
+ * empty text.
  */
 export const toUserRecord = (values: FormValues): UserFields =>
   Object.fromEntries(

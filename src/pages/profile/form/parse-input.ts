@@ -2,14 +2,17 @@ import { getInstanceDateOrder } from "../../../core/formats/date-helpers.ts";
 import { joinInDateOrder } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { type DatePatternLetter, getEditedDateText } from "../../../kit/inputs/date-typing.ts";
-import { parsePhoneNumber } from "../../../utilities/phone-number.ts";
+import { parsePhoneDigits } from "../../../utilities/phone-number.ts";
 import { normalizeCode } from "../../../utilities/text.ts";
 import type { FormField } from "./types.ts";
 
 export const getDateParts = (KIV: Kiv, { dateParts }: FormField) =>
   dateParts ?? (getInstanceDateOrder(KIV) as DatePatternLetter[]);
 
-/** Browsers fill in a birthday as 1990-12-31, whatever format the page uses. */
+/**
+ * Converts a date that the browser has filled in, such as 1990-12-31, into the clinic's format. Returns undefined for
+ * any other text.
+ */
 function parseAutofilledDate(KIV: Kiv, inputText: string): string | undefined {
   const [, Y, m, d] = /^(\d{4})-(\d\d)-(\d\d)$/.exec(inputText) ?? [];
   return Y && m && d ? joinInDateOrder(KIV, { d, m, Y }, "/") : undefined;
@@ -25,7 +28,7 @@ export function parseInput(
 ) {
   switch (field.kind) {
     case "tel":
-      return parsePhoneNumber(inputText);
+      return parsePhoneDigits(inputText);
     case "birthday":
     case "date": {
       return (

@@ -13,13 +13,13 @@ import type { FormField, FormValues } from "./types.ts";
 
 type FieldOptions = Pick<FormField, "label" | "error"> & Partial<FormField> & { locks?: readonly LockReason[] };
 
-const createSettingReader =
+const createClinicSettingGetter =
   ({ KIV }: FormContext): SettingGetter =>
   (name) =>
     KIV.config.getInstanceConfig(name as never);
 
-/** Creates a field in an array, or an empty array if the clinic does not use that field. */
-function createField(
+/** Returns an array with the field, or an empty array if the clinic does not use this field. */
+function createFieldIfShown(
   context: FormContext,
   section: FormField["section"],
   key: ProfilePart,
@@ -27,40 +27,40 @@ function createField(
   { locks = [], ...fieldOptions }: FieldOptions,
 ): FormField[] {
   const { isShown, isRequired } = getFieldRule(context, key);
-  if (!isShown || !getProfilePartFields(createSettingReader(context), key).includes(name)) return [];
+  if (!isShown || !getProfilePartFields(createClinicSettingGetter(context), key).includes(name)) return [];
   return [
     { name, key, section, kind: "text", isRequired, isLocked: isFieldLocked(context, name, locks), ...fieldOptions },
   ];
 }
 
-const LOCKED_ONCE_SAVED: LockReason[] = ["once", "signOn"];
+const LOCKED_BY_PROVIDER_OR_ONCE_SAVED: LockReason[] = ["once", "signOn"];
 const LOCKED_BY_PROVIDER: LockReason[] = ["signOn"];
 
 const createNameFields = (context: FormContext): FormField[] => [
-  ...createField(context, "name", "kivName", "fname", {
+  ...createFieldIfShown(context, "name", "kivName", "fname", {
     label: t("KIV First Name"),
     error: t("First name is required."),
     autoComplete: "given-name",
-    locks: LOCKED_ONCE_SAVED,
+    locks: LOCKED_BY_PROVIDER_OR_ONCE_SAVED,
     e2eid: "fname-profile-input",
   }),
-  ...createField(context, "name", "kivSocialName", "social_name", {
+  ...createFieldIfShown(context, "name", "kivSocialName", "social_name", {
     label: t("Social Name"),
     error: t("KIV Social Name Required Error"),
     autoComplete: "nickname",
     locks: LOCKED_BY_PROVIDER,
   }),
-  ...createField(context, "name", "kivLastName", "lname", {
+  ...createFieldIfShown(context, "name", "kivLastName", "lname", {
     label: t("Last Name"),
     error: t("Last name is required."),
     autoComplete: "family-name",
-    locks: LOCKED_ONCE_SAVED,
+    locks: LOCKED_BY_PROVIDER_OR_ONCE_SAVED,
     e2eid: "lname-profile-input",
   }),
-  ...createField(context, "name", "kivLastName2", "lname_2", {
+  ...createFieldIfShown(context, "name", "kivLastName2", "lname_2", {
     label: t("Second Last Name"),
     error: t("Second Last Name Required"),
-    locks: LOCKED_ONCE_SAVED,
+    locks: LOCKED_BY_PROVIDER_OR_ONCE_SAVED,
   }),
 ];
 
@@ -73,7 +73,7 @@ function addLockedHint({ settings }: FormContext, fields: FormField[]): FormFiel
 }
 
 const createContactFields = (context: FormContext): FormField[] => [
-  ...createField(context, "contacts", "kivMobile", "phone", {
+  ...createFieldIfShown(context, "contacts", "kivMobile", "phone", {
     kind: "tel",
     label: t("Mobile"),
     error: t("Mobile is required"),
@@ -83,7 +83,7 @@ const createContactFields = (context: FormContext): FormField[] => [
     isFaulty: isContactFaulty(context, "bad_phone"),
     e2eid: "phone-profile-input",
   }),
-  ...createField(context, "contacts", "kivEmail", "email", {
+  ...createFieldIfShown(context, "contacts", "kivEmail", "email", {
     kind: "email",
     label: t("Email"),
     error: t("A Valid Email is Required"),
@@ -92,7 +92,7 @@ const createContactFields = (context: FormContext): FormField[] => [
     isFaulty: isContactFaulty(context, "bad_email"),
     e2eid: "email-profile-input",
   }),
-  ...createField(context, "contacts", "kivLandline", "hometel", {
+  ...createFieldIfShown(context, "contacts", "kivLandline", "hometel", {
     kind: "tel",
     label: t("Home Telephone"),
     error: t("A Valid Phone Number is Required"),
@@ -100,15 +100,15 @@ const createContactFields = (context: FormContext): FormField[] => [
     locks: LOCKED_BY_PROVIDER,
     isFaulty: isContactFaulty(context, "bad_hometel"),
   }),
-  ...createField(context, "contacts", "kivOtherphone", "otherphone", {
+  ...createFieldIfShown(context, "contacts", "kivOtherphone", "otherphone", {
     kind: "tel",
     label: t("Other Phone"),
     error: t("A Valid Otherphone Number is Required"),
     locks: LOCKED_BY_PROVIDER,
-    // The platform has no separate flag for this number.
+    // Uses the flag of the landline, because the platform has no separate one for this number.
     isFaulty: isContactFaulty(context, "bad_hometel"),
   }),
-  ...createField(context, "contacts", "kivSkypeid", "skypeid", {
+  ...createFieldIfShown(context, "contacts", "kivSkypeid", "skypeid", {
     label: t("Skype ID"),
     error: t("Answer Required: typed"),
     autoComplete: "impp",
@@ -122,35 +122,35 @@ const isHiddenContact = ({ KIV, settings }: FormContext, { kind }: FormField) =>
 
 const isContactFaulty = ({ user }: FormContext, name: "bad_phone" | "bad_email" | "bad_hometel") => !empty(user[name]);
 
-function createPersonalFields(context: FormContext): FormField[] {
+function createPersonalSectionFields(context: FormContext): FormField[] {
   const { KIV } = context;
   return [
-    ...createField(context, "personal", "kivBirthday", "birthday", {
+    ...createFieldIfShown(context, "personal", "kivBirthday", "birthday", {
       kind: "birthday",
       label: t("Birthday"),
       error: t("Birthday is required"),
       placeholder: getDatePlaceholder(KIV),
       autoComplete: "bday",
-      locks: LOCKED_ONCE_SAVED,
+      locks: LOCKED_BY_PROVIDER_OR_ONCE_SAVED,
     }),
-    ...createField(context, "personal", "kivBirthplace", "birthplace", {
+    ...createFieldIfShown(context, "personal", "kivBirthplace", "birthplace", {
       kind: "birthplace",
       label: t("Birthplace"),
       error: t("Birthplace is Required"),
-      locks: LOCKED_ONCE_SAVED,
+      locks: LOCKED_BY_PROVIDER_OR_ONCE_SAVED,
     }),
-    ...createField(context, "personal", "kivGender", "gender", {
+    ...createFieldIfShown(context, "personal", "kivGender", "gender", {
       kind: "choice",
       label: t("Gender"),
       error: t("Gender is required"),
       autoComplete: "sex",
-      locks: LOCKED_ONCE_SAVED,
+      locks: LOCKED_BY_PROVIDER_OR_ONCE_SAVED,
       options: [
         { value: "M", label: t("Male") },
         { value: "F", label: t("Female") },
       ],
     }),
-    ...createField(context, "personal", "kivSocialGender", "social_gender", {
+    ...createFieldIfShown(context, "personal", "kivSocialGender", "social_gender", {
       kind: "choice",
       label: t("Social Gender"),
       error: t("KIV Social Gender Required Error"),
@@ -199,14 +199,14 @@ function createDocumentFields(context: FormContext): FormField[] {
   const [firstType, ...otherTypes] = typeOptions;
   const isLocked = isDocumentLocked(context);
   return [
-    ...createField(context, "document", "kivIdnumber", "idtype", {
+    ...createFieldIfShown(context, "document", "kivIdnumber", "idtype", {
       kind: "choice",
       label: t("Choose A Document"),
       error: t("Idnumber is required"),
       isLocked,
       options: typeOptions,
     }),
-    ...createField(context, "document", "kivIdnumber", "idnumber", {
+    ...createFieldIfShown(context, "document", "kivIdnumber", "idnumber", {
       kind: "document",
       label: firstType && otherTypes.length === 0 ? firstType.label : t("Document Placeholder"),
       error: t("Idnumber is required"),
@@ -219,12 +219,15 @@ function createDocumentFields(context: FormContext): FormField[] {
  * Uses the chosen document type as label. With a general label, people type a passport number while "tax code" is
  * chosen.
  */
-export const addDocumentTypeLabel = ({ KIV }: FormContext, field: FormField, { idtype }: FormValues): FormField =>
-  idtype ? { ...field, label: translateIDType(KIV, String(idtype)) } : field;
+export const replaceLabelByDocumentType = (
+  { KIV }: FormContext,
+  field: FormField,
+  { idtype }: FormValues,
+): FormField => (idtype ? { ...field, label: translateIDType(KIV, String(idtype)) } : field);
 
 export const BRAZIL_PREFIX = "+55";
 
-function getPostalCodeHint(context: FormContext): string | undefined {
+function getPostalCodePlaceholder(context: FormContext): string | undefined {
   const { KIV } = context;
   const isPostalCodeChecked = KIV.config.isSettingOn("kivValidateZipCode");
   const example = getPostalCodeExample(KIV.config.getInstanceConfig("defaultPrefix"));
@@ -235,14 +238,14 @@ function getPostalCodeHint(context: FormContext): string | undefined {
 function createAddressFields(context: FormContext): FormField[] {
   const { KIV } = context;
   const isBrazil = KIV.config.getInstanceConfig("defaultPrefix") === BRAZIL_PREFIX;
-  const hasStreetNumberField = getProfilePartFields(createSettingReader(context), "kivAddress").includes(
+  const hasStreetNumberField = getProfilePartFields(createClinicSettingGetter(context), "kivAddress").includes(
     "street_number",
   );
   const regions = (KIV.config.get("instance")?.regions ?? []).map((region) => String(region));
-  // Without a list of regions, the user types the region.
+  // The user types the region if the clinic has no list of regions, or if it offers address suggestions.
   const isRegionTyped = regions.length === 0 || KIV.config.isSettingOn("enablesAddressAutocomplete");
   const createAddressField = (name: keyof UserFields, fieldOptions: FieldOptions) =>
-    createField(context, "address", "kivAddress", name, { locks: LOCKED_BY_PROVIDER, ...fieldOptions });
+    createFieldIfShown(context, "address", "kivAddress", name, { locks: LOCKED_BY_PROVIDER, ...fieldOptions });
   return [
     ...createAddressField("address", {
       label: t("Address Field Placeholder"),
@@ -262,7 +265,7 @@ function createAddressFields(context: FormContext): FormField[] {
       kind: "postcode",
       label: t("Cp"),
       error: t("Cp is required"),
-      placeholder: getPostalCodeHint(context),
+      placeholder: getPostalCodePlaceholder(context),
       autoComplete: "postal-code",
       addressParts: ["postal_code"],
       maxLength: constants.LIMIT_CP,
@@ -310,13 +313,13 @@ function createAddressFields(context: FormContext): FormField[] {
   ];
 }
 
-const createOtherFields = (context: FormContext): FormField[] => [
-  ...createField(context, "payment", "kivPayment_method", "payment_method", {
+const createPaymentAndSubscriptionFields = (context: FormContext): FormField[] => [
+  ...createFieldIfShown(context, "payment", "kivPayment_method", "payment_method", {
     label: t("Payment Method"),
     error: t("Payment Method is Required"),
     locks: LOCKED_BY_PROVIDER,
   }),
-  ...createField(context, "additional", "kivSubscription", "subscription", {
+  ...createFieldIfShown(context, "additional", "kivSubscription", "subscription", {
     label: t("Subscription"),
     error: t("Subscription is Required"),
     locks: LOCKED_BY_PROVIDER,
@@ -327,8 +330,8 @@ const createOtherFields = (context: FormContext): FormField[] => [
 export const createPersonFields = (context: FormContext): FormField[] => [
   ...createNameFields(context),
   ...addLockedHint(context, createContactFields(context)).filter((field) => !isHiddenContact(context, field)),
-  ...createPersonalFields(context),
+  ...createPersonalSectionFields(context),
   ...createDocumentFields(context),
   ...createAddressFields(context),
-  ...createOtherFields(context),
+  ...createPaymentAndSubscriptionFields(context),
 ];

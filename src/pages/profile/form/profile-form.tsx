@@ -13,8 +13,8 @@ import { SECTION_ORDER } from "./form-fields.ts";
 import { getInheritedText } from "./form-values.ts";
 import { goBackFromForm } from "./go-back-from-form.ts";
 import { isShownAsText } from "./optional-fields.ts";
-import { addDocumentTypeLabel } from "./person-fields.ts";
-import { getTaxCodeKeys, TaxCodeButton } from "./tax-code.tsx";
+import { replaceLabelByDocumentType } from "./person-fields.ts";
+import { getTaxCodePolicyKeys, TaxCodeButton } from "./tax-code.tsx";
 import type { FormSection, FormSettings, FormSlot, FormVariant, ProfileFormProps } from "./types.ts";
 import { UnsavedChangesNotice } from "./unsaved-changes-notice.tsx";
 import { useProfileForm } from "./use-profile-form.ts";
@@ -26,7 +26,7 @@ const SLOTS_BY_SECTION: Partial<Record<FormSection, FormSlot>> = {
 };
 
 const SHORT_VARIANTS: FormVariant[] = ["completion", "invitation"];
-const SECTIONS_WITH_TITLE: FormSection[] = ["privacy", "channels"];
+const SECTIONS_WITH_TITLE_IN_SHORT_FORMS: FormSection[] = ["privacy", "channels"];
 /**
  * Forms for existing records. They show a warning if a draft was restored, because its values would look like saved
  * data.
@@ -53,15 +53,17 @@ function getSubmitLabel(settings: FormSettings): string {
 
 type Form = ReturnType<typeof useProfileForm>;
 
-interface FormFieldsProps {
+interface SectionFieldsProps {
   form: Form;
   section: FormSection;
-  /** Whether to show the fields behind "Add more", instead of the others. */
+  /**
+   * Whether to show the section's optional fields behind "Add more". By default, the section's other fields are shown.
+   */
   isOptionalPart?: boolean;
 }
 
 /** Shows the fields of one section, or nothing if there are none. */
-function FormFields({ form, section, isOptionalPart = false }: FormFieldsProps) {
+function SectionFields({ form, section, isOptionalPart = false }: SectionFieldsProps) {
   const { context, values, errors, change, password, passwordKind } = form;
   const fields = form.fields.filter(
     (field) =>
@@ -73,7 +75,7 @@ function FormFields({ form, section, isOptionalPart = false }: FormFieldsProps) 
   const { variant } = context.settings;
   // Short forms have titles only for sections whose fields do not explain themselves.
   const isShortForm = isRegistration(context) || variant === "relative" || SHORT_VARIANTS.includes(variant);
-  const hasTitle = isOptionalPart || !isShortForm || SECTIONS_WITH_TITLE.includes(section);
+  const hasTitle = isOptionalPart || !isShortForm || SECTIONS_WITH_TITLE_IN_SHORT_FORMS.includes(section);
   const title = SECTION_TITLE_KEYS[section];
   if (fields.length === 0 && !hasPasswordField) return null;
   return (
@@ -84,20 +86,22 @@ function FormFields({ form, section, isOptionalPart = false }: FormFieldsProps) 
       {fields.map((field) => (
         <FieldInput
           key={field.name}
-          field={field.kind === "document" ? addDocumentTypeLabel(context, field, values) : field}
+          field={field.kind === "document" ? replaceLabelByDocumentType(context, field, values) : field}
           value={values[field.name] ?? ""}
           error={errors[field.name]}
           onChange={(value) => change({ [field.name]: value })}
         />
       ))}
-      {section === "document" && getTaxCodeKeys(context).length > 0 && !fields.some(({ isLocked }) => isLocked) && (
-        <TaxCodeButton
-          values={values}
-          onResult={({ code, errors: taxCodeErrors }) =>
-            taxCodeErrors ? form.showErrors(taxCodeErrors) : change({ idnumber: code ?? "" })
-          }
-        />
-      )}
+      {section === "document" &&
+        getTaxCodePolicyKeys(context).length > 0 &&
+        !fields.some(({ isLocked }) => isLocked) && (
+          <TaxCodeButton
+            values={values}
+            onResult={({ code, errors: taxCodeErrors }) =>
+              taxCodeErrors ? form.showErrors(taxCodeErrors) : change({ idnumber: code ?? "" })
+            }
+          />
+        )}
       {section === "address" && <AddressSuggestions fields={fields} onChoose={change} />}
       {hasPasswordField && (
         <PasswordField
@@ -157,7 +161,7 @@ function OptionalFields({ form }: { form: Form }) {
       <summary data-e2eid="profile-add-more">{t("Kiv Profile Add More")}</summary>
       <div className="qv-profile__later-parts">
         {SECTION_ORDER.map((section) => (
-          <FormFields key={section} form={form} section={section} isOptionalPart />
+          <SectionFields key={section} form={form} section={section} isOptionalPart />
         ))}
       </div>
     </details>
@@ -247,7 +251,7 @@ export function ProfileForm(props: ProfileFormProps) {
         return (
           <Fragment key={section}>
             {section === "privacy" && <OptionalFields form={form} />}
-            <FormFields form={form} section={section} />
+            <SectionFields form={form} section={section} />
             {slot && slots[slot]}
           </Fragment>
         );

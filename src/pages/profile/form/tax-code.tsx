@@ -29,8 +29,11 @@ const getFieldLabels = (): Record<string, string> => ({
   gender: t("Gender"),
 });
 
-/** Returns the policy keys of the tax code and its source fields, or an empty list if it cannot be calculated here. */
-export function getTaxCodeKeys(context: FormContext): readonly string[] {
+/**
+ * Returns the policy keys of the tax code and of its source fields. Returns an empty list if the clinic does not offer
+ * the calculation.
+ */
+export function getTaxCodePolicyKeys(context: FormContext): readonly string[] {
   const { KIV } = context;
   const canCalculate =
     KIV.config.isSettingOn("enableAutomaticCFCalc") &&

@@ -41,10 +41,12 @@ export type FieldKind =
 
 export interface ConsentLink {
   label: string;
-  /** The policy for patients, for one-time users or for caregivers, a web page, or a text with HTML. */
+  /**
+   * What the link opens: the privacy policy for patients or for one-time users, the policy for caregivers, a web page,
+   * or a text with HTML.
+   */
   target: "privacy" | "one-time privacy" | "caregiver" | { page: string } | { text: string };
-  /** The text after the link. */
-  after?: string;
+  textAfterLink?: string;
 }
 
 /** A field of the form, as defined by the clinic's settings, the record and the screen. */
@@ -63,7 +65,7 @@ export interface FormField {
   /** The input's `autocomplete` attribute. */
   autoComplete?: string;
   placeholder?: string;
-  /** HTML. */
+  /** A hint below the field, which may contain HTML. */
   description?: string;
   options?: readonly { value: string; label: string }[];
   maxLength?: number;
@@ -73,7 +75,7 @@ export interface FormField {
   dateParts?: readonly ("d" | "m" | "Y")[];
   /** Whether messages to this contact have failed. */
   isFaulty?: boolean;
-  /** Types of address components that belong to this field. */
+  /** Types of the maps service's address components, such as `route`, that belong to this field. */
   addressParts?: readonly string[];
   /** The link to the policy of a consent. */
   link?: ConsentLink;
@@ -107,7 +109,7 @@ export type FormSlot = "top" | "afterName" | "afterPayment" | "beforeButtons" | 
 /** Settings of one screen. Everything else depends on the clinic's policies. */
 export interface FormSettings {
   variant: FormVariant;
-  /** For `editing`: shows only this part. Without it, shows both. */
+  /** For `editing`: shows only the user's details or only the password. By default, shows both. */
   part?: "details" | "password";
   /** For `completion`: the keys of the missing fields, as returned by `getProfileFieldToUpdate`. */
   fieldsToComplete?: readonly string[];
@@ -119,7 +121,7 @@ export interface FormSettings {
    * Values of the account holder that are shown if the record has none. They are never saved, because they must follow
    * later changes.
    */
-  inherited?: Partial<UserFields>;
+  inheritedValues?: Partial<UserFields>;
   /** Initial values for fields that are empty in the record. They are saved with the form. */
   proposedValues?: Partial<UserFields>;
   /** For `completion`: whether the data belong to a family member, who may be of any age. */

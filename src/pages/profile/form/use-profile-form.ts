@@ -10,10 +10,13 @@ import { getFieldError } from "../validation/index.ts";
 import { type FormContext, isRegistration, isStaffForm } from "./field-policy.ts";
 import { getFormFields } from "./form-fields.ts";
 import { createSubmission, getInitialValues } from "./form-values.ts";
-import { getOptionalFields, isShownAsText } from "./optional-fields.ts";
+import { getOptionalFieldNames, isShownAsText } from "./optional-fields.ts";
 import type { FieldErrors, FormField, FormHandle, FormValues, ProfileFormProps } from "./types.ts";
 
-/** Returns whether the form has no password field, one for a new account, or one for changing the password. */
+/**
+ * Returns "none" if the form has no password field, "new" if it requires a password, and "change" if the field may stay
+ * empty to keep the current password.
+ */
 function getPasswordKind({ KIV, settings }: FormContext): "none" | "new" | "change" {
   if (settings.part === "details") return "none";
   if (settings.variant === "editing") return settings.part === "password" ? "new" : "change";
@@ -38,10 +41,11 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
   };
   const formRef = useRef<HTMLFormElement>(null);
 
-  const [optionalFields] = useState(() => getOptionalFields({ KIV, settings, user }, fields));
+  const [optionalFields] = useState(() => getOptionalFieldNames({ KIV, settings, user }, fields));
   const isOptionalPartOpen = optionalFields.some((name) => name in errors || Boolean(typedValues[name]));
   const [wasOptionalPartShown, setWasOptionalPartShown] = useState(false);
-  // Leaves out proposed values behind "Add more" that the user has not seen.
+  // Leaves out a proposed value if its field is still hidden behind "Add more", because the user has not seen that
+  // value.
   const wasFieldShown = ([name]: [string, unknown]) =>
     wasOptionalPartShown || isOptionalPartOpen || !optionalFields.includes(name);
   const proposedValues = Object.fromEntries(Object.entries(settings.proposedValues ?? {}).filter(wasFieldShown));

@@ -3,8 +3,8 @@ import { submitChange } from "../../../core/page/change-tracker.ts";
 import type { RequestContext } from "../../../core/page/request-context.ts";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
 import { deletePendingInvitation, isInvitationAccepted } from "../../../core/session/pending-verification.ts";
-import type { User, UserData } from "../../../records/user.ts";
-import { getUserInfoFieldDescriptor, type UserInfoField } from "../../../records/user-info-field.ts";
+import type { ProfileFormData, User } from "../../../records/user.ts";
+import { getUserInfoFieldDescriptor, type IdentityCheckField } from "../../../records/user-info-field.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
@@ -13,7 +13,7 @@ import { createProfileFormView, type FormField, type FormHandle, type FormValues
 import type { CreateScreen } from "../open-screen.ts";
 import { invitationChange, newPasswordChange } from "../profile-changes.ts";
 import { REGISTRATION_SOURCE_VOICE_SYSTEM } from "../registration/settings.ts";
-import { createInvitationConsents } from "./invitation-consents.ts";
+import { createInvitationConsentFields } from "./invitation-consents.ts";
 import { renderInvitationText } from "./invitation-text.tsx";
 
 declare module "../../../core/config/instance-settings.ts" {
@@ -23,8 +23,8 @@ declare module "../../../core/config/instance-settings.ts" {
   }
 }
 
-interface VerificationField extends UserInfoField {
-  /** Set if the surname is used because the record lacks the configured field. */
+interface VerificationField extends IdentityCheckField {
+  /** Set if the user has to type the surname, because the record lacks the configured field. */
   fieldToCheck?: "lname";
 }
 
@@ -37,7 +37,12 @@ export function selectCorrectVerificationField(KIV: Kiv, fieldCode: unknown): Ve
 }
 
 /** Updates the invited user. Doctors only set a password, other users also prove their identity. */
-const update = (KIV: Kiv, newUser: User, data: UserData, requestContext: RequestContext): Promise<ResponseEnvelope> =>
+const update = (
+  KIV: Kiv,
+  newUser: User,
+  data: ProfileFormData,
+  requestContext: RequestContext,
+): Promise<ResponseEnvelope> =>
   KIV.getLoggedUser().isResourceLoggedIn()
     ? newUser.updatePassword(data, requestContext)
     : newUser.updateUserAfterInvitation(data, requestContext);
@@ -75,12 +80,12 @@ async function acceptInvitation(KIV: Kiv, values: FormValues, form: FormHandle):
     ...(isDoctor ? values : { ...otherValues, value_to_check, field_to_check: fieldToCheck }),
     ...(registration_src && { registration_src }),
   };
-  // For doctors the result cannot be checked, because the record shows consents but no passwords.
+  // Uses a change without a check for doctors, because they only set a password, which no record contains.
   await submitChange(KIV, isDoctor ? newPasswordChange : invitationChange, {
     subject: "password",
     subjectName: t("Save New Password"),
     data: {},
-    send: (requestContext) => update(KIV, user, data as UserData, requestContext),
+    send: (requestContext) => update(KIV, user, data as ProfileFormData, requestContext),
     onOutcomeKnown({ state }) {
       if (state !== "made") return;
       deletePendingInvitation(KIV);
@@ -120,7 +125,10 @@ export const invitation: CreateScreen<void> = (KIV) => {
   const view = createProfileFormView(KIV, {
     settings: {
       variant: "invitation",
-      extraFields: [...(isDoctor ? [] : [createIdentityField(verificationField)]), ...createInvitationConsents(KIV)],
+      extraFields: [
+        ...(isDoctor ? [] : [createIdentityField(verificationField)]),
+        ...createInvitationConsentFields(KIV),
+      ],
     },
     user: { privacy },
     draft: "invitation",

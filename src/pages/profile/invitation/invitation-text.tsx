@@ -15,7 +15,7 @@ export const renderInvitationText = (KIV: Kiv, isDoctor: boolean, verificationFi
     <button type="button" className="qv-link" onClick={() => void KIV.LM.doLogout()}>
       {t("Kiv Invitation Somebody Else")}
     </button>
-    {/* On a phone, the menu is hidden until the user has an account, so this page has its own link. */}
+    {/* Links to the support, because a phone's menu is hidden until the user has an account. */}
     {KIV.config.isMobile() && KIV.TM.isMenuPageVisibileForUserRole("support") && (
       <p>
         <a className="qv-link" href="#contactus/support">

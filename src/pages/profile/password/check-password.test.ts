@@ -48,7 +48,7 @@ it("checks half a second after the last key, and marks the broken rules", async 
     role: "patient",
     onChange: vi.fn(),
   });
-  for (const text of ["a", "ab", "ab1"]) check.type(text);
+  for (const text of ["a", "ab", "ab1"]) check.setPassword(text);
   await vi.advanceTimersByTimeAsync(499);
   expect(getCheckedPasswords()).toEqual([]);
   await vi.advanceTimersByTimeAsync(1);
@@ -61,7 +61,7 @@ it("checks half a second after the last key, and marks the broken rules", async 
 it("returns the same result to a user who saves at once, with a single request", async () => {
   const { ajaxRest, answer: respond, asked: getCheckedPasswords } = platform();
   const check = createPasswordCheck(createClinic({ upper: 1 }, ajaxRest), { role: "patient", onChange: vi.fn() });
-  check.type("Good1");
+  check.setPassword("Good1");
   const results = [check.getResult(), check.getResult()];
   await respond(0, { result: "ERROR", return: { reuse_limit: 3 } });
   await vi.advanceTimersByTimeAsync(1000);
@@ -73,9 +73,9 @@ it("returns the same result to a user who saves at once, with a single request",
 it("ignores the response for a previous text", async () => {
   const { ajaxRest, answer: respond } = platform();
   const check = createPasswordCheck(createClinic({ upper: 1 }, ajaxRest), { role: "patient", onChange: vi.fn() });
-  check.type("Good1");
+  check.setPassword("Good1");
   await vi.advanceTimersByTimeAsync(500);
-  check.type("bad");
+  check.setPassword("bad");
   await respond(0, { result: "OK" });
   expect(check.state.isAccepted).toBe(false);
   await vi.advanceTimersByTimeAsync(500);
@@ -88,9 +88,9 @@ it("accepts an optional field that was cleared, without a request", async () => 
   const options = { role: "patient" as const, isOptional: true, onChange: vi.fn() };
   const check = createPasswordCheck(createClinic({ upper: 1 }, ajaxRest), options);
   expect(check.state.isAccepted).toBe(true);
-  check.type("bad");
+  check.setPassword("bad");
   await vi.advanceTimersByTimeAsync(500);
-  check.type("");
+  check.setPassword("");
   await respond(0, { result: "ERROR", return: { upper: 1 } });
   await vi.advanceTimersByTimeAsync(1000);
   expect(check.state.isAccepted).toBe(true);
@@ -104,7 +104,7 @@ it("neither accepts nor rejects a password if the request fails, and can check a
     role: "patient",
     onChange: vi.fn(),
   });
-  check.type("Good1");
+  check.setPassword("Good1");
   await vi.advanceTimersByTimeAsync(500);
   expect(check.state).toMatchObject({ isAccepted: false, isChecking: false, hasCheckFailed: true });
   expect(getRuleResults(check.state.rules)).toEqual(["upper INIT", "numeric INIT"]);

@@ -2,7 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { getPasswordRules, markRules, type NamedPasswordRule, type PasswordRole } from "./password-rules.ts";
 
-export interface PasswordState {
+export interface PasswordCheckState {
   rules: NamedPasswordRule[];
   isChecking: boolean;
   /** Whether the current text meets the rules, or is empty in an optional field. */
@@ -12,16 +12,16 @@ export interface PasswordState {
 }
 
 export interface PasswordCheck {
-  readonly state: PasswordState;
+  readonly state: PasswordCheckState;
   /** Call this after each change of the text. */
-  type(password: string): void;
+  setPassword(password: string): void;
   /** Checks the current text at once, without the delay after typing. */
-  checkNow(): Promise<PasswordState>;
+  checkNow(): Promise<PasswordCheckState>;
   /**
    * Returns the result for the current text. Use this before saving, because the check after typing may not have
    * finished.
    */
-  getResult(): Promise<PasswordState>;
+  getResult(): Promise<PasswordCheckState>;
   stop(): void;
 }
 
@@ -29,7 +29,7 @@ interface PasswordCheckOptions {
   role: PasswordRole;
   /** Whether the field may stay empty, which keeps the current password. */
   isOptional?: boolean;
-  onChange(state: PasswordState): void;
+  onChange(state: PasswordCheckState): void;
 }
 
 const CHECK_DELAY_MS = 500;
@@ -59,17 +59,17 @@ export function createPasswordCheck(
 ): PasswordCheck {
   const uncheckedRules = getPasswordRules(KIV, role);
   const initialState = { rules: uncheckedRules, isChecking: false, isAccepted: isOptional, hasCheckFailed: false };
-  let state: PasswordState = initialState;
+  let state: PasswordCheckState = initialState;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let currentPassword = "";
-  let resultPromise: Promise<PasswordState> | undefined;
+  let resultPromise: Promise<PasswordCheckState> | undefined;
 
-  const setState = (nextState: PasswordState) => {
+  const setState = (nextState: PasswordCheckState) => {
     state = nextState;
     onChange(nextState);
   };
 
-  async function fetchState(password: string): Promise<PasswordState> {
+  async function fetchState(password: string): Promise<PasswordCheckState> {
     const { isStrong, brokenRules }: StrengthResponse = await fetchPasswordStrength(KIV, password, role).catch(() => ({
       isStrong: false,
     }));
@@ -86,7 +86,7 @@ export function createPasswordCheck(
     resultPromise = undefined;
   }
 
-  function checkNow(): Promise<PasswordState> {
+  function checkNow(): Promise<PasswordCheckState> {
     cancelCheck();
     setState({ ...state, isChecking: true, hasCheckFailed: false });
     const newResultPromise = fetchState(currentPassword);
@@ -99,7 +99,7 @@ export function createPasswordCheck(
     get state() {
       return state;
     },
-    type(password) {
+    setPassword(password) {
       cancelCheck();
       currentPassword = password;
       if (!password || (isOptional && !password.trim())) return setState(initialState);

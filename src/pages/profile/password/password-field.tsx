@@ -17,12 +17,15 @@ interface PasswordFieldProps {
   isLocked?: boolean;
 }
 
-/** Texts for screen readers, which cannot read the colours. */
-const [RULE_MET, RULE_NOT_MET] = declareTranslationKeys(["KIV Password Rule Met", "KIV Password Rule Not Met"]);
+/** Keys of texts for screen readers, which cannot read the icons and colours. */
+const [RULE_MET_TEXT_KEY, RULE_NOT_MET_TEXT_KEY] = declareTranslationKeys([
+  "KIV Password Rule Met",
+  "KIV Password Rule Not Met",
+]);
 
 const RULE_MARKS = {
-  OK: { icon: "CheckSolid", text: RULE_MET },
-  ERROR: { icon: "XmarkSolid", text: RULE_NOT_MET },
+  OK: { icon: "CheckSolid", text: RULE_MET_TEXT_KEY },
+  ERROR: { icon: "XmarkSolid", text: RULE_NOT_MET_TEXT_KEY },
   INIT: { icon: undefined, text: "" },
 } as const;
 

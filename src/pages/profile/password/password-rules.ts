@@ -24,10 +24,10 @@ const RULE_LABEL_KEYS: Record<string, string | undefined> = declareTranslationKe
 });
 
 /**
- * Name of the rule against previous passwords. It is not shown while the user types, because only the platform knows
- * previous passwords.
+ * The rule against previous passwords. It is not shown while the user types, because only the platform knows previous
+ * passwords.
  */
-const REUSE_LIMIT = "reuse_limit";
+const REUSE_LIMIT_RULE_NAME = "reuse_limit";
 
 export const getSignedInRole = (KIV: Kiv): PasswordRole => (KIV.isAdminLoggedIn() ? "admin" : "patient");
 
@@ -35,10 +35,10 @@ export const getSignedInRole = (KIV: Kiv): PasswordRole => (KIV.isAdminLoggedIn(
 export function getPasswordRules(KIV: Kiv, role: PasswordRole): NamedPasswordRule[] {
   const rules = KIV.config.getInstanceConfig("passwordComplexityRules")?.[role] ?? {};
   return Object.entries(rules)
-    .filter(([name, value]) => name !== REUSE_LIMIT && !empty(value))
+    .filter(([name, value]) => name !== REUSE_LIMIT_RULE_NAME && !empty(value))
     .map(([name, value]) => {
       const labelKey = toWholeNumber(value) === 1 ? RULE_LABEL_KEYS[name] : undefined;
-      // The clinic can replace a rule's label by the key of another translation.
+      // Translates twice, because a clinic can set the key of another translation as a rule's label.
       return { name, check: "INIT", label: labelKey ? t(labelKey) : t(t(name, [value])) };
     });
 }

@@ -1,13 +1,13 @@
 import { useEffect, useState } from "react";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../translations/translator.ts";
-import { createPasswordCheck, type PasswordState } from "./password-check.ts";
+import { createPasswordCheck, type PasswordCheckState } from "./password-check.ts";
 import { getSignedInRole, type PasswordRole } from "./password-rules.ts";
 
 export interface NewPassword {
   text: string;
   change(password: string): void;
-  state: PasswordState;
+  state: PasswordCheckState;
   /** Whether the field may stay empty, which keeps the current password. */
   isOptional: boolean;
   retryCheck(): void;
@@ -38,7 +38,7 @@ export function useNewPassword({ role, isOptional = false }: NewPasswordOptions 
     text,
     change(password) {
       setText(password);
-      passwordCheck.type(password);
+      passwordCheck.setPassword(password);
     },
     state,
     isOptional,

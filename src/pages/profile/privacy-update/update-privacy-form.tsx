@@ -19,7 +19,7 @@ import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { privacyPolicyChange } from "../profile-changes.ts";
 
 /** Saves the acceptance of the privacy policy. Returns false if that fails; the user has then seen an error. */
-async function acceptPrivacy(KIV: Kiv): Promise<boolean> {
+async function acceptPrivacyPolicy(KIV: Kiv): Promise<boolean> {
   const { state } = await submitChange(KIV, privacyPolicyChange, {
     subject: "privacy-policy",
     subjectName: t("Privacy Policy"),
@@ -37,7 +37,8 @@ async function acceptPrivacy(KIV: Kiv): Promise<boolean> {
       return response;
     },
     show({ state }, alert, requestContext) {
-      // If the sign-in has another pending step, that step keeps the page to return to.
+      // Opens the page that the user wanted to visit. If the sign-in has another pending step, that step opens first
+      // and keeps the return route.
       if (state === "made") KIV.goToAnchorPage(null, "search");
       else requestContext.notify(alert);
     },
@@ -61,7 +62,7 @@ export function UpdatePrivacyForm() {
 
   const submitAcceptance = async () => {
     setIsPending(true);
-    if (!(await acceptPrivacy(KIV))) setIsPending(false);
+    if (!(await acceptPrivacyPolicy(KIV))) setIsPending(false);
   };
 
   if (isPending) {

@@ -7,7 +7,7 @@ import { t } from "../../../translations/translator.ts";
 import type { FormValues } from "../form/index.tsx";
 
 interface ConfirmDataDialogProps {
-  /** The dialog is open while there are data. */
+  /** The data to confirm. The dialog is open while they are defined. */
   data?: FormValues;
   onEdit(): void;
   onConfirm(): void;

@@ -2,7 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { loadDraft, saveDraft } from "../../../core/memory/drafts.ts";
 import { getToken27 } from "../../../records/sso-requests.ts";
 import type { UserFields } from "../../../records/user.ts";
-import { getPendingServiceNames } from "../../../scheduling/booking-detour.ts";
+import { formatDraftServiceNames } from "../../../scheduling/booking-detour.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { REGISTRATION_SOURCE_VOICE_SYSTEM } from "./settings.ts";
@@ -17,10 +17,10 @@ export interface ExternalIdentity {
 const EXTERNAL_SIGN_IN_DRAFT = "sign-on";
 
 /**
- * Removes the token from the URL, because anybody who opens the URL again could read the user's data. Saves it as a
- * draft, which survives a reload.
+ * Returns the token of an external sign-in: the one from the URL, or the saved one after a reload. Saves a token from
+ * the URL as a draft and removes it from the URL, because anybody who opens the URL again could read the user's data.
  */
-export function moveTokenToDraft(KIV: Kiv, tokenid: string): string {
+export function saveOrLoadSignInToken(KIV: Kiv, tokenid: string): string {
   if (!tokenid) return String(loadDraft(KIV, EXTERNAL_SIGN_IN_DRAFT).tokenid ?? "");
   saveDraft(KIV, EXTERNAL_SIGN_IN_DRAFT, { tokenid });
   KIV.navigate("profile/spid", { replace: true }, true);
@@ -45,7 +45,7 @@ export function leaveExpiredSignIn(KIV: Kiv): void {
  * such booking.
  */
 export function getPendingBookingText(KIV: Kiv): string | undefined {
-  const serviceNames = getPendingServiceNames(KIV);
+  const serviceNames = formatDraftServiceNames(KIV);
   return serviceNames ? t("KIV Currently Booking", [serviceNames]) : undefined;
 }
 

@@ -3,7 +3,7 @@ import { ANALYTICS_EVENTS, AnalyticsSender } from "../../../core/device/analytic
 import { hasEarlierSubmission } from "../../../core/page/change-tracker.ts";
 import { createKitView, useKiv } from "../../../kit/index.ts";
 import type { UserFields } from "../../../records/user.ts";
-import { saveReturnRouteInHistory } from "../../../scheduling/booking-detour.ts";
+import { syncReturnRouteWithHistory } from "../../../scheduling/booking-detour.ts";
 import { useHeaderBackButton } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { formatCommunicationData } from "../communication-channels.ts";
@@ -18,11 +18,16 @@ import {
   getCallerPhone,
   getPendingBookingText,
   leaveExpiredSignIn,
-  moveTokenToDraft,
+  saveOrLoadSignInToken,
 } from "./external-identity.ts";
-import { createNewAccountChange, newAccountChange } from "./registration-changes.ts";
+import { createNewAccountChangeOptions, newAccountChange } from "./registration-changes.ts";
 import { RegistrationHeader } from "./registration-header.tsx";
-import { createRegistrationContext, saveExternalUser, saveNewUser, saveOneTimeUser } from "./save-registration.ts";
+import {
+  createRegistrationRequestContext,
+  saveExternalUser,
+  saveNewUser,
+  saveOneTimeUser,
+} from "./save-registration.ts";
 import "./registration.css";
 import "./settings.ts";
 
@@ -41,10 +46,10 @@ interface RegistrationProps {
 }
 
 /**
- * Sets up header and back button. After an external sign-in there is no way back, because the registration must be
- * completed first.
+ * Sets up the header. Only one-time users get a back button. After an external sign-in, an alert asks the user to
+ * complete the registration.
  */
-function useRegistrationPage(variant: FormVariant): void {
+function useRegistrationPageHeader(variant: FormVariant): void {
   const KIV = useKiv();
   // The first page of a link for one-time users has no back button, because going back would lead here again.
   const canGoBack = variant === "oneTime" && !KIV.config.isOtuFirst(KIV);
@@ -59,7 +64,7 @@ function useRegistrationPage(variant: FormVariant): void {
 
 function Registration({ variant, user, settings, bookingText, externalSignIn }: RegistrationProps) {
   const KIV = useKiv();
-  useRegistrationPage(variant);
+  useRegistrationPageHeader(variant);
   const [pendingConfirmation, setPendingConfirmation] = useState<{
     data: FormValues;
     answer(isConfirmed: boolean): void;
@@ -87,7 +92,7 @@ function Registration({ variant, user, settings, bookingText, externalSignIn }: 
     const hasEarlierAttempt = await hasEarlierSubmission(
       KIV,
       newAccountChange,
-      createNewAccountChange(KIV, dataToSend),
+      createNewAccountChangeOptions(KIV, dataToSend),
     );
     const checkedData = hasEarlierAttempt
       ? dataToSend
@@ -96,7 +101,7 @@ function Registration({ variant, user, settings, bookingText, externalSignIn }: 
           dataToSend,
           form,
           reportInvalidData,
-          createRegistrationContext(KIV, dataToSend),
+          createRegistrationRequestContext(KIV, dataToSend),
         );
     if (checkedData) await saveNewUser(KIV, checkedData, form);
   };
@@ -136,10 +141,10 @@ export const newProfile: CreateScreen<RegistrationOptions> = async (
   KIV,
   { showOTRegistration, fromSpid, ...options },
 ) => {
-  saveReturnRouteInHistory(KIV);
+  syncReturnRouteWithHistory(KIV);
   // Deletes a family member who was saved for the next sign-in, because that sign-in may be by another account holder.
   KIV.localStorage.unset("familyToAdd");
-  const tokenid = fromSpid ? moveTokenToDraft(KIV, options.tokenid ?? "") : "";
+  const tokenid = fromSpid ? saveOrLoadSignInToken(KIV, options.tokenid ?? "") : "";
   const identity = fromSpid ? await fetchExternalIdentity(KIV, tokenid) : undefined;
   if (fromSpid && !identity) return () => leaveExpiredSignIn(KIV);
   const variant = fromSpid ? "signOn" : showOTRegistration ? "oneTime" : "registration";

@@ -11,15 +11,15 @@ import type { FormValues } from "../form/types.ts";
 
 const IDENTITY_FIELDS = ["fname", "social_name", "lname", "lname_2", "birthday", "phone", "email", "idnumber"] as const;
 
-interface NewAccount {
+interface NewAccountData {
   person: Pick<UserFields, (typeof IDENTITY_FIELDS)[number]>;
 }
 
 /**
- * Creates an account, for the change tracker. The registration starts only if no such account exists, so an account
- * that is found later belongs to this visitor.
+ * Creates an account. The registration only starts if the visitor has no account yet, so an account that a later check
+ * finds belongs to this visitor.
  */
-export const newAccountChange: ChangeKind<NewAccount, true> = {
+export const newAccountChange: ChangeKind<NewAccountData, true> = {
   name: "newAccountChange",
   createsRecord: true,
   isEasilyConfused: () => true,
@@ -32,19 +32,19 @@ export const newAccountChange: ChangeKind<NewAccount, true> = {
   getAlert: (_KIV, _data, { state }) => (state === "made" ? { msg: t("Kiv Registration Made") } : {}),
 };
 
-interface OneTimeUser extends NewAccount {
+interface OneTimeUserData extends NewAccountData {
   /**
-   * Id of a similar record that existed before the registration. Empty if there was none, and undefined if the request
-   * has failed.
+   * Id of a similar record without an account that existed before the registration. Empty if there was none, and
+   * undefined if the request has failed.
    */
-  known?: string;
+  similarRecordId?: string;
 }
 
 /**
  * Registers a one-time user. The session is only in the response, so the user has to register again if the response is
  * lost.
  */
-export const oneTimeUserChange: ChangeKind<OneTimeUser> = {
+export const oneTimeUserChange: ChangeKind<OneTimeUserData> = {
   name: "oneTimeUserChange",
   createsRecord: true,
   isEasilyConfused: () => true,
@@ -60,7 +60,7 @@ export const oneTimeUserChange: ChangeKind<OneTimeUser> = {
  */
 async function findRecordWithoutAccount(
   KIV: Kiv,
-  { person }: NewAccount,
+  { person }: NewAccountData,
 ): Promise<{ record?: string; isKnownPerson?: boolean }> {
   const response = await checkDuplicates(KIV, person, { background: true });
   if (response?.result !== "OK") return {};
@@ -71,21 +71,21 @@ async function findRecordWithoutAccount(
 }
 
 /**
- * Saves in `data` the id of a similar record that exists before the registration, because that record may belong to
+ * Adds to `data` the id of a similar record that exists before the registration, because that record may belong to
  * another patient. Returns true if the clinic knows somebody with this name and birthday. Call this before the first
  * attempt.
  */
-export async function saveSimilarRecordId(KIV: Kiv, data: OneTimeUser): Promise<boolean> {
+export async function addSimilarRecordId(KIV: Kiv, data: OneTimeUserData): Promise<boolean> {
   const { record, isKnownPerson = false } = await findRecordWithoutAccount(KIV, data);
-  if (record !== undefined) data.known = record;
+  if (record !== undefined) data.similarRecordId = record;
   return isKnownPerson;
 }
 
 /** Finds the record that a previous attempt has created for the same person, although its response was lost. */
-export async function findRecordOfPreviousAttempt(KIV: Kiv, data: OneTimeUser): Promise<string | undefined> {
-  if (data.known === undefined) return undefined;
+export async function findRecordOfPreviousAttempt(KIV: Kiv, data: OneTimeUserData): Promise<string | undefined> {
+  if (data.similarRecordId === undefined) return undefined;
   const { record } = await findRecordWithoutAccount(KIV, data);
-  return record === data.known ? undefined : record;
+  return record === data.similarRecordId ? undefined : record;
 }
 
 export function createOneTimeUserChange(KIV: Kiv, values: FormValues) {
@@ -93,9 +93,9 @@ export function createOneTimeUserChange(KIV: Kiv, values: FormValues) {
   const subjectName = getFullName(person).trim();
   const subject = `visitor:${[subjectName, person.birthday, person.phone, person.email].join(":")}`;
   const previousData = getPendingChanges(KIV).find((pendingChange) => pendingChange.subject === subject)?.data as
-    | OneTimeUser
+    | OneTimeUserData
     | undefined;
-  const data: OneTimeUser = { ...previousData, person };
+  const data: OneTimeUserData = { ...previousData, person };
   return { isRetry: previousData !== undefined, change: { subject, subjectName, data } };
 }
 
@@ -103,14 +103,14 @@ export function createOneTimeUserChange(KIV: Kiv, values: FormValues) {
  * Returns subject and data of a new account for the change tracker. Keeps the subject if the visitor has corrected some
  * data after an unanswered attempt.
  */
-export function createNewAccountChange(KIV: Kiv, data: FormValues) {
+export function createNewAccountChangeOptions(KIV: Kiv, data: FormValues) {
   const person = pickKeys(toUserRecord(data), IDENTITY_FIELDS);
   const subjectName = getFullName(person).trim();
-  const isSamePerson = ({ person: sentPerson }: NewAccount) =>
+  const isSamePerson = ({ person: sentPerson }: NewAccountData) =>
     getFullName(sentPerson).trim() === subjectName ||
     (["phone", "email"] as const).some((name) => !empty(sentPerson[name]) && sentPerson[name] === person[name]);
   const pendingChange = getPendingChanges(KIV).find(
-    ({ kind, data }) => kind === newAccountChange.name && isSamePerson(data as NewAccount),
+    ({ kind, data }) => kind === newAccountChange.name && isSamePerson(data as NewAccountData),
   );
   return { subject: pendingChange?.subject ?? `account:${subjectName}`, subjectName, data: { person } };
 }

@@ -2,7 +2,7 @@ import { getClinicSignInRoute } from "../../../core/session/insurer-portal.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../translations/translator.ts";
 import type { FormVariant } from "../form/index.tsx";
-import { canRegisterFamily } from "../validation/birthday.ts";
+import { canVisitorsRegisterFamily } from "../validation/birthday.ts";
 
 interface RegistrationHeaderProps {
   variant: FormVariant;
@@ -34,7 +34,7 @@ export function RegistrationHeader({ variant, bookingText }: RegistrationHeaderP
       {variant === "oneTime" && (
         <p>
           {t("One Time Registration Description")}{" "}
-          {canRegisterFamily(KIV) && (
+          {canVisitorsRegisterFamily(KIV) && (
             <button
               type="button"
               className="qv-profile__policy"

@@ -197,7 +197,7 @@ it.each([
     expect(
       await findRecordOfPreviousAttempt(KIV, {
         person: { fname: "Ana" },
-        ...(knownRecord !== undefined && { known: knownRecord }),
+        ...(knownRecord !== undefined && { similarRecordId: knownRecord }),
       }),
     ).toBe(expectedRecord);
   },

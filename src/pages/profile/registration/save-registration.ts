@@ -14,24 +14,24 @@ import { showChoiceDialog } from "../../../shell/choice-dialog.ts";
 import { t } from "../../../translations/translator.ts";
 import { getTimestamp } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { getAnchorAfterRegistration } from "../anchor-page.ts";
+import { getReturnPageOptions } from "../anchor-page.ts";
 import { type FieldErrors, type FormHandle, type FormValues, toUserRecord } from "../form/index.tsx";
 import { showRegistrationError } from "../registration-error.ts";
 import { sendUserRecord } from "../save-profile.ts";
 import { removeBlankValues } from "../validation/index.ts";
 import { type ExternalIdentity, fetchExternalIdentity, leaveExpiredSignIn } from "./external-identity.ts";
 import {
-  createNewAccountChange,
+  addSimilarRecordId,
+  createNewAccountChangeOptions,
   createOneTimeUserChange,
   findRecordOfPreviousAttempt,
   newAccountChange,
   oneTimeUserChange,
-  saveSimilarRecordId,
 } from "./registration-changes.ts";
 
 /** Creates the request context of a registration. Call this when the user submits the form. */
-export const createRegistrationContext = (KIV: Kiv, data: FormValues): RequestContext =>
-  createRequestContext(KIV, createNewAccountChange(KIV, data));
+export const createRegistrationRequestContext = (KIV: Kiv, data: FormValues): RequestContext =>
+  createRequestContext(KIV, createNewAccountChangeOptions(KIV, data));
 
 /** Returns the chosen language if it differs from the current one. */
 function getNewLanguage(KIV: Kiv, { language }: FormValues): string | undefined {
@@ -53,19 +53,19 @@ function signInNewUser(KIV: Kiv, user: string, { password }: FormValues): void {
 
 function openSignIn(KIV: Kiv, data: FormValues): void {
   KIV.changePage("login", getClinicSignInRoute(KIV), {
-    ...getAnchorAfterRegistration(KIV),
+    ...getReturnPageOptions(KIV),
     language: getNewLanguage(KIV, data),
   });
 }
 
 const handleLeftRegistration = (KIV: Kiv, requestContext: RequestContext): false => {
-  // The response has set a session cookie, but the user has left the page.
+  // Restores the previous session cookie, because the response has set a new one, but the user has left the page.
   restoreSessionCookie(KIV);
   requestContext.notify({ type: "warning", msg: t("Kiv Registration Left") });
   return false;
 };
 
-function openOneTimeSession(
+function openOneTimeSessionAndLeavePage(
   KIV: Kiv,
   response: ResponseEnvelope,
   data: FormValues,
@@ -81,7 +81,7 @@ function openOneTimeSession(
   const validated = Math.floor(getTimestamp());
   KIV.setSession(sessionid, { ...toUserRecord(data), userid: memberid, memberid, validated, onetime_user: 1 });
   const forcedPage = getPageGlobals().customerConfig?.forcePageAfterLogin;
-  // Returns to the slots of a link or to a pending request, instead of starting a new search.
+  // Returns to the page that required the registration, such as the chosen slot, instead of starting a new search.
   const shouldReturn = ["availabilities", "search"].includes(getReturnRoute(KIV).page);
   if (forcedPage) KIV.changePage(forcedPage);
   else if (KIV.config.isOtuPost(KIV) || shouldReturn) KIV.goToAnchorPage();
@@ -90,23 +90,23 @@ function openOneTimeSession(
 }
 
 /** Signs in the owner of a new account, or opens the sign-in page. */
-function continueAfterRegistration(KIV: Kiv, data: FormValues, response: ForgotPasswordResponse = {}): void {
+function signInAfterRegistration(KIV: Kiv, data: FormValues, response: ForgotPasswordResponse = {}): void {
   const username = String(data.phone || data.email || "");
   KIV.localStorage.set({ fromRegister: username, forgotPasswordOptions: extractForgotPasswordOptions(response) });
   if (KIV.config.isPatientValidationConfigEnabled()) signInNewUser(KIV, username, data);
   else openSignIn(KIV, data);
 }
 
-function showRegistrationRefusal(requestContext: RequestContext, response: ResponseEnvelope, form: FormHandle): void {
+function showErrorAndMarkFields(requestContext: RequestContext, response: ResponseEnvelope, form: FormHandle): void {
   showRegistrationError(requestContext, response, form);
   const hasFieldErrors = response.exception === "VELQUIN_VALIDATION_ERROR" && requestContext.isStillOnPage();
   if (hasFieldErrors) form.showErrors((response.return ?? {}) as FieldErrors, response.msg);
 }
 
-/** Creates an account and signs the user in. Keeps the form until that has succeeded. */
+/** Creates an account and signs the user in. Keeps the draft of the form until the account exists. */
 export async function saveNewUser(KIV: Kiv, data: FormValues, form: FormHandle): Promise<void> {
   await submitChange(KIV, newAccountChange, {
-    ...createNewAccountChange(KIV, data),
+    ...createNewAccountChangeOptions(KIV, data),
     // `existingAccount` is set if a previous attempt without response has created the account.
     send: async (requestContext, existingAccount) =>
       existingAccount
@@ -118,15 +118,15 @@ export async function saveNewUser(KIV: Kiv, data: FormValues, form: FormHandle):
       form.markSaved();
     },
     show({ state, response }, alert, requestContext) {
-      if (state === "made") continueAfterRegistration(KIV, data, response as ForgotPasswordResponse | undefined);
-      else if (response) showRegistrationRefusal(requestContext, response, form);
+      if (state === "made") signInAfterRegistration(KIV, data, response as ForgotPasswordResponse | undefined);
+      else if (response) showErrorAndMarkFields(requestContext, response, form);
       else requestContext.notify({ ...alert, ...(state === "notMade" && { retry: () => form.sendAgain() }) });
     },
   });
 }
 
 /** Asks known visitors whether they want to sign in instead. Registering again would create a second record. */
-async function confirmWithoutSignIn(KIV: Kiv, { phone, email }: FormValues): Promise<boolean> {
+async function confirmContinueWithoutSignIn(KIV: Kiv, { phone, email }: FormValues): Promise<boolean> {
   const clickedAction = await showChoiceDialog(KIV, t("Kiv Perhaps Booked Before"), [
     { action: "goOn", label: t("Kiv Go On Unsigned") },
     { action: "signIn", label: t("Start Session") },
@@ -144,12 +144,13 @@ async function confirmWithoutSignIn(KIV: Kiv, { phone, email }: FormValues): Pro
 /** Registers a one-time user and opens the session. */
 export async function saveOneTimeUser(KIV: Kiv, data: FormValues, form: FormHandle): Promise<void> {
   const { change, isRetry } = createOneTimeUserChange(KIV, data);
-  const page = createRegistrationContext(KIV, data);
-  // Finishes this check before the registration. Otherwise it would find the new record itself.
-  const isKnownPerson = !isRetry && (await saveSimilarRecordId(KIV, change.data));
+  const formRequestContext = createRegistrationRequestContext(KIV, data);
+  // Looks for similar records before the registration. Afterwards, the search would find the new record itself.
+  const isKnownPerson = !isRetry && (await addSimilarRecordId(KIV, change.data));
   // Only shows an alert if the visitor has left the page, because a dialog would cover another page.
-  if (!page.isStillOnPage()) return page.notify({ type: "warning", msg: t("Kiv Registration Left") });
-  if (isKnownPerson && !(await confirmWithoutSignIn(KIV, data))) return;
+  if (!formRequestContext.isStillOnPage())
+    return formRequestContext.notify({ type: "warning", msg: t("Kiv Registration Left") });
+  if (isKnownPerson && !(await confirmContinueWithoutSignIn(KIV, data))) return;
   let requestContext: RequestContext;
   await submitChange(KIV, oneTimeUserChange, {
     ...change,
@@ -164,8 +165,8 @@ export async function saveOneTimeUser(KIV: Kiv, data: FormValues, form: FormHand
     },
     continueWithResult({ response }) {
       if (!response) return false;
-      if (response.result !== "OK") showRegistrationRefusal(requestContext, response, form);
-      else if (openOneTimeSession(KIV, response, data, form, requestContext)) {
+      if (response.result !== "OK") showErrorAndMarkFields(requestContext, response, form);
+      else if (openOneTimeSessionAndLeavePage(KIV, response, data, form, requestContext)) {
         AnalyticsSender.send(ANALYTICS_EVENTS.REGISTERED);
         form.markSaved();
       }
@@ -185,7 +186,7 @@ export async function saveExternalUser(
   identity: ExternalIdentity,
   form: FormHandle,
 ): Promise<void> {
-  const requestContext = createRegistrationContext(KIV, data);
+  const requestContext = createRegistrationRequestContext(KIV, data);
   // Leaves out empty values, because the clinic may have a record of this user already.
   const registered = await registerSpidUser(KIV, tokenid, removeBlankValues(data), requestContext).catch(
     async (refusal?: ResponseEnvelope) => {
@@ -208,7 +209,8 @@ export async function saveExternalUser(
     return;
   }
   KIV.setSession(registered.sessionid, registered.return);
-  // Uses this window's return route rather than the page in `identity`, because the route contains more details.
+  // Prefers the return route to the page in `identity` if both lead to the same page, because the route contains more
+  // details.
   const isReturnRouteKnown =
     hasReturnRoute(KIV) && (!identity.forcedPage || identity.forcedPage === getReturnRoute(KIV).page);
   const { forcedPage, forcedRoute } = isReturnRouteKnown ? {} : identity;

@@ -11,15 +11,15 @@ import { getCreatedPersonId, type Id } from "../../../core/platform-data.ts";
 import { t } from "../../../translations/translator.ts";
 import { getRouteWithPatient } from "../../../utilities/index.ts";
 import { isSamePhoneNumber } from "../../../utilities/phone-number.ts";
-import { createNewFamilyMemberChange, newFamilyMemberChange } from "./family-changes.ts";
-import { confirmIsAccountHolder, findFamilyMemberByName, saveCompletionDraft } from "./known-person.ts";
+import { createNewFamilyMemberChangeOptions, newFamilyMemberChange } from "./family-changes.ts";
+import { confirmIsAccountHolder, findAndConfirmFamilyMember, saveCompletionDraft } from "./known-person.ts";
 
-type FamilyMember = Partial<UserFields>;
+type PersonData = Partial<UserFields>;
 
 const isSameEmail = (email = "", otherEmail = "") =>
   email.trim() !== "" && email.trim().toLowerCase() === otherEmail.trim().toLowerCase();
 
-const hasSharedContact = (accountHolder: FamilyMember, familyMember: FamilyMember): boolean =>
+const hasSharedContact = (accountHolder: PersonData, familyMember: PersonData): boolean =>
   isSameEmail(accountHolder.email, familyMember.email) ||
   [accountHolder.phone, accountHolder.otherphone, accountHolder.hometel].some((phoneNumber) =>
     isSamePhoneNumber(phoneNumber, familyMember.phone),
@@ -28,10 +28,7 @@ const hasSharedContact = (accountHolder: FamilyMember, familyMember: FamilyMembe
 /**
  * Removes contacts that belong to the account holder. A saved copy would be outdated after the holder's next change.
  */
-function removeSharedContacts(
-  accountHolder: FamilyMember,
-  { phone, email, ...otherFields }: FamilyMember,
-): FamilyMember {
+function removeSharedContacts(accountHolder: PersonData, { phone, email, ...otherFields }: PersonData): PersonData {
   return {
     ...otherFields,
     ...(!isSamePhoneNumber(accountHolder.phone, phone) && { phone }),
@@ -40,7 +37,7 @@ function removeSharedContacts(
 }
 
 /** Selects the new family member for the interrupted booking. */
-function setPatientOfBooking(KIV: Kiv, id: Id): void {
+function setPatientInReturnRoute(KIV: Kiv, id: Id): void {
   if (!returnsToSlots(KIV)) return;
   const { page, route } = getReturnRoute(KIV);
   saveReturnRoute(KIV, { page, route: getRouteWithPatient(route, id) });
@@ -52,7 +49,7 @@ function setPatientOfBooking(KIV: Kiv, id: Id): void {
  */
 export async function addPendingFamilyMember(
   KIV: Kiv,
-  familyMember: FamilyMember,
+  familyMember: PersonData,
   continueSignIn: () => void,
 ): Promise<void> {
   KIV.localStorage.unset("familyToAdd");
@@ -70,25 +67,25 @@ export async function addPendingFamilyMember(
   // Saves the typed data as a draft, so that the user can correct them in the form.
   saveDraft(KIV, NEW_FAMILY_MEMBER_DRAFT_NAME, familyMember as Parameters<typeof saveDraft>[2]);
   if (KIV.isLoginCodePending()) {
-    // The verification code comes first, because a password alone must not allow changes to the family.
+    // Asks for the verification code first, because a password alone must not allow changes to the family.
     saveOuterReturnRoute(KIV);
     return KIV.changePage("login", "otp", { anchor: { page: "profile", route: "profile/family/new" } });
   }
 
-  const existingId = isSignedInUser === false && (await findFamilyMemberByName(KIV, familyMember));
+  const existingId = isSignedInUser === false && (await findAndConfirmFamilyMember(KIV, familyMember));
   if (existingId) {
     deleteSentDraft(KIV, NEW_FAMILY_MEMBER_DRAFT_NAME, familyMember);
     saveCompletionDraft(KIV, existingId, familyMember);
-    setPatientOfBooking(KIV, existingId);
+    setPatientInReturnRoute(KIV, existingId);
     return KIV.goToAnchorPage(null, "profile");
   }
-  // Opens the form instead if the user has closed one of the questions.
+  // Opens the form if the user has closed one of the questions without an answer.
   if (existingId !== "") return KIV.changePage("profile", "profile/family/new");
 
   const fields = { ...removeSharedContacts(accountHolder, familyMember), parentid: KIV.getLoggedUserId() };
   const record = KIV.request("user:entity:new");
   await submitChange(KIV, newFamilyMemberChange, {
-    ...createNewFamilyMemberChange(KIV, familyMember),
+    ...createNewFamilyMemberChangeOptions(KIV, familyMember),
     async send(requestContext, existingMember) {
       if (existingMember) return { result: "OK", return: existingMember.id };
       const response = await (record.save(fields, true, { requestContext }) || undefined)?.catch(() => undefined);
@@ -108,7 +105,7 @@ export async function addPendingFamilyMember(
         return;
       }
       const id = currentRecord?.id ?? (response && getCreatedPersonId(response));
-      if (id) setPatientOfBooking(KIV, id);
+      if (id) setPatientInReturnRoute(KIV, id);
       KIV.goToAnchorPage(alert, "profile");
     },
   });

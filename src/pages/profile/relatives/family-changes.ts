@@ -12,11 +12,14 @@ import { pickKeys } from "../../../utilities/record-keys.ts";
 
 type Family = Record<string, string>;
 
-/** Fetches the family without cache, because another window or a request without response may have changed it. */
-export async function fetchFamily(KIV: Kiv): Promise<Family | undefined> {
+/**
+ * Fetches the family without cache and updates the signed-in user's data, because another window or a request without
+ * response may have changed the family.
+ */
+export async function refreshFamily(KIV: Kiv): Promise<Family | undefined> {
   const userid = KIV.getLoggedUserId();
   const accountHolder = await fetchUserInBackground(KIV, userid ?? "").catch(() => undefined);
-  // Returns undefined if another user has signed in meanwhile.
+  // Returns undefined if the request has failed or another user has signed in meanwhile.
   if (!accountHolder || userid !== KIV.getLoggedUserId()) return undefined;
   if (accountHolder.parents)
     KIV.updateLoggedUserData({ parents_info: accountHolder.parents_info, parents: accountHolder.parents });
@@ -25,10 +28,10 @@ export async function fetchFamily(KIV: Kiv): Promise<Family | undefined> {
 
 const IDENTITY_FIELDS = ["fname", "social_name", "lname", "lname_2", "birthday"] as const;
 
-interface NewFamilyMember {
-  named: Pick<UserFields, (typeof IDENTITY_FIELDS)[number]>;
+interface NewFamilyMemberData {
+  person: Pick<UserFields, (typeof IDENTITY_FIELDS)[number]>;
   /** Ids of the family members who existed before. */
-  known: string[];
+  existingMemberIds: string[];
 }
 
 interface AddedFamilyMember {
@@ -36,21 +39,22 @@ interface AddedFamilyMember {
   name: string;
 }
 
-export const normalizeName = (name: string) => name.trim().replace(/\s+/g, " ").toUpperCase();
+export const normalizeNameForComparison = (name: string) => name.trim().replace(/\s+/g, " ").toUpperCase();
 
-export const newFamilyMemberChange: ChangeKind<NewFamilyMember, AddedFamilyMember> = {
+export const newFamilyMemberChange: ChangeKind<NewFamilyMemberData, AddedFamilyMember> = {
   name: "newFamilyMemberChange",
   invalidates: "family",
   createsRecord: true,
   isEasilyConfused: () => true,
-  // Always true, because the user is asked whether it is the same person if the names differ.
+  // Always true, because `confirmIsSamePerson` asks the user if the names differ.
   isSameChange: () => true,
-  async check(KIV, { named, known }) {
-    const family = await fetchFamily(KIV);
+  async check(KIV, { person, existingMemberIds }) {
+    const family = await refreshFamily(KIV);
     if (!family) return undefined;
-    const name = normalizeName(getFullName(named));
+    const name = normalizeNameForComparison(getFullName(person));
     const id = Object.keys(family).find(
-      (memberId) => !known.includes(memberId) && normalizeName(family[memberId] ?? "") === name,
+      (memberId) =>
+        !existingMemberIds.includes(memberId) && normalizeNameForComparison(family[memberId] ?? "") === name,
     );
     return id === undefined ? { isMade: false } : { isMade: true, currentRecord: { id, name: family[id] ?? "" } };
   },
@@ -65,19 +69,19 @@ export const newFamilyMemberChange: ChangeKind<NewFamilyMember, AddedFamilyMembe
  * Returns subject and data of a new family member for the change tracker. Keeps the subject if name or birthday were
  * corrected after an unanswered attempt.
  */
-export function createNewFamilyMemberChange(KIV: Kiv, familyMember: UserFields) {
+export function createNewFamilyMemberChangeOptions(KIV: Kiv, familyMember: UserFields) {
   const named = pickKeys(familyMember, IDENTITY_FIELDS);
-  const name = normalizeName(getFullName(named));
-  const isSamePerson = ({ named: sentMember }: NewFamilyMember) =>
-    normalizeName(getFullName(sentMember)) === name ||
+  const name = normalizeNameForComparison(getFullName(named));
+  const isSamePerson = ({ person: sentMember }: NewFamilyMemberData) =>
+    normalizeNameForComparison(getFullName(sentMember)) === name ||
     (!empty(sentMember.birthday) && sentMember.birthday === named.birthday);
   const pendingChange = getPendingChanges(KIV).find(
-    ({ kind, data }) => kind === newFamilyMemberChange.name && isSamePerson(data as NewFamilyMember),
+    ({ kind, data }) => kind === newFamilyMemberChange.name && isSamePerson(data as NewFamilyMemberData),
   );
   return {
     subject: pendingChange?.subject ?? `relative:${name}`,
     subjectName: getFullName(named).trim(),
-    data: { named, known: Object.keys(KIV.getLoggedUserData()?.parents ?? {}) },
+    data: { person: named, existingMemberIds: Object.keys(KIV.getLoggedUserData()?.parents ?? {}) },
   };
 }
 
@@ -85,7 +89,7 @@ export const removedFamilyMemberChange: ChangeKind<{ id: string }> = {
   name: "removedFamilyMemberChange",
   invalidates: "family",
   async check(KIV, { id }) {
-    const family = await fetchFamily(KIV);
+    const family = await refreshFamily(KIV);
     return family && { isMade: !(id in family) };
   },
   getAlert: (_KIV, _data, { state, response }) =>

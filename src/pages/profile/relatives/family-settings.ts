@@ -12,7 +12,7 @@ declare module "../../../core/config/instance-settings.ts" {
     /** Whether family members may have their own contacts. */
     disableParentAuthorityOverRelatives: Flag;
     showCaregiverPrivacyPolicy: Flag;
-    /** HTML above the form for a new family member. */
+    /** HTML of the alert above the form for a new family member. */
     preChildrenRegistrationBanner: string;
   }
 }
@@ -48,7 +48,7 @@ const ADDRESS_FIELDS = [
 const getAddress = (accountHolder: UserFields): Partial<UserFields> =>
   Object.fromEntries(ADDRESS_FIELDS.map((name) => [name, accountHolder[name]]));
 
-export function getFamilyMemberSettings(
+export function getFamilyMemberFormSettings(
   KIV: Kiv,
   accountHolder: UserFields,
   familyMember: UserFields | undefined,
@@ -59,7 +59,7 @@ export function getFamilyMemberSettings(
     variant: "relative",
     part: familyMember && "details",
     lockedFields: hasOwnContacts ? [] : ["phone", "email"],
-    inherited: pickContactFields(accountHolder),
+    inheritedValues: pickContactFields(accountHolder),
     // Proposes the account holder's address, because a new family member probably lives there.
     proposedValues: familyMember ? undefined : getAddress(accountHolder),
     asksCaregiverConsent: config.isSettingOn("showCaregiverPrivacyPolicy") && empty(familyMember?.privacy_caregiver),

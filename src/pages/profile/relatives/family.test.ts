@@ -5,7 +5,7 @@ import { fakeKiv } from "../../../core/testing.ts";
 import type { View } from "../../../screen/index.ts";
 import { extendPhrases } from "../../../translations/translator.ts";
 import { canLeaveFamily, createReturnWithPatient, leaveFamily } from "./family-navigation.ts";
-import { canAddFamilyMember, getFamilyMemberSettings, getFamilyMembers } from "./family-settings.ts";
+import { canAddFamilyMember, getFamilyMemberFormSettings, getFamilyMembers } from "./family-settings.ts";
 import { saveFamilyMember } from "./save-family-member.ts";
 
 afterEach(() => void vi.useRealTimers());
@@ -37,11 +37,11 @@ it.each([
 it("proposes the account holder's address only for a new family member, but always inherits contacts", () => {
   const accountHolder = { phone: "1", email: "a@b.it", city: "Roma" };
   const [newMemberSettings, knownMemberSettings] = [undefined, { id: "2" }].map((familyMember) =>
-    getFamilyMemberSettings(createClinic(), accountHolder, familyMember),
+    getFamilyMemberFormSettings(createClinic(), accountHolder, familyMember),
   );
   const expectedContacts = { phone: "1", email: "a@b.it" };
-  expect(newMemberSettings).toMatchObject({ inherited: expectedContacts, proposedValues: { city: "Roma" } });
-  expect(knownMemberSettings?.inherited).toEqual(expectedContacts);
+  expect(newMemberSettings).toMatchObject({ inheritedValues: expectedContacts, proposedValues: { city: "Roma" } });
+  expect(knownMemberSettings?.inheritedValues).toEqual(expectedContacts);
   expect(knownMemberSettings?.proposedValues).toBeUndefined();
 });
 
@@ -53,7 +53,7 @@ it.each([
   "locks the contacts with the setting %s for %o",
   (disableParentAuthorityOverRelatives, familyMember, lockedFields) => {
     expect(
-      getFamilyMemberSettings(createClinic({ disableParentAuthorityOverRelatives }), {}, familyMember).lockedFields,
+      getFamilyMemberFormSettings(createClinic({ disableParentAuthorityOverRelatives }), {}, familyMember).lockedFields,
     ).toEqual(lockedFields);
   },
 );

@@ -12,9 +12,9 @@ import { toWholeNumber } from "../../../utilities/numbers.ts";
 import { ProfileForm } from "../form/index.tsx";
 import { LinkRow } from "../link-row.tsx";
 import type { CreateScreen } from "../open-screen.ts";
-import { fetchFamily, newFamilyMemberChange } from "./family-changes.ts";
+import { newFamilyMemberChange, refreshFamily } from "./family-changes.ts";
 import { canLeaveFamily, leaveFamily } from "./family-navigation.ts";
-import { canAddFamilyMember, getFamilyMemberSettings, getFamilyMembers } from "./family-settings.ts";
+import { canAddFamilyMember, getFamilyMemberFormSettings, getFamilyMembers } from "./family-settings.ts";
 import { removeFamilyMember, saveFamilyMember } from "./save-family-member.ts";
 import "../form/profile-form.css";
 
@@ -24,9 +24,10 @@ function FamilyList() {
   const [, rerender] = useState(0);
   useRerenderOnFamilyChange();
   useEffect(() => {
-    // A family member whose registration got no response may have been added meanwhile.
+    // Fetches the family again, because a family member whose registration got no response may have been added
+    // meanwhile.
     if (getPendingChanges(KIV).some(({ kind }) => kind === newFamilyMemberChange.name)) {
-      void fetchFamily(KIV).then(() => rerender((count) => count + 1));
+      void refreshFamily(KIV).then(() => rerender((count) => count + 1));
     }
   }, [KIV]);
   const familyMembers = getFamilyMembers(KIV.getLoggedUserData()?.parents);
@@ -64,7 +65,7 @@ function FamilyList() {
 }
 
 /** Shows the clinic's message about new family members. */
-function useFamilyBanner(isNew: boolean): void {
+function useNewFamilyMemberAlert(isNew: boolean): void {
   const KIV = useKiv();
   useEffect(() => {
     const banner = KIV.config.getInstanceConfig("preChildrenRegistrationBanner");
@@ -76,12 +77,12 @@ function useFamilyBanner(isNew: boolean): void {
 function FamilyMemberForm({ familyMember }: { familyMember?: UserFields }) {
   const KIV = useKiv();
   useHeaderBackButton(canLeaveFamily(KIV) ? () => leaveFamily(KIV) : undefined);
-  useFamilyBanner(!familyMember);
+  useNewFamilyMemberAlert(!familyMember);
   const accountHolder = KIV.getLoggedUserData() ?? {};
   const canRemove = familyMember && toWholeNumber(familyMember.cannot_edit) !== 1;
   return (
     <ProfileForm
-      settings={getFamilyMemberSettings(KIV, accountHolder, familyMember)}
+      settings={getFamilyMemberFormSettings(KIV, accountHolder, familyMember)}
       user={familyMember ?? {}}
       draft={familyMember ? `relative-${familyMember.id}` : NEW_FAMILY_MEMBER_DRAFT_NAME}
       onSubmit={(submission, form) => saveFamilyMember(KIV, familyMember, submission, form)}
@@ -119,10 +120,10 @@ export const newFamily: CreateScreen<{ showForm?: boolean }> = (KIV, { showForm 
 export const editFamily: CreateScreen<{ id: string }> = async (KIV, { id }) => {
   // Checks the id from the URL, which may be that of another person or of the user. "Remove" would then delete the
   // wrong person.
-  const isFamilyMember = id in (KIV.getLoggedUserData()?.parents ?? {}) || id in ((await fetchFamily(KIV)) ?? {});
+  const isFamilyMember = id in (KIV.getLoggedUserData()?.parents ?? {}) || id in ((await refreshFamily(KIV)) ?? {});
   const familyMember = isFamilyMember ? await fetchUserIfPossible(KIV, id) : undefined;
   if (familyMember) return [createKitView(KIV, <FamilyMemberForm familyMember={familyMember} />), "never ages"];
-  if (isFamilyMember) await fetchFamily(KIV);
+  if (isFamilyMember) await refreshFamily(KIV);
   return () => {
     KIV.trigger("profile:family:list");
     KIV.execute("KIV:alert", { type: "danger", msg: t("Something Went Wrong") });

@@ -10,7 +10,7 @@ import { normalizeName } from "../../../utilities/person-data.ts";
 import { normalizeForSearch } from "../../../utilities/search-text.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { removeBlankValues } from "../validation/index.ts";
-import { fetchFamily } from "./family-changes.ts";
+import { refreshFamily } from "./family-changes.ts";
 
 /**
  * Checks by name whether a typed person is known already. With two records, a patient would not see all appointments.
@@ -56,10 +56,10 @@ export async function confirmIsAccountHolder(
  * Returns the id of a family member with the same name if the user confirms that it is the same person. Returns "" for
  * a new person, and undefined if the user has closed the question or left the page.
  */
-export async function findFamilyMemberByName(KIV: Kiv, typedPerson: UserFields): Promise<string | undefined> {
+export async function findAndConfirmFamilyMember(KIV: Kiv, typedPerson: UserFields): Promise<string | undefined> {
   const requestContext = createRequestContext(KIV, { subjectName: getFullName(typedPerson).trim() });
   // Fetches the family, because another window or the clinic may have added somebody.
-  const family = (await fetchFamily(KIV)) ?? KIV.getLoggedUserData()?.parents ?? {};
+  const family = (await refreshFamily(KIV)) ?? KIV.getLoggedUserData()?.parents ?? {};
   const memberRecords = KIV.getLoggedUserData()?.parents_info ?? {};
   const id = Object.keys(family).find((memberId) =>
     hasSameName(

@@ -15,13 +15,13 @@ import { familyMemberChange, treatSavedAsOk } from "../profile-changes.ts";
 import { getFieldsToSend, saveUserChanges, sendUserRecord, showSaveError } from "../save-profile.ts";
 import { parseEmptyData } from "../validation/index.ts";
 import {
-  createNewFamilyMemberChange,
+  createNewFamilyMemberChangeOptions,
   newFamilyMemberChange,
-  normalizeName,
+  normalizeNameForComparison,
   removedFamilyMemberChange,
 } from "./family-changes.ts";
 import { createReturnWithPatient } from "./family-navigation.ts";
-import { confirmIsAccountHolder, findFamilyMemberByName, saveCompletionDraft } from "./known-person.ts";
+import { confirmIsAccountHolder, findAndConfirmFamilyMember, saveCompletionDraft } from "./known-person.ts";
 
 /** Opens the list of family members, or only shows an alert if the user has left the page. */
 function showFamilyList(KIV: Kiv, requestContext: RequestContext, alert: AlertOptions): void {
@@ -86,7 +86,7 @@ async function updateFamilyMember(
  * to a twin.
  */
 async function confirmIsSamePerson(KIV: Kiv, previousName: string, currentName: string): Promise<boolean> {
-  if (normalizeName(previousName) === normalizeName(currentName)) return true;
+  if (normalizeNameForComparison(previousName) === normalizeNameForComparison(currentName)) return true;
   const choice = await showChoiceDialog(
     KIV,
     t("Kiv Relative Added Before", [previousName, currentName].map(escapeMarkup)),
@@ -105,7 +105,7 @@ async function confirmIsSamePerson(KIV: Kiv, previousName: string, currentName: 
 async function handleKnownPerson(KIV: Kiv, familyMember: UserFields, form: FormHandle): Promise<boolean> {
   const isHolder = await confirmIsAccountHolder(KIV, familyMember, true);
   if (isHolder === undefined) return true;
-  const existingId = isHolder ? String(KIV.getLoggedUserId()) : await findFamilyMemberByName(KIV, familyMember);
+  const existingId = isHolder ? String(KIV.getLoggedUserId()) : await findAndConfirmFamilyMember(KIV, familyMember);
   if (!existingId) return existingId === undefined;
   form.markSaved();
   saveCompletionDraft(KIV, existingId, familyMember);
@@ -118,12 +118,13 @@ async function handleKnownPerson(KIV: Kiv, familyMember: UserFields, form: FormH
 
 async function addFamilyMember(KIV: Kiv, data: FormValues, form: FormHandle): Promise<void> {
   const familyMember = toUserRecord(data);
-  const { subject } = createNewFamilyMemberChange(KIV, familyMember);
-  // Skips that check if an earlier attempt got no response. The change tracker then finds the family member.
+  const { subject } = createNewFamilyMemberChangeOptions(KIV, familyMember);
+  // Skips the check for a known person if an earlier attempt got no response, because the change tracker then finds the
+  // family member.
   const hasPendingAttempt = getPendingChanges(KIV).some((pendingChange) => pendingChange.subject === subject);
   if (!hasPendingAttempt && (await handleKnownPerson(KIV, familyMember, form))) return;
   await submitChange(KIV, newFamilyMemberChange, {
-    ...createNewFamilyMemberChange(KIV, familyMember),
+    ...createNewFamilyMemberChangeOptions(KIV, familyMember),
     // If an earlier attempt without response has added the family member, updates that record.
     async send(requestContext, existingMember) {
       const isSame = existingMember && (await confirmIsSamePerson(KIV, existingMember.name, getFullName(familyMember)));

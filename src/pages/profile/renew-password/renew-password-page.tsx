@@ -47,7 +47,8 @@ function RenewPassword({ userid }: { userid: Id }) {
         });
       },
     });
-    // Offers the sign-in if the result is unknown. It accepts the new password, or leads back here.
+    // Offers the sign-in if the result is unknown. The sign-in accepts the new password, or leads back to this page if
+    // the password has not changed.
     setIsResultUnknown(state === "unknown");
   };
 

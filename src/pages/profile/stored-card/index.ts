@@ -9,13 +9,13 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
 import type { CardToStore, PaymentProviderSettings } from "../../payment/index.ts";
 import type { CreateScreen } from "../open-screen.ts";
-import { reopenProfile } from "../profile-navigation.ts";
+import { returnToProfileWithAlert } from "../profile-navigation.ts";
 
 /** Fields that the platform knows already, or that only the provider's form needs. */
 const OMITTED_FIELDS = ["user_payment_info", "user_payment", "business", "public_key", "method"] as const;
 
 /** Creates the initial data for the payment provider's form. */
-function createCardModel(KIV: Kiv): CardToStore {
+function createCardToStore(KIV: Kiv): CardToStore {
   const user = KIV.getLoggedUserData() ?? {};
   const { user_payment_info = {} } = user;
   const user_payment = getStoredPaymentCard(user);
@@ -32,8 +32,8 @@ function createCardModel(KIV: Kiv): CardToStore {
   };
 }
 
-/** Fetches the card settings of one-time users, whose session contains only typed data. */
-async function loadCardSettings(KIV: Kiv): Promise<void> {
+/** Fetches the card settings of a one-time user, because the session only contains the data that the user has typed. */
+async function fetchMissingCardSettings(KIV: Kiv): Promise<void> {
   if (!KIV.isOneTimeUser() || !empty(KIV.getLoggedUserDataField("user_payment_info"))) return;
   const currentUser = await fetchSignedInUser(KIV);
   if (currentUser) KIV.updateLoggedUserData({ user_payment_info: currentUser.user_payment_info });
@@ -41,15 +41,15 @@ async function loadCardSettings(KIV: Kiv): Promise<void> {
 
 /** Returns to the interrupted booking, or to the profile. */
 const leavePage = (KIV: Kiv, alert: AlertOptions) =>
-  getBookingDraft(KIV, "selected") === undefined ? reopenProfile(KIV, alert) : KIV.goToAnchorPage(alert);
+  getBookingDraft(KIV, "selected") === undefined ? returnToProfileWithAlert(KIV, alert) : KIV.goToAnchorPage(alert);
 
 export const paymentMethod: CreateScreen<void> = async (KIV) => {
-  await loadCardSettings(KIV);
+  await fetchMissingCardSettings(KIV);
   const { loadProvider } = await import("../../payment/providers/index.ts");
   const payment_data = KIV.getLoggedUserDataField("user_payment_info")?.payment_data as
     | PaymentProviderSettings
     | undefined;
-  const provider = await loadProvider(KIV, createCardModel(KIV).method, payment_data);
+  const provider = await loadProvider(KIV, createCardToStore(KIV).method, payment_data);
   if (!provider) {
     return () => leavePage(KIV, { type: "danger", msg: t("Kiv Stored Card Unavailable") });
   }
@@ -58,7 +58,7 @@ export const paymentMethod: CreateScreen<void> = async (KIV) => {
   let view: View;
   const createCardForm = (): View => {
     const info = KIV.getLoggedUserDataField("user_payment_info") ?? {};
-    const payment_model = ProviderUtilities.completeProfilePaymentModel(createCardModel(KIV), info);
+    const payment_model = ProviderUtilities.completeProfilePaymentModel(createCardToStore(KIV), info);
     view = new ProviderView.View(KIV, { payment_model, userid: KIV.getLoggedUserId() });
     view.on("form:submit:card", (card: CardToStore) => void saveCard(card));
     view.on("card:removed", (alert: AlertOptions) => leavePage(KIV, alert));

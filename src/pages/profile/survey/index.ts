@@ -7,9 +7,9 @@ import type { FormField, FormValues } from "../form/types.ts";
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
     regSurvey: Flag;
-    /** A hidden heading, "##", and the options separated by "@@". */
+    /** The survey's text in the format "heading##option@@option". The heading is not shown. */
     regSurveyConfig: string;
-    /** For one-time users. */
+    /** The survey for one-time users. */
     ot_regSurvey: Flag;
     ot_regSurveyConfig: string;
   }

@@ -26,7 +26,7 @@ function parseBirthday(KIV: Kiv, text: string): Date | undefined {
 }
 
 /** Whether visitors can create an account and add their children to it. One-time users get no account. */
-export const canRegisterFamily = (KIV: Kiv) =>
+export const canVisitorsRegisterFamily = (KIV: Kiv) =>
   KIV.config.allowFamilies() && KIV.config.isAllowedGuestRegistration() && !KIV.config.isOtuFirst(KIV);
 
 function getAgeError(KIV: Kiv, text: string, isRegistration: boolean): string | undefined {
@@ -35,7 +35,10 @@ function getAgeError(KIV: Kiv, text: string, isRegistration: boolean): string | 
   if (!min && !max) return undefined;
   const age = getAgeFromDate(KIV, text);
   if (min && age < min)
-    return t(isRegistration && canRegisterFamily(KIV) ? "Kiv Age Limit Min: for a child" : "Kiv Age Limit Min", [min]);
+    return t(
+      isRegistration && canVisitorsRegisterFamily(KIV) ? "Kiv Age Limit Min: for a child" : "Kiv Age Limit Min",
+      [min],
+    );
   return max && age > max ? t("Kiv Age Limit Max", [max]) : undefined;
 }
 

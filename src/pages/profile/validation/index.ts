@@ -36,11 +36,11 @@ interface CheckedField {
 interface CheckContext {
   /** Family members may be of any age. */
   isRelative: boolean;
-  /** Whether staff fill in the form. The age limits only apply to patients who register themselves. */
+  /** Whether staff fill in the form. The age limits do not apply then. */
   isByStaff?: boolean;
   /** Locked fields are also checked in a registration, because their values come from an identity provider. */
   isRegistration?: boolean;
-  /** The country in the same form's address. */
+  /** The country that the user has entered in the form's address. */
   country?: unknown;
   /** The type of the document to which the number belongs. */
   idtype?: unknown;
@@ -88,7 +88,7 @@ export function getFieldError(
   { isRelative, isByStaff = false, isRegistration = false, country, idtype, isStored = false }: CheckContext,
 ): string | undefined {
   const { kind, error, isRequired } = field;
-  // The user cannot correct a locked field.
+  // Accepts locked fields, because the user cannot correct them.
   if (field.isLocked && !isRegistration) return undefined;
   if (kind === "consent" || kind === "switch") return isRequired && value !== true ? error : undefined;
   const text = String(value ?? "");
@@ -104,7 +104,8 @@ export function getFieldError(
   }
   const { minDigits = 0 } = field;
   if (text.replace(/\D/g, "").length < minDigits) return t("Kiv Phone Incomplete", [minDigits]);
-  // Skips locked numbers, because they come from an identity provider.
+  // Requires a country code in phone numbers from abroad. Skips locked numbers, because they come from an identity
+  // provider.
   if (minDigits && !isStored && !field.isLocked && !hasCountryCode(text)) {
     const prefix = KIV.config.getInstanceConfig("defaultPrefix");
     if (isOutsideClinicCountry(prefix, country)) return t("Kiv Phone Country Missing", [prefix]);

@@ -9,7 +9,7 @@ import {
   isReservationNotDeferred,
   isReservationResourceVisible,
 } from "../../../records/reservation-status.ts";
-import { discardLinkCriteria } from "../../../scheduling/booking-draft.ts";
+import { clearPreviousCriteria } from "../../../scheduling/booking-draft.ts";
 import { signOutAndSearch } from "../../../scheduling/sign-out-and-search.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -69,7 +69,7 @@ export async function openSimilarSearch(KIV: Kiv, reservation: ReservationFields
   const patient = getPatientId(KIV, reservation);
   const { activityid, areaid } = reservation;
   const insuranceid = getInsuranceId(KIV, reservation);
-  discardLinkCriteria(KIV, { activityid, resourceid: getVisibleDoctorId(KIV, reservation), areaid, insuranceid });
+  clearPreviousCriteria(KIV, { activityid, resourceid: getVisibleDoctorId(KIV, reservation), areaid, insuranceid });
   const isForFamilyMember = !empty(patient) && String(patient) !== String(KIV.getLoggedUserId());
   KIV.changePage("search", route && isForFamilyMember ? `${route}&userid=${encodePathSegment(patient)}` : route);
 }

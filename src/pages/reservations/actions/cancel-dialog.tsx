@@ -4,9 +4,9 @@ import { checkResponseOrUndefined } from "../../../core/requests/checked-respons
 import { useCancellationReasons } from "../../../kit/clinic/use-cancellation-reasons.ts";
 import { UiAsyncSelect, UiButton, UiDialog, UiFormField, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
 import { isCancellationImmediate, shouldAskForCancellationReason } from "../../../records/cancellation-reasons.ts";
-import { getCancellationRefusal } from "../../../records/cancellation-rules.ts";
+import { getCancellationRefusalAlert } from "../../../records/cancellation-rules.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
-import { fetchLatestReservation } from "../../../records/reservation-requests.ts";
+import { fetchUncachedReservation } from "../../../records/reservation-requests.ts";
 import { SvgSpinner } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { isSameStartTime } from "../../../utilities/clock.ts";
@@ -37,30 +37,32 @@ export function CancelDialog({ reservation: pageReservation, open, onClose }: Ac
     // Passes a request context, as changes do. Without it, an error of the clinic's system would offer another search,
     // which would not help here.
     const requestContext = createRequestContext(KIV, { subjectName: "" });
-    fetchLatestReservation(KIV, pageReservation.resid ?? "", { background: true, requestContext }).then((response) => {
-      if (!isOpen) return;
-      if (response?.result !== "OK") {
-        onClose();
-        const isNotNotified = !response || checkResponseOrUndefined(KIV, response);
-        if (isNotNotified)
-          KIV.execute("KIV:alert", { type: "danger", msg: response?.msg || t("Something Went Wrong") });
-        // Fetches the list again, because the clinic may have deleted the appointment.
-        if (response?.result === "ERROR") invalidateData(KIV, "appointments");
-        return;
-      }
-      const refusalAlert = response.return && getCancellationRefusal(KIV, response.return);
-      if (refusalAlert) {
-        onClose();
-        invalidateData(KIV, "appointments");
-        KIV.execute("KIV:alert", refusalAlert);
-        return;
-      }
-      const currentFields = { ...response.return, resid: pageReservation.resid };
-      setReservation({ ...pageReservation, ...currentFields });
-      // Updates the appointment behind the dialog, too, so that it is correct if the patient does not cancel.
-      dispatch(updateReservationFields({ resid: pageReservation.resid ?? "", fields: currentFields }));
-      setRefreshed(true);
-    });
+    fetchUncachedReservation(KIV, pageReservation.resid ?? "", { background: true, requestContext }).then(
+      (response) => {
+        if (!isOpen) return;
+        if (response?.result !== "OK") {
+          onClose();
+          const isNotNotified = !response || checkResponseOrUndefined(KIV, response);
+          if (isNotNotified)
+            KIV.execute("KIV:alert", { type: "danger", msg: response?.msg || t("Something Went Wrong") });
+          // Fetches the list again, because the clinic may have deleted the appointment.
+          if (response?.result === "ERROR") invalidateData(KIV, "appointments");
+          return;
+        }
+        const refusalAlert = response.return && getCancellationRefusalAlert(KIV, response.return);
+        if (refusalAlert) {
+          onClose();
+          invalidateData(KIV, "appointments");
+          KIV.execute("KIV:alert", refusalAlert);
+          return;
+        }
+        const currentFields = { ...response.return, resid: pageReservation.resid };
+        setReservation({ ...pageReservation, ...currentFields });
+        // Updates the appointment behind the dialog, too, so that it is correct if the patient does not cancel.
+        dispatch(updateReservationFields({ resid: pageReservation.resid ?? "", fields: currentFields }));
+        setRefreshed(true);
+      },
+    );
     return () => {
       isOpen = false;
     };

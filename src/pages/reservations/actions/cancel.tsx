@@ -2,7 +2,7 @@ import { notifyIfOffline } from "../../../core/device/offline-dialog.ts";
 import { createLazyComponent } from "../../../kit/lazy-component.ts";
 import { useLazyComponent } from "../../../kit/use-lazy-component.ts";
 import { isPageBlockVisible } from "../../../records/appointment-page-blocks.ts";
-import { canPatientCancel, getCancellationRefusal } from "../../../records/cancellation-rules.ts";
+import { canPatientCancel, getCancellationRefusalAlert } from "../../../records/cancellation-rules.ts";
 import { t } from "../../../translations/translator.ts";
 import type { ActionDialogProps, AppointmentAction } from "./appointment-action.ts";
 
@@ -25,7 +25,7 @@ export const cancel: AppointmentAction = {
     canPatientCancel(KIV, reservation),
   run({ KIV, reservation, openDialog }) {
     if (notifyIfOffline(KIV)) return;
-    const refusalAlert = getCancellationRefusal(KIV, reservation);
+    const refusalAlert = getCancellationRefusalAlert(KIV, reservation);
     if (refusalAlert) KIV.execute("KIV:alert", refusalAlert);
     else openDialog();
   },

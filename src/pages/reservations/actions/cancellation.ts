@@ -4,7 +4,7 @@ import type { Id } from "../../../core/platform-data.ts";
 import { clinicRequestChange } from "../../../records/appointment-changes.ts";
 import { getAppointmentSubjectFields } from "../../../records/appointment-name.ts";
 import { isCancellationImmediate, isCancellationOnRequest } from "../../../records/cancellation-reasons.ts";
-import { getRemainingOfferText } from "../../../records/earlier-appointment-terms.ts";
+import { getOfferStillValidText } from "../../../records/earlier-appointment-terms.ts";
 import { getRefundIfCancelledNow, getRefundText } from "../../../records/refund.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isBundleReservation, isPaymentReceived } from "../../../records/reservation-status.ts";
@@ -42,7 +42,7 @@ export function getCancellationText(
   reservation: ReservationFields,
   patientReservations: ReservationFields[] = [],
 ): string {
-  const offerText = getRemainingOfferText(KIV, reservation, patientReservations);
+  const offerText = getOfferStillValidText(KIV, reservation, patientReservations);
   return [getConsequencesText(KIV, reservation, patientReservations), offerText].filter(Boolean).join("<br><br>");
 }
 

@@ -6,7 +6,7 @@ import { UiConfirmDialog, useKiv } from "../../../kit/index.ts";
 import { isPageBlockVisible } from "../../../records/appointment-page-blocks.ts";
 import { addNewTimeToMsg } from "../../../records/rescheduled-appointment.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { getOtherPatientName } from "../../../records/reservation-patient.ts";
+import { getOtherPatientFirstName } from "../../../records/reservation-patient.ts";
 import {
   getReservationStartDate,
   isRemoteReservation,
@@ -45,7 +45,7 @@ function getConfirmableFromText(KIV: Kiv, reservation: ReservationFields, state:
  * family member.
  */
 function question(KIV: Kiv, reservation: ReservationFields, from: string[] = []) {
-  const name = getOtherPatientName(KIV, reservation);
+  const name = getOtherPatientFirstName(KIV, reservation);
   if (isRemoteReservation(reservation)) {
     return {
       note: t("KIV Patient Confirmation Window Label: remote"),

@@ -5,10 +5,10 @@ import type { AccessToken } from "../../../core/requests/token-service.ts";
 import { UiButton, UiConfirmDialog, useKiv } from "../../../kit/index.ts";
 import { isPageBlockVisible } from "../../../records/appointment-page-blocks.ts";
 import {
-  type CustomButton,
+  type CustomButtonName,
   getCustomButtonLabel,
   getCustomButtonToken,
-  openCustomButton,
+  openCustomButtonUrl,
 } from "../../../records/custom-buttons.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { t } from "../../../translations/translator.ts";
@@ -25,7 +25,7 @@ function isFirstCustomButtonAllowed(KIV: Kiv): boolean {
 
 /** Fetches the link's token before the click, so that the page opens immediately. */
 function TokenLinkButton({ name, reservation }: { name: string; reservation: ReservationFields }) {
-  const button = name as CustomButton;
+  const button = name as CustomButtonName;
   const KIV = useKiv();
   const [token, setToken] = useState<AccessToken>();
   const [isRenewing, setRenewing] = useState(false);
@@ -53,7 +53,7 @@ function TokenLinkButton({ name, reservation }: { name: string; reservation: Res
   };
   const openLink = () => {
     if (token && isTimestampBeforeNow(token.expiration)) setExpired(true);
-    else void openCustomButton(KIV, button, async () => token ?? renew());
+    else void openCustomButtonUrl(KIV, button, async () => token ?? renew());
   };
   return (
     <div>
@@ -76,7 +76,7 @@ function TokenLinkButton({ name, reservation }: { name: string; reservation: Res
   );
 }
 
-const createCustomLinkAction = (button: CustomButton, isAllowed: (KIV: Kiv) => boolean): AppointmentAction => ({
+const createCustomLinkAction = (button: CustomButtonName, isAllowed: (KIV: Kiv) => boolean): AppointmentAction => ({
   name: button,
   place: "links",
   label: (KIV, reservation) => getCustomButtonLabel(KIV, button, reservation),

@@ -1,5 +1,5 @@
 import { notifyIfOffline } from "../../../core/device/offline-dialog.ts";
-import { formatPaymentDeadline } from "../../../records/payment-deadline.ts";
+import { getPaymentDeadlineSentence } from "../../../records/payment-deadline.ts";
 import { getPatientId } from "../../../records/reservation-patient.ts";
 import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
 import { isExternalPayment } from "../../../services/instance.ts";
@@ -19,7 +19,9 @@ export const pay: AppointmentAction = {
   isShown: isPayButtonVisible,
   note(KIV, reservation) {
     const isPending = findPendingPayment(KIV, buildPaymentKey("reservation", reservation.resid ?? ""));
-    return [isPending && t("Kiv Payment Under Way"), formatPaymentDeadline(KIV, reservation)].filter(Boolean).join(" ");
+    return [isPending && t("Kiv Payment Under Way"), getPaymentDeadlineSentence(KIV, reservation)]
+      .filter(Boolean)
+      .join(" ");
   },
   run({ KIV, reservation }) {
     if (notifyIfOffline(KIV)) return;

@@ -4,8 +4,8 @@ import { invalidateData } from "../../../core/page/request-context.ts";
 import { UiButton, UiDialog, UiText, useKiv } from "../../../kit/index.ts";
 import { getKeptLaterAppointmentText } from "../../../records/appointment-changes.ts";
 import { isCancellationImmediate } from "../../../records/cancellation-reasons.ts";
-import { getCancellationRefusal } from "../../../records/cancellation-rules.ts";
-import { fetchLatestReservation } from "../../../records/reservation-requests.ts";
+import { getCancellationRefusalAlert } from "../../../records/cancellation-rules.ts";
+import { fetchUncachedReservation } from "../../../records/reservation-requests.ts";
 import { isUnacceptedOffer } from "../../../records/reservation-status.ts";
 import { t } from "../../../translations/translator.ts";
 import { findReplaceableReservation, formatAppointmentStart } from "../appointment-texts.ts";
@@ -63,10 +63,10 @@ export const refuseOfferAction: AppointmentAction = {
     isUnacceptedOffer(reservation) &&
     cancel.isShown(KIV, reservation) &&
     isCancellationImmediate(reservation) &&
-    !getCancellationRefusal(KIV, reservation),
+    !getCancellationRefusalAlert(KIV, reservation),
   async run({ KIV, reservation, openDialog }) {
     if (notifyIfOffline(KIV)) return;
-    const response = await fetchLatestReservation(KIV, reservation.resid ?? "");
+    const response = await fetchUncachedReservation(KIV, reservation.resid ?? "");
     if (response?.result !== "OK" || !response.return) throw new Error(response?.msg);
     if (isUnacceptedOffer(response.return)) {
       openDialog();

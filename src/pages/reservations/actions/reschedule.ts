@@ -1,5 +1,5 @@
 import { isPageBlockVisible } from "../../../records/appointment-page-blocks.ts";
-import { isCancellationUnknown } from "../../../records/appointment-subject.ts";
+import { isCancellationResultUnknown } from "../../../records/appointment-subject.ts";
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
 import { startRescheduling } from "../../../scheduling/start-rescheduling.ts";
 import { t } from "../../../translations/translator.ts";
@@ -18,7 +18,7 @@ export const rescheduleAction: AppointmentAction = {
     !empty(reservation.is_reschedulable) &&
     KIV.config.isSettingOn("allowRescheduling") &&
     !isReservationCancelled(reservation) &&
-    !isCancellationUnknown(reservation),
+    !isCancellationResultUnknown(reservation),
   /**
    * Opens the search for another slot. Saves the settings of the current page, which are needed when the patient
    * returns.

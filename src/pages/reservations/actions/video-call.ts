@@ -7,7 +7,7 @@ import {
   getReservationStartDate,
   isFreeAfterDiscount,
   isPaymentCompulsory,
-  isPaymentOpen,
+  isPaymentNotStarted,
   isRemoteMeetingReservation,
   isReservationApproved,
   isReservationStartPast,
@@ -45,7 +45,7 @@ function openNote(KIV: Kiv, reservation: ReservationFields): string {
   if (!isReservationToApprove(reservation)) return "";
   if (isPayButtonVisible(KIV, reservation)) return t("Kiv Pay Online To Start Meeting");
   const isPaymentMissing =
-    isPaymentCompulsory(reservation) && isPaymentOpen(reservation) && !isFreeAfterDiscount(reservation);
+    isPaymentCompulsory(reservation) && isPaymentNotStarted(reservation) && !isFreeAfterDiscount(reservation);
   const isTooLate = isPaymentMissing && isReservationStartPast(KIV, reservation);
   return t(isTooLate ? "Kiv Video Too Late To Pay" : "Kiv Video Once Confirmed");
 }

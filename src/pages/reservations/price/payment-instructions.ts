@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { isPageBlockVisible } from "../../../records/appointment-page-blocks.ts";
-import { isCancellationUnknown } from "../../../records/appointment-subject.ts";
-import { formatPaymentDeadline, getPaymentDeadline } from "../../../records/payment-deadline.ts";
+import { isCancellationResultUnknown } from "../../../records/appointment-subject.ts";
+import { getPaymentDeadline, getPaymentDeadlineSentence } from "../../../records/payment-deadline.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import {
   isOnlinePaymentBarred,
@@ -12,7 +12,7 @@ import {
   isFreeAfterDiscount,
   isPatientExpected,
   isPaymentCompulsory,
-  isPaymentOpen,
+  isPaymentNotStarted,
   isReservationStartPast,
 } from "../../../records/reservation-status.ts";
 import { t } from "../../../translations/translator.ts";
@@ -24,11 +24,11 @@ import { t } from "../../../translations/translator.ts";
 export function getPaymentInstructions(KIV: Kiv, reservation: ReservationFields): string {
   const isPaymentRequired =
     isPaymentCompulsory(reservation) &&
-    isPaymentOpen(reservation) &&
+    isPaymentNotStarted(reservation) &&
     !isFreeAfterDiscount(reservation) &&
     isPatientExpected(reservation) &&
     !isReservationStartPast(KIV, reservation) &&
-    !isCancellationUnknown(reservation);
+    !isCancellationResultUnknown(reservation);
   if (!isPaymentRequired || isPayButtonVisible(KIV, reservation)) return "";
   if (!isPageBlockVisible(KIV, "pay_button")) return t("Kiv Pay By Phone");
   if (isOnlinePaymentBarred(KIV)) return t("Kiv Pay Once Identified");
@@ -40,5 +40,5 @@ export function getPaymentDeadlineText(KIV: Kiv, reservation: ReservationFields)
   const canPay = isPayButtonVisible(KIV, reservation);
   if (!canPay && !getPaymentInstructions(KIV, reservation)) return "";
   const deadline = getPaymentDeadline(KIV, reservation);
-  return deadline && !canPay ? t("Kiv Unpaid Deadline", [deadline]) : formatPaymentDeadline(KIV, reservation);
+  return deadline && !canPay ? t("Kiv Unpaid Deadline", [deadline]) : getPaymentDeadlineSentence(KIV, reservation);
 }

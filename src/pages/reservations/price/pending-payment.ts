@@ -4,16 +4,16 @@ import { useKiv } from "../../../kit/index.ts";
 import { applyPendingPaymentToAppointment } from "../../../records/apply-pending-payment.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
-import { fetchLatestReservation } from "../../../records/reservation-requests.ts";
+import { fetchUncachedReservation } from "../../../records/reservation-requests.ts";
 import {
-  isPaymentOpen,
+  isPaymentNotStarted,
   isPaymentReceived,
-  isPaymentSettled,
+  isPaymentReceivedOrRefunded,
   isPaymentStarted,
   isReservationCancelled,
 } from "../../../records/reservation-status.ts";
+import { pollPayment, savePaymentResultFromUrl } from "../../../services/payment-result.ts";
 import { buildPaymentKey, deletePendingPayment, findPendingPayment } from "../../../services/pending-payments.ts";
-import { pollPayment, takePaymentResult } from "../../../services/provider-return.ts";
 import { t } from "../../../translations/translator.ts";
 import { useReservationsDispatch } from "../store.ts";
 import { fetchReservationList } from "../thunks.ts";
@@ -25,9 +25,9 @@ const getPaymentKey = ({ resid }: ReservationFields) => buildPaymentKey("reserva
  * yet.
  */
 export const isPaymentPending = (KIV: Kiv, reservation: ReservationFields): boolean =>
-  isPaymentOpen(reservation)
+  isPaymentNotStarted(reservation)
     ? findPendingPayment(KIV, getPaymentKey(reservation)) !== undefined
-    : !isPaymentSettled(reservation);
+    : !isPaymentReceivedOrRefunded(reservation);
 
 /**
  * Returns the appointment including a payment that the patient has just made. Shows an alert if the patient has
@@ -37,7 +37,7 @@ export function useReservationWithPendingPayment(reservation: ReservationFields)
   const KIV = useKiv();
   const { isProviderUnpaid, updatedReservation } = useMemo(() => {
     const key = getPaymentKey(reservation);
-    const result = takePaymentResult(KIV, key);
+    const result = savePaymentResultFromUrl(KIV, key);
     // Does not report a cancelled payment while an earlier attempt is still pending.
     return {
       isProviderUnpaid: result === "unpaid" && !findPendingPayment(KIV, key),
@@ -68,7 +68,7 @@ export function usePendingPaymentPolling(reservation: ReservationFields): void {
   const resid = reservation.resid ?? "";
   const key = getPaymentKey(reservation);
   const isCancelled = isReservationCancelled(reservation);
-  const isUnpaid = isPaymentOpen(reservation);
+  const isUnpaid = isPaymentNotStarted(reservation);
   const isPending =
     (isCancelled || !isUnpaid || isPayButtonVisible(KIV, reservation)) &&
     isPaymentPending(KIV, reservation) &&
@@ -85,8 +85,9 @@ export function usePendingPaymentPolling(reservation: ReservationFields): void {
     };
     return pollPayment(
       KIV,
-      () => fetchLatestReservation(KIV, resid),
-      (response) => response?.return !== undefined && (isUnpaid ? isPaymentStarted : isPaymentSettled)(response.return),
+      () => fetchUncachedReservation(KIV, resid),
+      (response) =>
+        response?.return !== undefined && (isUnpaid ? isPaymentStarted : isPaymentReceivedOrRefunded)(response.return),
       showPaidReservation,
     );
   }, [KIV, dispatch, resid, key, isPending, isCancelled, isUnpaid]);

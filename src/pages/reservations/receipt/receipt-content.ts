@@ -2,7 +2,7 @@ import { formatClockTime, formatDayWithYear } from "../../../core/formats/human-
 import type { Kiv } from "../../../core/kiv.ts";
 import { createNoteHtml } from "../../../kit/clinic/create-note-html.ts";
 import { getStatusTag } from "../../../kit/clinic/reservation-status-tag.tsx";
-import { fetchCodeImage } from "../../../records/checkin-code.ts";
+import { fetchCheckinCodeImage } from "../../../records/checkin-code.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import {
@@ -69,7 +69,7 @@ export async function createReceiptContent(
   const hasCodeImage = hasCode && (code.type === 0 || code.type === 1);
   const [logo, codeImage] = await Promise.all([
     loadImageAsDataUrl(config.getInstanceConfig("headerLogo")),
-    hasCodeImage ? fetchCodeImage(code.checkincode_image_url).then(loadImageAsDataUrl) : undefined,
+    hasCodeImage ? fetchCheckinCodeImage(code.checkincode_image_url).then(loadImageAsDataUrl) : undefined,
   ]);
   const notes = reservation.summary ? [{ title: t("Notes"), text: createNoteHtml(reservation.summary) }] : [];
   const { new_status } = getReservationStatusTag(KIV, reservation);

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Activities, Typologies, Typology } from "../../../records/catalogue.ts";
-import { endPrescribedServiceSearch, getPrescriptionSearch } from "../../../records/prescription-search.ts";
+import { deselectPrescribedService, getPrescriptionSearch } from "../../../records/prescription-search.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
@@ -143,7 +143,7 @@ export class TypologyActivity extends EntityBase<Activities> {
    */
   private removePrescriptionLimits(): void {
     if (empty(getPrescriptionSearch(this.KIV)?.activityid)) return;
-    endPrescribedServiceSearch(this.KIV);
+    deselectPrescribedService(this.KIV);
     for (const widget of Object.values(this.KIV.widgets)) widget.clearPrescriptionInsurance();
     delete this.search.preFilters.activityid;
     this.loadedFilterKey = undefined;

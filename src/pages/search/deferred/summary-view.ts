@@ -1,6 +1,6 @@
 import { formatPriceWithoutCurrency, isFreeOfCharge } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import type { ReservationUser } from "../../../records/user.ts";
+import type { PatientOption } from "../../../records/user.ts";
 import { getLastInsurance } from "../../../scheduling/search-insurance.ts";
 import { templates, View } from "../../../screen/index.ts";
 import type { DeferredRequest } from "../../../services/deferred-requests.ts";
@@ -19,7 +19,7 @@ export type SummaryValues = Record<string, string>;
 
 interface SummaryOptions {
   deferredObject: DeferredRequest;
-  reservationUsers: Record<string, ReservationUser>;
+  reservationUsers: Record<string, PatientOption>;
   formValues?: SummaryValues;
 }
 
@@ -39,7 +39,7 @@ function removeFieldError(field: HTMLElement): void {
  */
 export class SummaryDeferred extends View {
   override template = "summary_deferred";
-  override behaviors = ["NestedPageBehavior"];
+  override behaviorNames = ["NestedPageBehavior"];
 
   private readonly notices = { insurance: "", answers: "" };
   private readonly TM;
@@ -135,7 +135,7 @@ export class SummaryDeferred extends View {
     notice.classList.toggle("qv-hide", text === "");
   }
 
-  showPatients(people: Record<string, ReservationUser>): void {
+  showPatients(people: Record<string, PatientOption>): void {
     const choiceElement = this.find(".qv-people");
     if (choiceElement) choiceElement.outerHTML = templates.get("people-choice")?.({ people }) ?? "";
   }

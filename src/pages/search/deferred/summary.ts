@@ -10,17 +10,17 @@ import {
   saveDeferredRequestDraft,
 } from "../../../scheduling/deferred/request-draft.ts";
 import { findDeferredRequestPatientId } from "../../../scheduling/deferred/request-patient.ts";
-import { saveDraftWhileSending } from "../../../scheduling/deferred/save-draft-while-sending.ts";
+import { saveDraftOnPageHide } from "../../../scheduling/deferred/save-draft-on-page-hide.ts";
 import {
   type DeferredRequestResult,
   fetchPatientFormFields,
-  formatServiceTitles,
+  formatShortServiceNames,
   getDeferredRequestAlert,
   leaveDeferredRequestPage,
   notifyDeferredRequestResult,
   notifyUnknownRequestResult,
   sendDeferredRequestToClinic,
-  submitToClinicForm,
+  sendRequestAndOpenClinicForm,
 } from "../../../scheduling/deferred/send-request.ts";
 import type { DeferredRequest } from "../../../services/deferred-requests.ts";
 import { type CustomFieldKeys, getRequestedFields } from "../../../shell/custom-fields/field-settings.ts";
@@ -100,9 +100,9 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
   let remainingRequest: DeferredRequest = request;
 
   const view = new SummaryDeferred(KIV, {
-    deferredObject: { ...request, activityTitle: formatServiceTitles(request) },
+    deferredObject: { ...request, activityTitle: formatShortServiceNames(request) },
     reservationUsers: patients,
-    formValues: draft?.answers,
+    formValues: draft?.values,
   });
   const saveForm = (form: SummaryValues) => {
     const answers = omitPrefilledContacts(KIV, form);
@@ -113,7 +113,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
       {
         activityid,
         patientId: selectedPatientId,
-        answers,
+        values: answers,
         isResultUnknown,
         hadValuesBefore: hasValuesOfOtherPatient,
         work,
@@ -175,7 +175,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
       return;
     }
     isSending = false;
-    remainingRequest = result.left ?? remainingRequest;
+    remainingRequest = result.missingPart ?? remainingRequest;
     // Saves the request again, unless the user has started another request or has signed out.
     if (!getBookingDraft(KIV, "request", ownerid)) {
       isResultUnknown ||= result.kind === "unanswered";
@@ -201,16 +201,16 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     if (empty(request.app_request_url)) {
       isSending = true;
       deleteRequestAndForm();
-      const sending = sendDeferredRequestToClinic(KIV, remainingRequest, { answers, patientId });
-      handleResult(await saveDraftWhileSending(sending, () => saveRequestAndForm(form), deleteRequestAndForm), form);
+      const sending = sendDeferredRequestToClinic(KIV, remainingRequest, { formValues: answers, patientId });
+      handleResult(await saveDraftOnPageHide(sending, () => saveRequestAndForm(form), deleteRequestAndForm), form);
       return;
     }
     const familyMemberFields = await fetchPatientFormFields(KIV, patientId);
     if (!familyMemberFields || view.isDestroyed || currentAttempt !== attempt) return;
     isSending = true;
     deleteRequestAndForm();
-    await submitToClinicForm(KIV, remainingRequest, {
-      answers,
+    await sendRequestAndOpenClinicForm(KIV, remainingRequest, {
+      formValues: answers,
       patientId,
       formFields: encoded({ ...form, ...familyMemberFields }),
     });

@@ -165,7 +165,7 @@ export abstract class Base {
     const { KIV, search } = this;
     // Saves the service in the booking draft, too. Otherwise a reload would find another service in the URL than in the
     // draft, and start a new booking.
-    updateDraftCriteria(KIV, { type: "give", question: "service", fields: search.attributes });
+    updateDraftCriteria(KIV, { type: "give", group: "service", fields: search.attributes });
     const query = encodeFormData(omitEmptyInsuranceUnlessDeclined(KIV, search.attributes));
     const route = `search/${KIV.SearchApp.entity}/query/${encodeQuery(query)}`;
     KIV.navigate(route, { replace: true, trigger: false }, true);

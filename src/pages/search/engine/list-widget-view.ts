@@ -107,7 +107,7 @@ export abstract class ListWidgetView<Entries extends ItemCollection = ItemCollec
    * available with every insurance.
    */
   private getEmptyText(): string | undefined {
-    const insuranceTitle = getBookingDraft(this.KIV, "answers")?.insurance?.fields.insurance_title;
+    const insuranceTitle = getBookingDraft(this.KIV, "criteria")?.insurance?.fields.insurance_title;
     return insuranceTitle && this.options.widget_kind !== "Insurance"
       ? t("Kiv Entity Not Found: with payer", [insuranceTitle])
       : undefined;

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { getBookingDraft, updateDraftCriteria } from "../../../scheduling/booking-draft.ts";
-import type { CriteriaFields, DraftCriterion, Question } from "../../../scheduling/criteria.ts";
+import type { CriteriaFields, CriteriaGroup, DraftCriterion } from "../../../scheduling/criteria.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
 import type { WidgetName } from "../widget-rules.ts";
 import type { Base } from "./base.ts";
@@ -9,7 +9,7 @@ import type { Base } from "./base.ts";
  * The criteria of the booking draft in which the widgets save their selections. The service is missing, because its
  * selection is not restored.
  */
-const DRAFT_CRITERION_NAMES: Partial<Record<WidgetName, Question>> = {
+const DRAFT_CRITERION_NAMES: Partial<Record<WidgetName, CriteriaGroup>> = {
   Insurance: "insurance",
   Area: "place",
   AreaLocalization: "place",
@@ -35,12 +35,12 @@ export class UserSelection {
     private readonly widget: Base,
   ) {}
 
-  private get criterionName(): Question | undefined {
+  private get criterionName(): CriteriaGroup | undefined {
     return this.widget.isPreFilteredWidget() ? undefined : DRAFT_CRITERION_NAMES[this.widget.name];
   }
 
   private get savedCriterion(): DraftCriterion | undefined {
-    return this.criterionName && getBookingDraft(this.KIV, "answers")?.[this.criterionName];
+    return this.criterionName && getBookingDraft(this.KIV, "criteria")?.[this.criterionName];
   }
 
   /** True if the search uses another value than the user's selection, or none. */
@@ -49,7 +49,7 @@ export class UserSelection {
   }
 
   get fields(): CriteriaFields {
-    return this.savedCriterion?.own ?? {};
+    return this.savedCriterion?.userChoice ?? {};
   }
 
   save(fields: CriteriaFields): void {
@@ -66,7 +66,7 @@ export class UserSelection {
 
   restore(): void {
     const { KIV, criterionName, isReplaced } = this;
-    if (criterionName && isReplaced) updateDraftCriteria(KIV, { type: "open", question: criterionName });
+    if (criterionName && isReplaced) updateDraftCriteria(KIV, { type: "open", group: criterionName });
   }
 
   private getSearchFields = (names: Base["targetFilters"]): CriteriaFields =>
@@ -79,6 +79,6 @@ export class UserSelection {
   private saveToDraft(type: "give" | "fillIn", fields: CriteriaFields): void {
     const { KIV, criterionName } = this;
     const region = criterionName === "place" ? this.getSearchFields(["province", "region"]) : {};
-    if (criterionName) updateDraftCriteria(KIV, { type, question: criterionName, fields: { ...region, ...fields } });
+    if (criterionName) updateDraftCriteria(KIV, { type, group: criterionName, fields: { ...region, ...fields } });
   }
 }

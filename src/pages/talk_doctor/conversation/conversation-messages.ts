@@ -6,7 +6,7 @@ import type { ChangeState } from "../../../core/page/pending-changes.ts";
 import { invalidateData } from "../../../core/page/request-context.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { makeRandomID } from "../../../utilities/text.ts";
-import { hashText, isSameNote, newMessageChange } from "../changes.ts";
+import { hashText, hasSameWriterAndText, newMessageChange } from "../changes.ts";
 import { type Conversation, sendNote, type TalkNote } from "../requests.ts";
 
 const { TALK_DOCTOR_STATUS_MESSAGE_OK, TALK_DOCTOR_STATUS_MESSAGE_LOADING, TALK_DOCTOR_STATUS_MESSAGE_ERROR } =
@@ -25,7 +25,7 @@ export interface PageMessage extends TalkNote {
 }
 
 /** Manages the messages of a conversation, in their order. Calls `onChange` whenever the state of a message changes. */
-export function createMessageStore(KIV: Kiv, issue: Conversation, onChange: () => void) {
+export function createConversationMessages(KIV: Kiv, issue: Conversation, onChange: () => void) {
   const loggedUserId = KIV.getLoggedUserId() ?? "";
   const createMessage = (note: TalkNote, status: number): PageMessage => ({
     ...note,
@@ -38,7 +38,7 @@ export function createMessageStore(KIV: Kiv, issue: Conversation, onChange: () =
   const createDeliveredMessage = (note: TalkNote) =>
     createMessage({ ...note, created: formatPlatformDateTime(KIV, note.created) }, TALK_DOCTOR_STATUS_MESSAGE_OK);
   const notes = issue.notes.map(createDeliveredMessage);
-  const getNoteIdentity = ({ text }: TalkNote) => ({ writerId: loggedUserId, text: hashText(text) });
+  const getNoteIdentity = ({ text }: TalkNote) => ({ writerId: loggedUserId, textHash: hashText(text) });
   const isOwn = ({ senderid }: TalkNote) => String(senderid) === String(loggedUserId);
   const isOther = (note: TalkNote) => !isOwn(note);
   const isFailed = ({ status }: PageMessage) => status === TALK_DOCTOR_STATUS_MESSAGE_ERROR;
@@ -56,10 +56,10 @@ export function createMessageStore(KIV: Kiv, issue: Conversation, onChange: () =
 
   const submitNote = async (note: PageMessage) => {
     const identity = getNoteIdentity(note);
-    const isEqualDelivered = (other: PageMessage) => !isFailed(other) && isSameNote(other, identity);
+    const isEqualDelivered = (other: PageMessage) => !isFailed(other) && hasSameWriterAndText(other, identity);
     const earlierEqualCount = notes.slice(0, notes.indexOf(note)).filter(isEqualDelivered).length;
     const { state } = await submitChange(KIV, newMessageChange, {
-      subject: `message:${issue.id}:${identity.text}:${earlierEqualCount}`,
+      subject: `message:${issue.id}:${identity.textHash}:${earlierEqualCount}`,
       subjectName: issue.patient || issue.resource_name,
       data: { issueid: issue.id, ...identity, earlierEqualCount },
       send: async (requestContext, existingRecord) =>
@@ -79,7 +79,7 @@ export function createMessageStore(KIV: Kiv, issue: Conversation, onChange: () =
   return {
     notes,
 
-    failed: () => notes.filter(isFailed).map(({ text }) => text),
+    getFailedTexts: () => notes.filter(isFailed).map(({ text }) => text),
 
     /** Returns the messages that are not on the page yet. `allNotes` is the whole conversation. */
     getNewNotes: (allNotes: readonly TalkNote[]): TalkNote[] =>
@@ -88,14 +88,16 @@ export function createMessageStore(KIV: Kiv, issue: Conversation, onChange: () =
       ),
 
     /**
-     * Replaces the delivered messages and keeps the failed ones below them. If the latest message was sent from this
-     * page, it keeps the label "sent".
+     * Replaces the delivered messages with those from the platform, and keeps the failed ones below them. If the latest
+     * message was sent from this page, it keeps the label "sent".
      */
     updateNotes(allNotes: readonly TalkNote[]): void {
       const [latestShown, latestStored] = [getDeliveredNotes().at(-1), allNotes.at(-1)];
       const messages = allNotes.map(createDeliveredMessage);
       const isSentFromHere =
-        latestShown?.created === null && latestStored && isSameNote(latestStored, getNoteIdentity(latestShown));
+        latestShown?.created === null &&
+        latestStored &&
+        hasSameWriterAndText(latestStored, getNoteIdentity(latestShown));
       if (isSentFromHere) messages.splice(-1, 1, latestShown);
       notes.splice(0, notes.length, ...messages, ...notes.filter(isFailed));
     },

@@ -7,43 +7,43 @@ import { registerIcons } from "../../../shell/icons.ts";
 import { declareTranslationKeys, t } from "../../../translations/translator.ts";
 import { isIssueOpen } from "../doctor-contacts.ts";
 import type { Conversation } from "../requests.ts";
-import { createMessageStore } from "./conversation-messages.ts";
+import { createConversationMessages } from "./conversation-messages.ts";
 import "../../../shell/common/way-back.hbs";
 import "./conversation.css";
 import "./issue.hbs";
-import drawMessages from "./issue_messaging.hbs";
+import messagesTemplate from "./issue_messaging.hbs";
 
 registerIcons({ "paper-plane": faPaperPlane });
 
 /** Texts for screen readers: whether the latest message is being sent, was sent or failed. */
-const STATUS_TEXTS = declareTranslationKeys(["Talk Doctor Sent", "Talk Doctor Sending", "Talk Doctor Error"]);
+const STATUS_TEXT_KEYS = declareTranslationKeys(["Talk Doctor Sent", "Talk Doctor Sending", "Talk Doctor Error"]);
 
 const MIN_FIELD_HEIGHT_PX = 32;
 
 /** Page of one conversation between a patient and a doctor. They can write while it is open. */
 export class Issue extends View {
   override template = "issue";
-  private readonly messages: ReturnType<typeof createMessageStore>;
+  private readonly messages: ReturnType<typeof createConversationMessages>;
 
   constructor(
     private readonly KIV: Kiv,
     private readonly issue: Conversation,
     /** Draft of the next message, which stays in browser storage when the user leaves the page. */
-    private readonly savedDraft: { read(): string; keep(text: string): void },
+    private readonly savedDraft: { load(): string; save(text: string): void },
   ) {
     super();
-    this.messages = createMessageStore(KIV, issue, () => this.renderMessages());
+    this.messages = createConversationMessages(KIV, issue, () => this.renderMessages());
   }
 
   override data() {
-    return { ...this.issue, unsent: this.savedDraft.read(), isOpen: isIssueOpen(this.issue) };
+    return { ...this.issue, unsent: this.savedDraft.load(), isOpen: isIssueOpen(this.issue) };
   }
 
   override events() {
     return {
       "input .js-text-area": () => {
         this.updateFieldAndButton();
-        this.savedDraft.keep(this.getUnsentText());
+        this.savedDraft.save(this.getUnsentText());
       },
       "click .js-send-note-btn": () => {
         const field = this.field;
@@ -69,7 +69,7 @@ export class Issue extends View {
 
   override onShow() {
     this.KIV.trigger("showBack", true, this.goBack);
-    // On a phone the text field is at the bottom, where the footer would cover it.
+    // Hides the footer on a phone, because it would cover the text field at the bottom.
     if (this.KIV.config.isMobile()) this.KIV.TM.hide("#footer-region");
     this.updateFieldAndButton();
     this.scrollToEnd();
@@ -79,7 +79,10 @@ export class Issue extends View {
     if (this.KIV.config.isMobile()) this.KIV.TM.show("#footer-region");
   }
 
-  /** Returns the number of messages, or undefined while the result of one of them is not known. */
+  /**
+   * Returns the number of messages. Returns undefined while a message is being sent, or if it is unknown whether a
+   * message has arrived.
+   */
   getSettledNoteCount(): number | undefined {
     const { notes } = this.messages;
     const isSettled = notes.every(
@@ -89,18 +92,18 @@ export class Issue extends View {
   }
 
   /**
-   * True if the saved draft is no longer the text on the page. This happens if a message that was being sent on an
-   * earlier page has failed and its text has returned to the draft.
+   * Returns whether the saved draft differs from the text on the page. This happens if a message from an earlier page
+   * could not be sent, because its text then returns to the draft.
    */
-  readonly hasDraftChanged = (): boolean => this.savedDraft.read() !== this.getUnsentText();
+  readonly hasDraftChanged = (): boolean => this.savedDraft.load() !== this.getUnsentText();
 
   /**
-   * Adds new messages without touching the text field. Returns false if the whole page must be rendered instead: the
-   * conversation was closed, a message from an earlier page has arrived, or the draft has changed.
+   * Adds new messages without rendering the text field again. Returns false if the whole page must be rendered instead:
+   * the conversation was closed, a message from an earlier page has arrived, or the draft has changed.
    */
   addNewNotes(newIssue: Conversation): boolean {
     const newNotes = this.messages.getNewNotes(newIssue.notes);
-    const draftText = this.savedDraft.read();
+    const draftText = this.savedDraft.load();
     const hasArrived = newNotes.some(({ text }) => text.trim() === draftText.trim());
     if (hasArrived || this.hasDraftChanged() || isIssueOpen(newIssue) !== isIssueOpen(this.issue)) return false;
     const wasAtEnd = this.isScrolledToEnd();
@@ -109,7 +112,7 @@ export class Issue extends View {
     const notesOfOthers = newNotes.filter(({ senderid }) => String(senderid) !== String(this.KIV.getLoggedUserId()));
     const state = this.find(".js-message-state");
     if (state && notesOfOthers.length > 0)
-      state.textContent = `${this.other}: ${notesOfOthers.map(({ text }) => text).join(" ")}`;
+      state.textContent = `${this.otherPersonName}: ${notesOfOthers.map(({ text }) => text).join(" ")}`;
     return true;
   }
 
@@ -156,12 +159,12 @@ export class Issue extends View {
   }
 
   private readonly goBack = () => {
-    // The user has seen that the conversation is closed, so the draft can be deleted.
-    if (!isIssueOpen(this.issue)) this.savedDraft.keep("");
+    // Deletes the draft of a closed conversation, because the user has seen that it is closed.
+    if (!isIssueOpen(this.issue)) this.savedDraft.save("");
     void (goBackToList(this.KIV) || this.KIV.changePage("talk_doctor"));
   };
 
-  private getUnsentText = () => [...this.messages.failed(), this.field?.value].filter(Boolean).join("\n");
+  private getUnsentText = () => [...this.messages.getFailedTexts(), this.field?.value].filter(Boolean).join("\n");
 
   /** Adapts the field's height to the text, and enables the send button only if there is a text. */
   private updateFieldAndButton(): void {
@@ -173,7 +176,7 @@ export class Issue extends View {
     button.disabled = !field.value.trim();
   }
 
-  private get other(): string {
+  private get otherPersonName(): string {
     return this.issue.patient || this.issue.resource_name;
   }
 
@@ -183,24 +186,27 @@ export class Issue extends View {
       this.returnFailedMessagesToDraft();
       return;
     }
-    if (isIssueOpen(this.issue)) this.savedDraft.keep(this.getUnsentText());
+    if (isIssueOpen(this.issue)) this.savedDraft.save(this.getUnsentText());
     if (!container) return;
     const { notes } = this.messages;
-    container.innerHTML = drawMessages({ notes, other: this.other });
+    container.innerHTML = messagesTemplate({ notes, other: this.otherPersonName });
     const state = this.find(".js-message-state");
     const latest = notes.at(-1);
     if (state && latest && !latest.created) {
-      state.textContent = t(latest.isUnsure ? "Talk Doctor Unknown" : (STATUS_TEXTS[latest.status] ?? ""));
+      state.textContent = t(latest.isUnsure ? "Talk Doctor Unknown" : (STATUS_TEXT_KEYS[latest.status] ?? ""));
     }
     if (shouldScrollToEnd) this.scrollToEnd();
   }
 
-  /** The user has left the page. Adds messages that could not be sent to the draft, which may have new text by now. */
+  /**
+   * Adds messages that could not be sent to the draft. The user has left the page, so the draft may have new text by
+   * now.
+   */
   private returnFailedMessagesToDraft(): void {
-    // If the session has expired, the draft cannot be read. The text field's content is then the latest text.
-    const draftText = this.KIV.isLoggedIn() ? this.savedDraft.read() : (this.field?.value ?? "");
-    const missingTexts = this.messages.failed().filter((text) => !draftText.includes(text));
-    if (missingTexts.length > 0) this.savedDraft.keep([...missingTexts, draftText].filter(Boolean).join("\n"));
+    // Uses the text field's content if the session has expired, because the draft cannot be read then.
+    const draftText = this.KIV.isLoggedIn() ? this.savedDraft.load() : (this.field?.value ?? "");
+    const missingTexts = this.messages.getFailedTexts().filter((text) => !draftText.includes(text));
+    if (missingTexts.length > 0) this.savedDraft.save([...missingTexts, draftText].filter(Boolean).join("\n"));
   }
 
   private scrollToEnd(): void {

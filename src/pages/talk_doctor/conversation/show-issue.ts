@@ -7,18 +7,18 @@ import { createMessageDraft } from "../message-draft.ts";
 import { type Conversation, fetchConversation, fetchIssues, silentRequestContext } from "../requests.ts";
 import { Issue } from "./issue-view.ts";
 
-function showConversation(KIV: Kiv, issue: Conversation, selection?: [number, number]): void {
+function renderConversation(KIV: Kiv, issue: Conversation, selection?: [number, number]): void {
   const writerId = KIV.getLoggedUserId();
   const messageDraft = createMessageDraft(KIV, issue.id);
   const draft = {
-    read: () => messageDraft.load()?.text ?? "",
-    keep: (text: string) => messageDraft.save(writerId, text ? { text } : undefined),
+    load: () => messageDraft.load()?.text ?? "",
+    save: (text: string) => messageDraft.save(writerId, text ? { text } : undefined),
   };
-  const text = draft.read();
-  // If the draft is the same text as the latest own message, the message has arrived although its response was lost.
-  // The draft is then deleted.
+  const text = draft.load();
+  // Deletes the draft if it is the same text as the latest own message. That message has arrived, although its response
+  // was lost.
   const latestOwnNote = issue.notes.filter(({ senderid }) => String(senderid) === String(writerId)).at(-1);
-  if (latestOwnNote?.text.trim() === text.trim()) draft.keep("");
+  if (latestOwnNote?.text.trim() === text.trim()) draft.save("");
   const view = new Issue(KIV, issue, draft);
   const fetchNewNotes = async () => {
     // Skips the refresh while a message is being sent, because the page already shows what happens to that message.
@@ -32,7 +32,7 @@ function showConversation(KIV: Kiv, issue: Conversation, selection?: [number, nu
   const showNewNotes = (newIssue: Conversation) => {
     if (view.addNewNotes(newIssue)) return;
     const restoreScrollPosition = view.createScrollRestorer();
-    showConversation(KIV, newIssue, view.getSelection());
+    renderConversation(KIV, newIssue, view.getSelection());
     restoreScrollPosition();
   };
   KIV.mainRegion.show(
@@ -67,6 +67,7 @@ export async function showIssue(KIV: Kiv, issueid: Id): Promise<void> {
     fetchSubjectAndPatient(KIV, issueid),
   ]);
   if (!isStillLoading() || !response) return;
-  if (response.result === "OK" && response.return) showConversation(KIV, { ...response.return, ...subjectAndPatient });
+  if (response.result === "OK" && response.return)
+    renderConversation(KIV, { ...response.return, ...subjectAndPatient });
   else KIV.changePage("talk_doctor", null, { alert: { type: "danger", msg: response.msg && t(response.msg) } });
 }

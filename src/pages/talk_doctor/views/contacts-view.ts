@@ -9,7 +9,7 @@ import "./talk_doctor.hbs";
 /** List of the doctors whom the patient may write to. */
 export class TalkDoctor extends View {
   override template = "talk_doctor";
-  override behaviors = ["CommonBehavior"];
+  override behaviorNames = ["CommonBehavior"];
 
   constructor(
     private readonly KIV: Kiv,

@@ -1,6 +1,6 @@
 import { constants } from "../../../../core/constants.ts";
 import { UiButton, UiDialog, UiText, useKiv } from "../../../../kit/index.ts";
-import { getRemainingOfferText } from "../../../../records/earlier-appointment-terms.ts";
+import { getOfferStillValidText } from "../../../../records/earlier-appointment-terms.ts";
 import { isUnacceptedOffer } from "../../../../records/reservation-status.ts";
 import { ConfirmActionDialog, ContentDialog, SvgSpinner } from "../../../../shell/components/index.ts";
 import { formatStaffRefund, getRefundPercent } from "../../../../staff/staff-cancellation.ts";
@@ -25,7 +25,7 @@ export function SummaryCancelDialog() {
     // Explains that only this appointment of the set is cancelled. Patients and the front desk cancel the whole set.
     Object.keys(reservation.bundle_set_info ?? {}).length > 1 && t("Kiv Resource Cancel Of Set"),
     !isFullRefund && formatStaffRefund(KIV, reservation, t("Conekta Pay Link Refund Policy Cancellation Resource")),
-    getRemainingOfferText(KIV, reservation, otherReservations),
+    getOfferStillValidText(KIV, reservation, otherReservations),
   ];
   return (
     <ContentDialog KIV={KIV} open={isOpen} label={question} disableBackdropClick>

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../../core/kiv.ts";
 import { getAlertOptions } from "../../../../core/page/regions.ts";
 import type { ReservationFields } from "../../../../records/reservation-fields.ts";
-import { loadConfiguredScript } from "../../../../services/provider-script.ts";
+import { loadConfiguredScript } from "../../../../services/external-script.ts";
 import { parseAccentColor } from "../../../../utilities/accent-color.ts";
 
 type ModuleEventHandler<Payload> = (payload?: Payload) => void;

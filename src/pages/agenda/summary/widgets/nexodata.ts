@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../../core/kiv.ts";
 import type { ReservationFields } from "../../../../records/reservation-fields.ts";
-import { isSafeExternalUrl } from "../../../../services/provider-script.ts";
+import { isSafeExternalUrl } from "../../../../services/external-script.ts";
 import { t } from "../../../../translations/translator.ts";
 import { createPanelContent, openServicePanel } from "./panel.ts";
 

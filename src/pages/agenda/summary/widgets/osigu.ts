@@ -2,7 +2,7 @@ import { toIsoDate } from "../../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../../core/kiv.ts";
 import { isFlagOn } from "../../../../core/platform-data.ts";
 import type { ReservationFields } from "../../../../records/reservation-fields.ts";
-import { loadConfiguredScript } from "../../../../services/provider-script.ts";
+import { loadConfiguredScript } from "../../../../services/external-script.ts";
 import { parseAccentColor } from "../../../../utilities/accent-color.ts";
 import { empty } from "../../../../utilities/emptiness.ts";
 import type { PrescriptionCredentials } from "../settings.ts";

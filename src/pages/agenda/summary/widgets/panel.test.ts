@@ -4,7 +4,7 @@ import { openNexodata } from "./nexodata.ts";
 import { openOsigu } from "./osigu.ts";
 
 const script = vi.hoisted(() => ({ finishLoading: () => {} }));
-vi.mock(import("../../../../services/provider-script.ts"), async (original) => ({
+vi.mock(import("../../../../services/external-script.ts"), async (original) => ({
   ...(await original()),
   loadConfiguredScript: () =>
     new Promise((resolve) => {

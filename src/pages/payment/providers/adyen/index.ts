@@ -1,5 +1,5 @@
 import type { ResponseEnvelope } from "../../../../core/platform-data.ts";
-import { createHiddenForm } from "../../../../services/form-posting.ts";
+import { addHiddenFormToPage } from "../../../../services/form-posting.ts";
 import { t } from "../../../../translations/translator.ts";
 import { isMobileApp } from "../../../../utilities/browser.ts";
 import { isSafeExternalUrl } from "../../payment-method-script.ts";
@@ -45,7 +45,7 @@ const getBrowserFields = () => ({
 function openInParentPage(page: string, { method = "GET", data = {} }: NextAction = {}): void {
   const isLink = method.toUpperCase() === "GET";
   const query = isLink ? getQueryFields(page).map(({ name, value }): [string, unknown] => [name, value]) : [];
-  const form = createHiddenForm("adyenRedirect", page, [...query, ...Object.entries(data)]);
+  const form = addHiddenFormToPage("adyenRedirect", page, [...query, ...Object.entries(data)]);
   form.method = isLink ? "get" : "post";
   form.target = "_parent";
   HTMLFormElement.prototype.submit.call(form);

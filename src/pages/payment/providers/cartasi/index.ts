@@ -1,4 +1,4 @@
-import { openFormInAppBrowser } from "../../../../services/form-posting.ts";
+import { submitInAppBrowser } from "../../../../services/form-posting.ts";
 import { isMobileApp } from "../../../../utilities/browser.ts";
 import type { PaymentEntity } from "../../payment-types.ts";
 import type { ProviderModule } from "../../provider-contract.ts";
@@ -23,7 +23,7 @@ class CartasiView extends FormPostView {
     if (!isMobileApp()) this.openProviderPage(form);
     else
       this.openProviderPage(form, (preparedForm) =>
-        showAppointmentsWhenClosed(KIV, openFormInAppBrowser(KIV, preparedForm), CLOSING_URL),
+        showAppointmentsWhenClosed(KIV, submitInAppBrowser(KIV, preparedForm), CLOSING_URL),
       );
   }
 }

@@ -1,7 +1,7 @@
 import { isReservationCancelled } from "../../../../records/reservation-status.ts";
 import { t } from "../../../../translations/translator.ts";
 import { lockBodyScroll, unlockBodyScroll } from "../../../../utilities/body-scroll.ts";
-import { showModalInView } from "../../../../utilities/visible-area.ts";
+import { showModalInVisibleArea } from "../../../../utilities/visible-area.ts";
 import { openKioskEndOrDefaultPage } from "../../kiosk-end-page.ts";
 import { POST_TO_PLATFORM, type ProviderModule } from "../../provider-contract.ts";
 import { fetchPayableRecordSilently } from "../../requests.ts";
@@ -65,7 +65,7 @@ class ConektaEmbeddedView extends FormPostView {
       }
     }
     lockBodyScroll();
-    if (this.frame) showModalInView(this.frame);
+    if (this.frame) showModalInVisibleArea(this.frame);
   }
 
   closeIframe(): void {

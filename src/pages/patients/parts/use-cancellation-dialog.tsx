@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import type { Id } from "../../../core/platform-data.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { getAppointmentSubjectFields } from "../../../records/appointment-name.ts";
-import { getCancellationRefusal } from "../../../records/cancellation-rules.ts";
+import { getCancellationRefusalAlert } from "../../../records/cancellation-rules.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
@@ -13,21 +13,21 @@ import { escapeMarkup } from "../../../utilities/text.ts";
 import { cancelPatientAppointment, reloadAppointments } from "../console-thunks.ts";
 import { formatPatientName } from "../patient-card.ts";
 import { usePatientsApp } from "../patients-context.ts";
-import { useConsole, useConsoleDispatch } from "../store.ts";
+import { useConsoleDispatch, useConsoleState } from "../store.ts";
 
 /**
  * Returns `confirmCancellation`, which opens the cancellation dialog for a listed appointment, and the dialog itself.
  */
-export function useCancellation({ checksNotice = false } = {}) {
+export function useCancellationDialog({ checksNotice = false } = {}) {
   const KIV = useKiv();
   const app = usePatientsApp();
   const dispatch = useConsoleDispatch();
-  const card = useConsole((state) => state.user.data);
-  const rawData = useConsole((state) => state.reservations.rawData);
+  const card = useConsoleState((state) => state.user.data);
+  const rawData = useConsoleState((state) => state.reservations.rawData);
   const [selected, setSelected] = useState<ReservationFields>();
 
   // Closes the dialog if the appointment has been rescheduled meanwhile. Otherwise staff would cancel another slot than
-  // the one that they were asked about.
+  // the dialog shows.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new list tells of a change since the question
   useEffect(() => {
     const listedReservation = selected && rawData.find((item) => String(item.resid) === String(selected.resid));
@@ -52,7 +52,7 @@ export function useCancellation({ checksNotice = false } = {}) {
     if (!latestReservation) return;
     if (isReservationCancelled(latestReservation) || !isSameStartTime(listedReservation, latestReservation))
       dispatch(reloadAppointments(KIV, app));
-    const refusal = getCancellationRefusal(KIV, latestReservation, checksNotice);
+    const refusal = getCancellationRefusalAlert(KIV, latestReservation, checksNotice);
     if (!refusal) {
       setSelected(latestReservation);
       return;
@@ -62,7 +62,8 @@ export function useCancellation({ checksNotice = false } = {}) {
     KIV.execute("KIV:alert", { ...refusal, subject, msg: `${escapeMarkup(subjectName)}: ${refusal.msg}` });
     refusalAlert.current = KIV.alertRegion.currentView;
   };
-  // Without a selected patient, the list has appointments of several people. The name then comes from the appointment.
+  // Takes the name from the appointment if no patient is selected, because the list then has appointments of several
+  // people.
   const { name, birthday } = card.memberid
     ? { name: formatPatientName(card), birthday: card.birthday }
     : { name: selected && getPatientCompleteName(selected).trim(), birthday: selected?.birthday };

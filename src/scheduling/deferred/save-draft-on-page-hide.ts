@@ -1,10 +1,10 @@
 import type { DeferredRequestResult } from "./send-request.ts";
 
 /**
- * Waits until the request is sent. If the page is reloaded meanwhile, `saveDraft` saves the form, so that the user
- * finds it again. If the page continues after all, `deleteDraft` deletes the draft.
+ * Waits for the result of a request, and returns it. If the page is closed or reloaded meanwhile, `saveDraft` saves the
+ * form, so that the user finds it again. If the result still arrives after that, `deleteDraft` deletes the draft.
  */
-export async function saveDraftWhileSending(
+export async function saveDraftOnPageHide(
   sendingRequest: Promise<DeferredRequestResult>,
   saveDraft: () => void,
   deleteDraft: () => void,

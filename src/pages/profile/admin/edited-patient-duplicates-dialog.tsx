@@ -1,23 +1,23 @@
 import { UiButton, UiDialog, useKiv } from "../../../kit/index.ts";
 import { shouldHidePatientContacts } from "../../../records/patient-contacts.ts";
 import { t } from "../../../translations/translator.ts";
-import type { Conflict, ConflictField } from "./conflicts.ts";
+import type { ComparedField, PatientWithSameData } from "./patients-with-same-data.ts";
 
-interface ConflictsDialogProps {
-  /** The dialog is open while there are conflicts. */
-  conflicts?: readonly Conflict[];
+interface EditedPatientDuplicatesDialogProps {
+  /** Existing patients with the same data. The dialog is open while this list is not empty. */
+  patients?: readonly PatientWithSameData[];
   onClose(): void;
-  /** Saves the data despite the conflicts. */
+  /** Called to save the data despite the duplicates. */
   onSaveAnyway(): void;
 }
 
-function ConflictingPatient({ user, fields }: Conflict) {
+function PatientWithSameDataItem({ user, equalFields }: PatientWithSameData) {
   const showsContacts = !shouldHidePatientContacts(useKiv());
-  const renderField = (name: ConflictField, separator: string) =>
+  const renderField = (name: ComparedField, separator: string) =>
     user[name] ? (
       <span key={name}>
         {separator}
-        {fields.includes(name) ? <strong className="qv-patient-match__same">{user[name]}</strong> : user[name]}
+        {equalFields.includes(name) ? <strong className="qv-patient-match__same">{user[name]}</strong> : user[name]}
       </span>
     ) : null;
   return (
@@ -32,12 +32,16 @@ function ConflictingPatient({ user, fields }: Conflict) {
   );
 }
 
-export const ConflictsDialog = ({ conflicts = [], onClose, onSaveAnyway }: ConflictsDialogProps) => (
-  <UiDialog open={conflicts.length > 0} title={t("There are duplicates")} onClose={onClose} outClick={false}>
+export const EditedPatientDuplicatesDialog = ({
+  patients = [],
+  onClose,
+  onSaveAnyway,
+}: EditedPatientDuplicatesDialogProps) => (
+  <UiDialog open={patients.length > 0} title={t("There are duplicates")} onClose={onClose} outClick={false}>
     <p>{t("Kiv Patient Conflicts Explained")}</p>
     <ul className="qv-patient-match">
-      {conflicts.map((conflict) => (
-        <ConflictingPatient key={String(conflict.user.id)} {...conflict} />
+      {patients.map((conflict) => (
+        <PatientWithSameDataItem key={String(conflict.user.id)} {...conflict} />
       ))}
     </ul>
     <UiDialog.Footer>

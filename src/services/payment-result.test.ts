@@ -1,17 +1,17 @@
 import { expect, it } from "vitest";
 import { fakeKiv } from "../core/testing.ts";
+import { savePaymentResultFromUrl } from "./payment-result.ts";
 import { findPendingPayment, savePendingPayment } from "./pending-payments.ts";
-import { takePaymentResult } from "./provider-return.ts";
 
 it.each([
   ["paid", "paid/reservation/5", true, "paid"],
-  ["called off", "unpaid/reservation/5", true, undefined],
-  ["of another payment", "unpaid/document/5", true, "provider"],
+  ["cancelled", "unpaid/reservation/5", true, undefined],
+  ["the result of another payment", "unpaid/document/5", true, "provider"],
   // A frame may have lost the pending payment. And anybody can write such a URL.
-  ["paid, though nobody has begun to", "paid/reservation/5", false, "provider"],
-  ["called off, though nobody has begun to", "unpaid/reservation/5", false, undefined],
+  ["paid without a pending payment", "paid/reservation/5", false, "provider"],
+  ["cancelled without a pending payment", "unpaid/reservation/5", false, undefined],
 ])(
-  "accepts a return URL that says %s only if this browser has started the payment",
+  "updates the pending payment after a return URL that says: %s",
   (_, payment_end, isPaymentPending, expectedState) => {
     const stored = new Map<string, unknown>();
     const querystring: Record<string, string> = { payment_end };
@@ -26,7 +26,7 @@ it.each([
       },
     });
     if (isPaymentPending) savePendingPayment(KIV, "reservation/5", "provider");
-    takePaymentResult(KIV, "reservation/5");
+    savePaymentResultFromUrl(KIV, "reservation/5");
     expect(findPendingPayment(KIV, "reservation/5")?.step).toBe(expectedState);
     // The result in the URL is used only once.
     expect(querystring.payment_end).toBe(payment_end.endsWith("document/5") ? payment_end : undefined);

@@ -23,13 +23,13 @@ function notifyError(
   requestContext.notify({ type: "danger", msg: text || t("There were errors") });
 }
 
-/** Continues on the page, or shows a success message if the patient has left it. */
+/** Calls `onComplete` if the patient is still on the page. Otherwise shows a success message. */
 function continueOrNotify(requestContext: RequestContext, onComplete: () => void): void {
   if (requestContext.isStillOnPage()) onComplete();
   else requestContext.notify({ type: "success", msg: t("Your request was processed successfully.") });
 }
 
-function showTerms(KIV: Kiv, userid: string, onComplete: () => void): void {
+function showTermsForm(KIV: Kiv, userid: string, onComplete: () => void): void {
   const view = new Privacy(KIV, userid);
   view.on("dossier:privacy:submit", () => {
     const requestContext = createAccessRequestContext(KIV, userid);
@@ -58,7 +58,7 @@ function showIdentityForm(KIV: Kiv, userid: string, onComplete: () => void): voi
   KIV.mainRegion.show(view, "never ages");
 }
 
-function showCodeForm(KIV: Kiv, app: DossierApp, userid: string, onComplete: () => void): void {
+function sendCodeAndShowForm(KIV: Kiv, app: DossierApp, userid: string, onComplete: () => void): void {
   const user = getLoggedHealthRecordUser(KIV);
   const view = new OTPVerification(KIV, userid);
   const send = async () => {
@@ -91,7 +91,7 @@ function showCodeForm(KIV: Kiv, app: DossierApp, userid: string, onComplete: () 
   send();
 }
 
-async function showPasswordForm(KIV: Kiv, userid: string, onComplete: () => void): Promise<void> {
+async function verifyBiometricsOrPassword(KIV: Kiv, userid: string, onComplete: () => void): Promise<void> {
   const route = KIV.getCurrentRoute();
   const confirm = () => {
     KIV.permanentLocalStorage.set("dossierSubSession", getTimestamp());
@@ -122,24 +122,25 @@ async function showPasswordForm(KIV: Kiv, userid: string, onComplete: () => void
 /**
  * Shows the next step that is missing before the record can be opened. After the last step, opens the requested page.
  */
-export function showAccess(KIV: Kiv, app: DossierApp, userid: string): void {
+export function showNextAccessStep(KIV: Kiv, app: DossierApp, userid: string): void {
   const isStillOnPage = createSamePageCheck(KIV);
   const showNextStep = () => {
     // Does nothing if the user has left the page, because the next step would replace the new page.
     if (!isStillOnPage()) return;
     KIV.execute("KIV:clearAlert");
-    showAccess(KIV, app, userid);
+    showNextAccessStep(KIV, app, userid);
   };
   const step = getNextAccessStep(getHealthRecordAccessState(KIV, userid));
   if (step === "stranger") redirectTo(KIV, "dossier");
-  else if (step === "terms") showTerms(KIV, userid, showNextStep);
+  else if (step === "terms") showTermsForm(KIV, userid, showNextStep);
   else if (step === "identity") showIdentityForm(KIV, userid, showNextStep);
-  else if (step === "code") showCodeForm(KIV, app, userid, showNextStep);
-  else if (step === "password") showPasswordForm(KIV, userid, showNextStep);
+  else if (step === "code") sendCodeAndShowForm(KIV, app, userid, showNextStep);
+  else if (step === "password") verifyBiometricsOrPassword(KIV, userid, showNextStep);
   else {
     const { otpVerificationSuccess: msg } = app.state;
     app.state.otpVerificationSuccess = undefined;
-    // Shows the message first, because it scrolls the page to the top. The list then restores its own scroll position.
+    // Shows the message before the record opens, because a message scrolls the page to the top. The record's page then
+    // restores its own scroll position.
     if (msg) KIV.execute("KIV:alert", { type: "success", msg: t(msg) });
     if (!openProtectedRoute(KIV, userid)) redirectTo(KIV, routes.record(userid));
   }

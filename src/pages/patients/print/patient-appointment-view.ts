@@ -7,12 +7,12 @@ import type { Id } from "../../../core/platform-data.ts";
 import { getPageGlobals } from "../../../core/start/globals.ts";
 import { getAppointmentNameWithTime } from "../../../records/appointment-name.ts";
 import { addToCalendar, addToWallet } from "../../../records/calendar-and-wallet.ts";
-import { fetchCodeImage } from "../../../records/checkin-code.ts";
-import type { CustomButton } from "../../../records/custom-buttons.ts";
+import { fetchCheckinCodeImage } from "../../../records/checkin-code.ts";
+import type { CustomButtonName } from "../../../records/custom-buttons.ts";
 import type { Reservation } from "../../../records/reservation.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientId } from "../../../records/reservation-patient.ts";
-import { fetchLatestReservation } from "../../../records/reservation-requests.ts";
+import { fetchUncachedReservation } from "../../../records/reservation-requests.ts";
 import { addPatientToRoute } from "../../../scheduling/booking-draft.ts";
 import { View, type ViewEvents } from "../../../screen/index.ts";
 import { openRightMap } from "../../../services/navigation-apps.ts";
@@ -24,7 +24,7 @@ import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { PatientsApp } from "../patients-app.ts";
 import { canCheckInToday, isNearLocation } from "./check-in.ts";
-import { getPrintValues } from "./print-values.ts";
+import { getPatientAppointmentValues } from "./patient-appointment-values.ts";
 import "./reservations-print-code.hbs";
 import "./reservations-print-place.hbs";
 import template from "./reservations-print.hbs";
@@ -47,12 +47,12 @@ declare module "../../../core/kiv.ts" {
 
 const MAP_HEIGHT_PX = 250;
 /** Ids of header controls that are hidden from visitors, who come from a booking and can only sign in. */
-const HEADER_CONTROL_IDS = ["changeSearch", "changeSearchNested"];
+const CONTROL_IDS_HIDDEN_FROM_VISITORS = ["changeSearch", "changeSearchNested"];
 
 /** Page of one appointment, where the front desk can read it, print it and check the patient in. */
-export class PrintView extends View {
+export class PatientAppointmentView extends View {
   override template = template;
-  override behaviors = ["NestedPageBehavior"];
+  override behaviorNames = ["NestedPageBehavior"];
   private renderedHtml = "";
   private isRemovalNotified = false;
 
@@ -64,7 +64,7 @@ export class PrintView extends View {
   ) {
     super({ className: "qv-print" });
     const { legacyid, reservation_legacyid } = reservation.attributes;
-    // Global variable for scripts that clinics add to the page.
+    // Sets a global variable for scripts that clinics add to the page.
     Object.assign(getPageGlobals(), { reservation_legacyid: empty(legacyid) ? reservation_legacyid : legacyid });
     this.listenTo(reservation, "change", () => this.renderIfChanged());
   }
@@ -80,7 +80,11 @@ export class PrintView extends View {
   override data() {
     const { KIV, reservation } = this;
     const isChangedByOthers = KIV.isAdminLoggedIn() && canOnlyColleaguesChange(KIV, reservation.attributes);
-    return { ...getPrintValues(KIV, reservation), toVisit: this.ongoingAppointmentLink?.label, isChangedByOthers };
+    return {
+      ...getPatientAppointmentValues(KIV, reservation),
+      toVisit: this.ongoingAppointmentLink?.label,
+      isChangedByOthers,
+    };
   }
 
   /**
@@ -100,7 +104,7 @@ export class PrintView extends View {
     const openCustomButtonLink: ViewEvents[string] = (_, target) => {
       const reservationElement = target.closest<HTMLElement>("[data-model-id]");
       if (reservationElement)
-        this.app.openReservationCustomButton(reservationElement.dataset.modelId ?? "", target.id as CustomButton);
+        this.app.openReservationCustomButton(reservationElement.dataset.modelId ?? "", target.id as CustomButtonName);
     };
     return {
       "click #reservations_BackBtn": preventDefaultAnd(this.goBack),
@@ -119,7 +123,7 @@ export class PrintView extends View {
       "click #download_apple_wallet": () => addToWallet(KIV, fields),
       "click #download_ics": preventDefaultAnd(() => this.addToCalendar()),
       "click #open-map-app": preventDefaultAnd(() =>
-        openRightMap(KIV, fields.latitude ?? "", fields.longitude ?? "", this.address()),
+        openRightMap(KIV, fields.latitude ?? "", fields.longitude ?? "", this.formatAddress()),
       ),
       "click #goToArea": (event, { dataset }) => {
         event.preventDefault();
@@ -132,7 +136,7 @@ export class PrintView extends View {
 
   override onRender(): void {
     this.renderedHtml = template(this.data());
-    if (this.isShown) this.complete();
+    if (this.isShown) this.loadMapAndCheckinParts();
   }
 
   override onShow(): void {
@@ -140,7 +144,7 @@ export class PrintView extends View {
     KIV.trigger("showBack", true, this.goBack, this);
     if (!KIV.isLoggedIn()) this.setHeaderControls("hidden");
     this.listenTo(KIV, "reservations:checkin:done", this.markCheckedIn);
-    this.complete();
+    this.loadMapAndCheckinParts();
   }
 
   override onDestroy(): void {
@@ -148,11 +152,12 @@ export class PrintView extends View {
   }
 
   private setHeaderControls(visibility: "hidden" | ""): void {
-    for (const id of HEADER_CONTROL_IDS) document.getElementById(id)?.style.setProperty("visibility", visibility);
+    for (const id of CONTROL_IDS_HIDDEN_FROM_VISITORS)
+      document.getElementById(id)?.style.setProperty("visibility", visibility);
   }
 
   /** Completes the page with parts that need its width or a response: map, check-in code and check-in button. */
-  private complete(): void {
+  private loadMapAndCheckinParts(): void {
     this.drawMap();
     this.loadCheckinPicture();
     this.showCheckinButtonIfNear();
@@ -178,7 +183,7 @@ export class PrintView extends View {
   async refresh(isLatest = () => true): Promise<boolean> {
     const { KIV, reservation } = this;
     if (!KIV.isLoggedIn()) return true;
-    const response = await fetchLatestReservation(KIV, reservation.get("resid") ?? "");
+    const response = await fetchUncachedReservation(KIV, reservation.get("resid") ?? "");
     if (!this.isShown || !isLatest()) return response?.result === "OK";
     if (response?.result === "OK" && response.return) {
       this.replaceFields(response.return);
@@ -202,7 +207,7 @@ export class PrintView extends View {
     this.reservation.set({ ...emptyFields, ...fields, resid });
   }
 
-  private address(): string {
+  private formatAddress(): string {
     const { address, city, cp, country } = this.reservation.attributes;
     return empty(address) ? "" : [address, city, cp, country].filter((part) => !empty(part)).join(", ");
   }
@@ -228,7 +233,7 @@ export class PrintView extends View {
     const mapUrl = map && getStaticMapUrl({ key, latitude, longitude, width, height: MAP_HEIGHT_PX });
     const container = this.find("#google-static-map-container");
     if (container) container.hidden = !mapUrl;
-    // Without a map, the links that open and close it are hidden.
+    // Hides the links that open and close the map if there is no map.
     this.find(".qv-print__place")?.classList.toggle("qv-print__place--bare", !mapUrl);
     if (map && mapUrl) Object.assign(map.style, { width: `${width}px`, backgroundImage: `url("${mapUrl}")` });
   }
@@ -238,7 +243,7 @@ export class PrintView extends View {
       this.find<HTMLImageElement>("#checkincode_image"),
       this.find("#checkincode_image_loader"),
     ];
-    const pictureUrl = await fetchCodeImage(picture?.dataset.address);
+    const pictureUrl = await fetchCheckinCodeImage(picture?.dataset.address);
     if (!picture || !loader || !pictureUrl) return;
     picture.src = pictureUrl;
     picture.hidden = false;
@@ -279,7 +284,7 @@ export class PrintView extends View {
   private async addToCalendar(): Promise<void> {
     const { KIV } = this;
     KIV.TM.blockLoading();
-    await addToCalendar(KIV, this.reservation.attributes, this.address()).catch((failure) => {
+    await addToCalendar(KIV, this.reservation.attributes, this.formatAddress()).catch((failure) => {
       KIV.log(failure);
       if (failure) KIV.execute("KIV:alert:danger", { msg: t("Something Went Wrong") });
     });

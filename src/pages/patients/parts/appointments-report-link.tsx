@@ -1,9 +1,9 @@
 import { t } from "../../../translations/translator.ts";
-import { useConsole } from "../store.ts";
+import { useConsoleState } from "../store.ts";
 
 /** Link to the back office's report of all appointments. */
-export function ReportLink() {
-  const url = useConsole((state) => state.global.statistics);
+export function AppointmentsReportLink() {
+  const url = useConsoleState((state) => state.global.statistics);
   if (!url) return null;
   return (
     <a href={url} target="_blank" rel="noopener">

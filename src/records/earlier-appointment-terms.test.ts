@@ -70,7 +70,7 @@ it.each<[string, ReservationFields, string]>([
   ["is paid already", { activityPrice: "60", payment_status: 2 }, "€\u00a030 back"],
   ["costs nothing", { activityPrice: "0" }, "€\u00a030 back"],
   ["has a price that the insurance hides", { activityPrice: "60", insurance_isHiddenPrice: 1 }, "€\u00a030 back"],
-])("says whether the earlier appointment %s", (_, offered, terms) => {
+])("tells the patient whether the earlier appointment %s", (_, offered, terms) => {
   expect(getTerms(offered, paid)).toBe(terms);
 });
 

@@ -3,19 +3,19 @@ import type { Kiv } from "../core/kiv.ts";
 import { getPageGlobals } from "../core/start/globals.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { updatePrescribedServices } from "./prescription-criteria.ts";
+import { savePrescribedServiceStatus } from "./prescription-criteria.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { getPatientId } from "./reservation-patient.ts";
 
 /**
- * Sends the analytics events and makes the prescribed service available again. Call this after an appointment was
- * cancelled.
+ * Sends the analytics events, and saves that the prescribed service can be booked again. Call this after an appointment
+ * was cancelled.
  */
-export function handleCancelledAppointment(KIV: Kiv, reservation: ReservationFields): void {
+export function trackCancellationAndReleasePrescription(KIV: Kiv, reservation: ReservationFields): void {
   const isTracked = isMobileApp(true) && !empty(getPageGlobals().customerConfig?.googleAnalytics);
   if (isTracked) KIV.bridge.analytics?.trackEvent("Reservation", "Cancel");
   const { activityid, idnumber } = reservation;
-  updatePrescribedServices(KIV, [activityid], { userid: getPatientId(KIV, reservation), idnumber }, 0);
+  savePrescribedServiceStatus(KIV, [activityid], { userid: getPatientId(KIV, reservation), idnumber }, 0);
   const details = {
     typology: reservation.typologyTitle,
     activity: reservation.activityTitle,

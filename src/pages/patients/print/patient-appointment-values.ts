@@ -6,9 +6,13 @@ import type { Flag } from "../../../core/platform-data.ts";
 import { createNoteHtml } from "../../../kit/clinic/create-note-html.ts";
 import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
 import { applyPendingPaymentToAppointment } from "../../../records/apply-pending-payment.ts";
-import { CUSTOM_BUTTONS, getCustomButtonLabel } from "../../../records/custom-buttons.ts";
-import { formatPaymentDeadline } from "../../../records/payment-deadline.ts";
-import { getSavedPrescription, hasIdNumber, isPrescribedServiceBooked } from "../../../records/prescription-search.ts";
+import { CUSTOM_BUTTON_NAMES, getCustomButtonLabel } from "../../../records/custom-buttons.ts";
+import { getPaymentDeadlineSentence } from "../../../records/payment-deadline.ts";
+import {
+  getSearchedOrFoundPrescription,
+  hasMatchingIdNumber,
+  isPrescribedServiceBooked,
+} from "../../../records/prescription-search.ts";
 import type { Reservation } from "../../../records/reservation.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import {
@@ -24,7 +28,7 @@ import { getOnlinePriceRows } from "../../../records/reservation-payment.ts";
 import { getPaymentDetails, getPriceRows } from "../../../records/reservation-price.ts";
 import {
   isOnSiteReservation,
-  isPaymentSettled,
+  isPaymentReceivedOrRefunded,
   isRemoteMeetingReservation,
 } from "../../../records/reservation-status.ts";
 import { createReservationStatusInfo } from "../../../records/reservation-status-info.ts";
@@ -64,7 +68,7 @@ function getAdditionalInformation(KIV: Kiv, reservation: ReservationFields): str
 }
 
 function getPriceValues(KIV: Kiv, reservation: ReservationFields) {
-  const labels = { start: t("Kiv Total Price"), total: t("Total: price") };
+  const labels = { listPrice: t("Kiv Total Price"), total: t("Total: price") };
   const reservationWithPayment = applyPendingPaymentToAppointment(KIV, reservation);
   const displayedRows = isFreeOfCharge(reservation.activityPrice)
     ? []
@@ -94,22 +98,22 @@ function getLocationValues(KIV: Kiv, reservation: ReservationFields) {
  * Checks whether some services of the patient's prescription are booked and others are not. For staff, the prescription
  * must also belong to this patient, because they look at other people's appointments too.
  */
-function hasUnbookedPrescription(KIV: Kiv, reservation: ReservationFields): boolean {
-  const prescription = getSavedPrescription(KIV);
+function hasPartlyBookedPrescription(KIV: Kiv, reservation: ReservationFields): boolean {
+  const prescription = getSearchedOrFoundPrescription(KIV);
   const { activities = [] } = prescription ?? {};
   if (!prescription || !activities.some(isPrescribedServiceBooked) || activities.every(isPrescribedServiceBooked))
     return false;
   if (!KIV.isAdminLoggedIn()) return true;
   const { idnumber } = reservation;
   const isOwner =
-    prescription.user_idnumber && idnumber ? hasIdNumber({ idnumber }, prescription.user_idnumber) : undefined;
+    prescription.user_idnumber && idnumber ? hasMatchingIdNumber({ idnumber }, prescription.user_idnumber) : undefined;
   const firstUse = KIV.localStorage.get("prescriptionPatient");
   const isFirstUseOfCode = normalizeCode(firstUse?.code) === normalizeCode(prescription.prescription_code);
   return isOwner ?? (isFirstUseOfCode && String(firstUse?.userid) === String(getPatientId(KIV, reservation)));
 }
 
 /** Returns the values for the template: the appointment's fields, some of them replaced. */
-export function getPrintValues(KIV: Kiv, record: Reservation) {
+export function getPatientAppointmentValues(KIV: Kiv, record: Reservation) {
   const reservation = record.toJSON();
   const { isHiddenResource, is_machine, insuranceTitle, resource_face_img_link, area_face_img_link } = reservation;
   const showResources =
@@ -132,7 +136,7 @@ export function getPrintValues(KIV: Kiv, record: Reservation) {
     ...status,
     openPayment: getPaymentNotice(KIV, reservation),
     isPaymentAwaited: isOnlinePaymentPending(reservation),
-    isPaidInAdvance: formatPaymentDeadline(KIV, reservation) !== "",
+    isPaidInAdvance: getPaymentDeadlineSentence(KIV, reservation) !== "",
     ...getCheckinValues(KIV, reservation),
     picture: picture.includes("/") ? picture : `${KIV.config.getKivImageBaseUrl()}/${picture}`,
     showResources,
@@ -143,12 +147,13 @@ export function getPrintValues(KIV: Kiv, record: Reservation) {
     printReservationAdditionalInfo: getAdditionalInformation(KIV, reservation),
     ot_printReservationAdditionalInfo: sanitizeNotice(reservation.ot_printReservationAdditionalInfo),
     addPaymentMethodBanner: needsPaymentMethod && t("Add Payment Method Banner"),
-    searchByPrescription: hasUnbookedPrescription(KIV, reservation),
-    customButtons: CUSTOM_BUTTONS.map((name) => ({ name, label: getCustomButtonLabel(KIV, name, reservation) })).filter(
-      ({ label }) => label,
-    ),
+    searchByPrescription: hasPartlyBookedPrescription(KIV, reservation),
+    customButtons: CUSTOM_BUTTON_NAMES.map((name) => ({
+      name,
+      label: getCustomButtonLabel(KIV, name, reservation),
+    })).filter(({ label }) => label),
     payment_info: getPaymentDetails(reservation)?.info,
-    isPaymentSettled: isPaymentSettled(reservation),
+    isPaymentSettled: isPaymentReceivedOrRefunded(reservation),
     lang: KIV.config.get("lang"),
   };
 }

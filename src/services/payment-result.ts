@@ -4,15 +4,16 @@ import { Pollinger } from "../utilities/poller.ts";
 import { findPendingPayment, savePendingPayment, savePendingPaymentResult } from "./pending-payments.ts";
 
 /**
- * Polls the platform until the clinic knows about a payment, and then calls `onFinished`. The patient may return from
- * the payment provider before that. After the timeout nothing happens, and the page still shows the payment as
- * unconfirmed. Returns a function that stops the polling. Call it when the page closes.
+ * Fetches a payment's record again and again until `isFinished` accepts it, and then calls `onFinished`. The patient
+ * may return from the payment provider before the clinic knows about the payment. After the timeout nothing happens,
+ * and the page still shows the payment as unconfirmed. Returns a function that stops the polling. Call it when the page
+ * closes.
  */
-export function pollPayment<Answer>(
+export function pollPayment<PaymentRecord>(
   KIV: Kiv,
-  fetchRecord: () => Promise<Answer>,
-  isFinished: (record: Answer) => boolean,
-  onFinished: (record: Answer) => void,
+  fetchRecord: () => Promise<PaymentRecord>,
+  isFinished: (record: PaymentRecord) => boolean,
+  onFinished: (record: PaymentRecord) => void,
 ): () => void {
   let isStopped = false;
   const poller = Pollinger({
@@ -28,15 +29,18 @@ export function pollPayment<Answer>(
   };
 }
 
-/** Script for the parent page of the app's frame, whose URL contains the same result. */
+/**
+ * Removes the payment's result from the URL of the parent page, if the app runs in a frame. That URL contains the same
+ * parameter.
+ */
 const REMOVE_PAYMENT_RESULT_SCRIPT = `const here = new URL(location); here.searchParams.delete("${PAYMENT_RESULT_PARAMETER}"); history.replaceState(history.state, "", here);`;
 
 /**
- * Reads the payment's result from the URL with which the provider has returned to the app, and updates the pending
- * payment. Removes the result from the URL, so that a reload or another payment does not use it again. Returns "paid",
- * "unpaid" or undefined.
+ * Saves the payment's result from the URL with which the provider has returned to the app. With `key`, ignores the
+ * results of other payments. Removes the result from the URL, so that it is not used again after a reload. Returns
+ * "paid", "unpaid" or undefined.
  */
-export function takePaymentResult(KIV: Kiv, key?: string): string | undefined {
+export function savePaymentResultFromUrl(KIV: Kiv, key?: string): string | undefined {
   const [, result, paymentKeyOfUrl = ""] =
     /^(paid|unpaid)\/(.+)/.exec(String(KIV.querystring[PAYMENT_RESULT_PARAMETER] ?? "")) ?? [];
   if (!result || (key !== undefined && key !== paymentKeyOfUrl)) return undefined;
@@ -46,8 +50,8 @@ export function takePaymentResult(KIV: Kiv, key?: string): string | undefined {
   window.history.replaceState(window.history.state, "", url);
   KIV.sendMessageToParentFrame({ fn: "evalFunction", value: REMOVE_PAYMENT_RESULT_SCRIPT });
   if (findPendingPayment(KIV, paymentKeyOfUrl)) savePendingPaymentResult(KIV, paymentKeyOfUrl, result === "paid");
-  // Saves the payment if it is missing. Browsers may use a separate storage for a frame after the return from the
-  // provider.
+  // Saves the payment as pending if the browser has no record of it. In a frame, browsers may use a separate storage
+  // after the return from the provider.
   else if (result === "paid") savePendingPayment(KIV, paymentKeyOfUrl, "provider");
   return result;
 }

@@ -1,12 +1,12 @@
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import { startNewPatientDraft } from "../../../staff/new-patient-drafts.ts";
 import { t } from "../../../translations/translator.ts";
-import { getCurrentReturnRoute } from "../book-for-patient.ts";
-import { useConsole } from "../store.ts";
+import { getPatientsReturnRoute } from "../book-for-patient.ts";
+import { useConsoleState } from "../store.ts";
 
-export function RegisterButton() {
+export function RegisterPatientButton() {
   const KIV = useKiv();
-  const isHidden = useConsole((state) => state.global.hideAddPatient);
+  const isHidden = useConsoleState((state) => state.global.hideAddPatient);
   if (isHidden) return null;
   return (
     <UiButton
@@ -15,7 +15,7 @@ export function RegisterButton() {
       disabled={!KIV.config.canChangePatient(KIV)}
       onClick={() => {
         startNewPatientDraft(KIV);
-        KIV.changePage("profile", "admin/profile/new", { anchor: getCurrentReturnRoute(KIV) });
+        KIV.changePage("profile", "admin/profile/new", { anchor: getPatientsReturnRoute(KIV) });
       }}
     >
       {t("Register User")}

@@ -1,13 +1,15 @@
 import type { Kiv } from "../core/kiv.ts";
 import { isWebUrl } from "../utilities/url-checks.ts";
 
-/** The URL of an external service's script, with its digest if the version is fixed. */
+/** The URL of an external service's script. `integrity` is the script's digest, if its version is fixed. */
 export interface ExternalScript {
   src?: string;
   integrity?: string;
 }
 
-/** Whether the URL uses https, because patients' data is sent there. On a developer's computer, http is allowed too. */
+/**
+ * Whether the URL uses https, because patients' data is sent there. On a developer's computer, http is allowed, too.
+ */
 export function isSafeExternalUrl(KIV: Kiv, url: unknown): url is string {
   return isWebUrl(url) && (new URL(url).protocol === "https:" || KIV.config.isLocalHost());
 }
@@ -40,7 +42,10 @@ export function loadExternalScript(
   });
 }
 
-/** Loads the configured script. If a digest is configured, the script only runs if it matches. */
+/**
+ * Loads the script from a clinic's or provider's configuration. If `integrity` is set, the browser only runs a script
+ * with this digest.
+ */
 export const loadConfiguredScript = (
   KIV: Kiv,
   { src, integrity }: ExternalScript = {},

@@ -5,6 +5,6 @@ import type { NewDossierApp } from "../index.ts";
 import { DossierAuthPage } from "./auth-page.tsx";
 
 /** Shows the steps that are required before a record opens. `forceOtp` asks for the code that activates biometrics. */
-export function showAccess(KIV: Kiv, app: NewDossierApp, userid: Id | null, forceOtp = false): void {
+export function showAccessSteps(KIV: Kiv, app: NewDossierApp, userid: Id | null, forceOtp = false): void {
   KIV.mainRegion.show(createKitView(KIV, <DossierAuthPage forceOtp={forceOtp} />, app.getStore(userid)), "never ages");
 }

@@ -7,21 +7,21 @@ import { NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
 import type { Reservation } from "../../../records/reservation.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientId } from "../../../records/reservation-patient.ts";
-import { fetchLatestReservation } from "../../../records/reservation-requests.ts";
+import { fetchUncachedReservation } from "../../../records/reservation-requests.ts";
 import { isPaymentStarted } from "../../../records/reservation-status.ts";
 import { history } from "../../../screen/index.ts";
+import { savePaymentResultFromUrl } from "../../../services/payment-result.ts";
 import { buildPaymentKey, findPendingPayment } from "../../../services/pending-payments.ts";
-import { takePaymentResult } from "../../../services/provider-return.ts";
 import { showPageLoading } from "../../../shell/page-loading.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { parseQueryString } from "../../../utilities/query.ts";
 import { mergeQuery } from "../classic/merge-query.ts";
 import type { PatientsApp } from "../patients-app.ts";
-import { PrintView } from "./print-view.ts";
+import { PatientAppointmentView } from "./patient-appointment-view.ts";
 
-export interface PrintOptions {
-  /** Query string of the console's list. */
+export interface PatientAppointmentOptions {
+  /** Query string of the console that the user came from. */
   querystring: string;
   id: Id;
 }
@@ -45,25 +45,26 @@ function openConsole(KIV: Kiv, querystring: string, reservation: ReservationFiel
   else KIV.trigger("patients:old_show", empty(userid) ? querystring : mergeQuery(querystring, { userid }));
 }
 
-/**
- * Warns staff that the payment is missing. The payment provider's page leads back here if they have called the payment
- * off there.
- */
-function notifyUnpaid(KIV: Kiv, reservation: ReservationFields): void {
+/** Warns staff that the payment is missing if they return from the payment provider's page without a payment. */
+function notifyIfPaymentMissing(KIV: Kiv, reservation: ReservationFields): void {
   const key = buildPaymentKey("reservation", reservation.resid ?? "");
   const isBackFromProvider = findPendingPayment(KIV, key)?.step === "provider" && !isPaymentStarted(reservation);
-  takePaymentResult(KIV, key);
+  savePaymentResultFromUrl(KIV, key);
   if (!isBackFromProvider) return;
   KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Patient Payment Not Received") });
 }
 
 /** Shows the appointment from the URL. Fetches it if it is not loaded yet. */
-export async function showPrintPage(KIV: Kiv, app: PatientsApp, { querystring, id }: PrintOptions): Promise<void> {
+export async function showPatientAppointment(
+  KIV: Kiv,
+  app: PatientsApp,
+  { querystring, id }: PatientAppointmentOptions,
+): Promise<void> {
   const show = (reservation: Reservation) => {
     const goBack = () => goBackToList(KIV) || openConsole(KIV, querystring, reservation.attributes);
-    const view = new PrintView(KIV, app, reservation, goBack);
+    const view = new PatientAppointmentView(KIV, app, reservation, goBack);
     KIV.mainRegion.show(view, (isLatest) => view.refresh(isLatest), true);
-    notifyUnpaid(KIV, reservation.attributes);
+    notifyIfPaymentMissing(KIV, reservation.attributes);
     return view;
   };
   const storedReservation = findJustChangedReservation(KIV, app, id);
@@ -74,7 +75,7 @@ export async function showPrintPage(KIV: Kiv, app: PatientsApp, { querystring, i
     return;
   }
   const isStillLoading = showPageLoading(KIV);
-  const response = await fetchLatestReservation(KIV, id, { preventThrowException: true });
+  const response = await fetchUncachedReservation(KIV, id, { preventThrowException: true });
   if (!isStillLoading()) return;
   if (response?.result === "OK" && response.return) {
     show(KIV.request("reservation:entity:new").set({ ...response.return, resid: id }));

@@ -1,14 +1,14 @@
 import { useId, useState } from "react";
 import { UiButton, UiDialog } from "../../../kit/index.ts";
 import { t } from "../../../translations/translator.ts";
-import type { ListedMatch } from "../duplicates/index.ts";
+import type { SimilarPatient } from "../duplicates/index.ts";
 
 /** Uses an existing patient, adds the new one anyway, or adds the new one as a family member of an existing patient. */
 export type DuplicateAction = "use" | "ignore" | "relative";
 
-interface DuplicatesDialogProps {
-  matches: readonly ListedMatch[];
-  /** In the order in which they are offered. The first one is selected initially. */
+interface NewPatientDuplicatesDialogProps {
+  matches: readonly SimilarPatient[];
+  /** The actions in the order of the list. The first one is selected initially. */
   actions: readonly DuplicateAction[];
   onClose(): void;
   onProceed(action: DuplicateAction, id: string): void;
@@ -20,17 +20,20 @@ const ACTION_LABELS: Record<DuplicateAction, () => string> = {
   relative: () => t("Save As Relative"),
 };
 
-const getSelectableMatches = (matches: readonly ListedMatch[], action: DuplicateAction): readonly ListedMatch[] => {
+const getSelectablePatients = (
+  matches: readonly SimilarPatient[],
+  action: DuplicateAction,
+): readonly SimilarPatient[] => {
   if (action === "ignore") return [];
-  return action === "relative" ? matches.filter(({ parent }) => parent) : matches;
+  return action === "relative" ? matches.filter(({ canBeParent }) => canBeParent) : matches;
 };
 
-export function DuplicatesDialog({ matches, actions, onClose, onProceed }: DuplicatesDialogProps) {
+export function NewPatientDuplicatesDialog({ matches, actions, onClose, onProceed }: NewPatientDuplicatesDialogProps) {
   const [action, setAction] = useState<DuplicateAction>(actions[0] ?? "ignore");
   const [chosenId, setChosenId] = useState("");
   const id = useId();
   const matchesId = `${id}who`;
-  const selectableMatches = getSelectableMatches(matches, action);
+  const selectableMatches = getSelectablePatients(matches, action);
   // Ignores a selected patient whom the current action does not list.
   const selected = selectableMatches.find((match) => match.id === chosenId) ?? selectableMatches[0];
   const isMatchMissing = action !== "ignore" && !selected;
