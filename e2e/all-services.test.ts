@@ -27,14 +27,14 @@ test("every service leads to free slots or to a request, in both search pages", 
     serviceGroup: typeof services,
   ) => {
     const page = await run.open(url);
-    for (const { activityid, activityTitle, isRequestOnly, isOverloaded } of serviceGroup) {
+    for (const { activityid, activityTitle, byRequest, isOverloaded } of serviceGroup) {
       await page.evaluate(
         (route) => location.assign(route),
         `#search/query/${encodeQuery(`activityid=${activityid}`)}`,
       );
-      const nextButton = (isRequestOnly ? request : freeTimes)(page);
+      const nextButton = (byRequest ? request : freeTimes)(page);
       await nextButton.waitFor().catch(() => expect.fail(`${url}: ${activityTitle} leads nowhere`));
-      if (isRequestOnly) continue;
+      if (byRequest) continue;
       await nextButton.click();
       const times = page.getByRole("main").getByText(/^\d\d:\d\d$/);
       // The first search for an overloaded service asks the patient to try again.

@@ -19,7 +19,7 @@ export interface Activity {
   /** Not listed for patients. */
   hidden: boolean;
   /** Patients send a request for this service instead of booking it. The clinic then calls them. */
-  isRequestOnly: boolean;
+  byRequest: boolean;
   /** 0 at the clinic, 1 by telephone, 2 by video. */
   remote: 0 | 1 | 2;
   /** Online payment: 0 not possible, 1 optional, 2 required. */
@@ -89,7 +89,7 @@ const activity = (
   description: "",
   preparation: "",
   hidden: false,
-  isRequestOnly: false,
+  byRequest: false,
   remote: 0,
   payment: 0,
   method: "paypal",
@@ -143,13 +143,13 @@ export const activities = [
     ],
   }),
   activity("303", "Removal of a skin lesion", 40, 220, {
-    isRequestOnly: true,
+    byRequest: true,
     description: "<p>Our nurse calls you first to prepare this small operation with you.</p>",
     questions: ["custom_0", "custom_1"],
   }),
   activity("304", "Dermatology video consultation", 20, 60, { remote: 2, payment: 2 }),
   activity("305", "Laser treatment", 40, 180, {
-    isRequestOnly: true,
+    byRequest: true,
     usesClinicForm: true,
     description: "<p>Please tell us on our form which area you want to have treated.</p>",
   }),
@@ -181,7 +181,7 @@ export const activities = [
   activity("702", "Physiotherapy session", 45, 50),
   activity("703", "Back school, small group", 60, 25),
   activity("704", "Home physiotherapy", 60, 90, {
-    isRequestOnly: true,
+    byRequest: true,
     description: "<p>We agree days and times with you by telephone.</p>",
   }),
   activity("801", "Blood test", 10, 25, { ...fastingFields, synonyms: ["Blood sample"] }),

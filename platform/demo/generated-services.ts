@@ -10,7 +10,7 @@ const isGeneratedService = (activityid: string) => activityid.length > 4;
 export const setServiceCount = (clinic: Clinic, count: number): void => {
   const clinicCatalogue = catalogue(clinic);
   const originalServices = clinicCatalogue.activities.filter((service) => !isGeneratedService(service.activityid));
-  const templates = originalServices.filter((service) => !service.hidden && !service.isRequestOnly);
+  const templates = originalServices.filter((service) => !service.hidden && !service.byRequest);
   const generatedServices = Array.from({ length: Math.max(0, count - originalServices.length) }, (_, position) => {
     const template = templates[position % templates.length];
     if (!template) throw new Error("The clinic has no service to go by.");

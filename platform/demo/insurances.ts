@@ -8,7 +8,7 @@ export interface Insurance {
   /** Ids of the service groups that the insurance does not cover. */
   without: string[];
   /** Patients send a request to the clinic instead of booking a slot. */
-  isRequestOnly: boolean;
+  byRequest: boolean;
   /** Shows a summary before a request is sent, on which the patient chooses the person that the request is for. */
   showsRequestSummary: boolean;
   hidesDoctor: boolean;
@@ -35,7 +35,7 @@ const insurance = (
   notice: "",
   share,
   without: [],
-  isRequestOnly: false,
+  byRequest: false,
   showsRequestSummary: true,
   hidesDoctor: false,
   hidesPrice: false,
@@ -54,7 +54,7 @@ export const insurances = [
   insurance("2", "Salus Mutua", 0.3),
   insurance("3", "Fondo Adige", 0.5, { without: ["60", "70"] }),
   insurance("4", "Previdenza Nord", 0, {
-    isRequestOnly: true,
+    byRequest: true,
     notice: "<p>Previdenza Nord confirms each visit first. Send us a request and we will call you back.</p>",
   }),
   insurance("5", "Cassa Veneta", 0.4, { card: { digits: 8, photos: 1 } }),

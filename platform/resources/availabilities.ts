@@ -79,22 +79,22 @@ const additionalData = ({ clinic }: EndpointCall, criteria: Fields): Fields => {
   const comparisonInsurance = insurances.find(
     (candidate) => candidate.insuranceid === insurance?.comparisonInsuranceid,
   );
-  const requestOnlyEntry = activity?.isRequestOnly
+  const requestOnlyEntry = activity?.byRequest
     ? activity
-    : insurance?.isRequestOnly
-      ? { isRequestOnly: true, usesClinicForm: false }
+    : insurance?.byRequest
+      ? { byRequest: true, usesClinicForm: false }
       : null;
   return {
     ...(requestOnlyEntry ? { ...createBookabilityFields(clinic, requestOnlyEntry), from_fallback: 0 } : {}),
     ...(comparisonInsurance &&
     activity &&
-    !activity.isRequestOnly &&
+    !activity.byRequest &&
     !comparisonInsurance.without.includes(activity.typologyid)
       ? {
           insurance_comparison_insuranceid: comparisonInsurance.insuranceid,
           insurance_comparison_insurance_title: comparisonInsurance.insurance_title,
           insurance_comparison_isHiddenResource: comparisonInsurance.hidesDoctor ? 1 : 0,
-          insurance_comparison_is_deferred: comparisonInsurance.isRequestOnly ? 1 : 0,
+          insurance_comparison_is_deferred: comparisonInsurance.byRequest ? 1 : 0,
         }
       : {}),
   };

@@ -8,10 +8,7 @@ export const getRequestFormUrl = ({ host }: Clinic): string => `http://${host}/d
  * Creates the fields that say how patients arrange a service: 1 by booking, 2 by a request to the clinic, 3 in the form
  * on the clinic's website.
  */
-export const createBookabilityFields = (
-  clinic: Clinic,
-  activity: Pick<Activity, "isRequestOnly" | "usesClinicForm">,
-) => ({
-  kivBookability: activity.usesClinicForm ? 3 : activity.isRequestOnly ? 2 : 1,
+export const createBookabilityFields = (clinic: Clinic, activity: Pick<Activity, "byRequest" | "usesClinicForm">) => ({
+  kivBookability: activity.usesClinicForm ? 3 : activity.byRequest ? 2 : 1,
   kivBookabilityOptions: activity.usesClinicForm ? { deferredTarget: getRequestFormUrl(clinic) } : {},
 });

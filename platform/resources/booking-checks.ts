@@ -165,7 +165,7 @@ export const checkBookingRules = (clinic: Clinic, request: BookingRequest): void
   if (couponid && !(coupon && canUseCoupon(clinic, coupon, { activity, start, userid: patient.id }))) {
     throw refusal("Your coupon can no longer be used. Please remove it.", "VELQUIN_VALIDATION_ERROR", {});
   }
-  if (insurance.isRequestOnly || insurance.without.includes(activity.typologyid)) {
+  if (insurance.byRequest || insurance.without.includes(activity.typologyid)) {
     throw refusal(`${insurance.insurance_title} does not cover this service without a request.`);
   }
   const paysNow = text(data.payment_status) === "0";

@@ -56,7 +56,7 @@ export const parseSlotRecord = (clinic: Clinic, data: Fields) => {
   const activity = clinicCatalogue.activities.find((activity) => activity.activityid === activityid);
   const doctor = clinicCatalogue.doctors.find((doctor) => doctor.resourceid === text(data.resourceid));
   if (!activity || !doctor?.typologies.includes(activity.typologyid)) throw createSlotTakenRefusal();
-  if (activity.isRequestOnly) throw refusal("We arrange this service with you by telephone. Please send us a request.");
+  if (activity.byRequest) throw refusal("We arrange this service with you by telephone. Please send us a request.");
   const day = clinic.parseDate(text(data.start_date));
   const seconds = parseTime(text(data.startTime));
   const start = day !== undefined && seconds !== undefined ? day + seconds : toInteger(data.start_datetime_timestamp);

@@ -33,7 +33,7 @@ const createServiceListRecord = (clinic: Clinic, activity: Activity, typologyTit
   kivNotice: activity.description,
   preparation: activity.preparation,
   // Marks services that patients can only request as hidden, as the real platform does.
-  isHidden: toFlag(activity.hidden || activity.isRequestOnly),
+  isHidden: toFlag(activity.hidden || activity.byRequest),
   isHiddenArea: String(activity.remote),
   isHiddenResource: toFlag(activity.typologyid === "80"),
   isHiddenResourceByActivity: toFlag(activity.typologyid === "80"),
@@ -41,10 +41,10 @@ const createServiceListRecord = (clinic: Clinic, activity: Activity, typologyTit
   ...createListPriceFields(clinic, activity, criteria),
   tags: "",
   ...createBookabilityFields(clinic, activity),
-  app_request_enable: toFlag(activity.isRequestOnly),
+  app_request_enable: toFlag(activity.byRequest),
   app_request_url: activity.usesClinicForm ? getRequestFormUrl(clinic) : null,
-  app_request_email: activity.isRequestOnly && !activity.usesClinicForm ? "requests@tretigli.example" : null,
-  show_summary_page: activity.isRequestOnly ? 1 : 0,
+  app_request_email: activity.byRequest && !activity.usesClinicForm ? "requests@tretigli.example" : null,
+  show_summary_page: activity.byRequest ? 1 : 0,
   res_custom_policy: activity.questions,
   operator_notices: activity.needsApproval ? [{ description: "Check the doctor's equipment before confirming." }] : [],
 });
@@ -76,7 +76,7 @@ const createBundleRecord = (clinic: Clinic, bundle: ServiceBundle, typologyTitle
 };
 
 const createWaitingTimeFields = ({ clinic }: EndpointCall, activity: Activity) => {
-  const [firstSlot] = activity.isRequestOnly
+  const [firstSlot] = activity.byRequest
     ? []
     : findFreeSlots(clinic, { activity, from: clinic.wallSeconds(), days: 28 });
   const area = catalogue(clinic).areas.find((area) => area.areaid === firstSlot?.areaid);
@@ -93,7 +93,7 @@ const createInsuranceRecord = ({
   insurance_title,
   tags,
   notice,
-  isRequestOnly,
+  byRequest,
   ...otherFields
 }: Insurance) => ({
   insuranceid,
@@ -106,14 +106,14 @@ const createInsuranceRecord = ({
   showNotices: notice ? 1 : 0,
   notices: { insurance: notice ? [{ description: notice }] : [] },
   kivNotice: notice,
-  kivBookability: isRequestOnly ? 2 : 1,
+  kivBookability: byRequest ? 2 : 1,
   kivBookabilityOptions: {},
-  show_summary_page: isRequestOnly && otherFields.showsRequestSummary ? 1 : 0,
+  show_summary_page: byRequest && otherFields.showsRequestSummary ? 1 : 0,
   res_custom_policy: [],
   prescription_code_enabled: otherFields.prescription ? 1 : 0,
-  app_request_enable: toFlag(isRequestOnly),
+  app_request_enable: toFlag(byRequest),
   app_request_url: null,
-  app_request_email: isRequestOnly ? "requests@tretigli.example" : null,
+  app_request_email: byRequest ? "requests@tretigli.example" : null,
   card_auth_enabled: otherFields.card ? 1 : 0,
   card_auth_digit_number: otherFields.card?.digits ?? 0,
   card_auth_image_upload: otherFields.card?.photos ?? 0,

@@ -30,7 +30,7 @@ const findBookableOffers = ({ clinic, person }: EndpointCall, criteria: Fields):
   const from = getSearchCoordinates(criteria);
   const maxDistance = Number(text(criteria.distance)) || Number.POSITIVE_INFINITY;
   return findOffers(clinic, completeCriteria, flag(person?.is_allowed_to_see_hidden_entities))
-    .filter(({ activity, insurance }) => !activity.isRequestOnly && !insurance.isRequestOnly)
+    .filter(({ activity, insurance }) => !activity.byRequest && !insurance.byRequest)
     .map((offer) => (from ? { ...offer, distance: getDistanceKm(offer.area, from) } : offer))
     .filter((offer) => !("distance" in offer) || offer.distance <= maxDistance);
 };
