@@ -53,9 +53,9 @@ test.each<[string, string, (page: Page) => Page | Promise<Page>]>([
     "the phone ends the app",
     "?forceMobileApp=1&dbName=demo",
     async (page) => {
-      const newPage = await app.openAnotherWindow(page, "?forceMobileApp=1&dbName=demo#reservations");
+      // Ends the app first, because otherwise the old page might get the result and show it.
       await page.close();
-      return newPage;
+      return app.openAnotherWindow(page, "?forceMobileApp=1&dbName=demo#reservations");
     },
   ],
 ])(
