@@ -10,11 +10,12 @@ export const builtAppFolder = process.env.DIST ?? fileURLToPath(new URL("../dist
  * Programs of the headless shell, a smaller Chromium. It starts and renders faster, but has no camera and cannot show
  * documents.
  */
-const headlessShellNames = ["chromium-headless-shell"];
-const fullBrowserNames = ["chromium", "chromium-browser", "google-chrome"];
+const headlessShellPrograms = ["chromium-headless-shell"];
+const fullBrowserPrograms = ["chromium", "chromium-browser", "google-chrome"];
 
 /**
- * Returns the path in the environment variable CHROMIUM, or else the first of these programs that is found on the PATH.
+ * Returns the path in the environment variable CHROMIUM, or else the first of the given programs that is found on the
+ * PATH.
  */
 function getChromiumPath(names: string[]): string {
   const pathFolders = (process.env.PATH ?? "").split(delimiter);
@@ -34,8 +35,8 @@ export interface BrowserOptions {
 }
 
 /**
- * Enables separate storage for frames of other sites. Playwright's own list of disabled features contains it, and this
- * list replaces Playwright's.
+ * Enables separate storage for frames of other sites. Playwright disables this feature in its own `--disable-features`
+ * list, and this list replaces Playwright's.
  */
 const partitionedStorageFlag = "--disable-features=HttpsUpgrades,HttpsFirstBalancedModeAutoEnable";
 
@@ -45,7 +46,9 @@ export const launchBrowser = ({
   partitionsStorage,
 }: BrowserOptions = {}): Promise<Browser> =>
   chromium.launch({
-    executablePath: getChromiumPath(needsFullBrowser ? fullBrowserNames : [...headlessShellNames, ...fullBrowserNames]),
+    executablePath: getChromiumPath(
+      needsFullBrowser ? fullBrowserPrograms : [...headlessShellPrograms, ...fullBrowserPrograms],
+    ),
     // Disables the browser's sandbox if the tests run as root, because it does not work for root. Most containers run
     // as root.
     chromiumSandbox: process.getuid?.() !== 0,
@@ -62,7 +65,8 @@ export async function signIn(page: Page, userName = "patient"): Promise<void> {
   await form.getByLabel(/^Email or mobile/).fill(`${userName}@demo.example`);
   await form.locator("input[type=password]").fill(demoPassword);
   // Waits until the browser has left the login page, because the form disappears before the response arrives. The wait
-  // starts before the click, because an expired session leads back to the login page at once.
+  // starts before the click. Otherwise it could miss this moment, because an expired session brings the browser back to
+  // the login page at once.
   const leftLoginPage = page.waitForURL(({ hash }) => !/^#login\/?$/.test(hash));
   await Promise.all([leftLoginPage, form.getByRole("button", { name: "Sign in", exact: true }).click()]);
 }

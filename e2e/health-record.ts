@@ -7,7 +7,7 @@ export interface HealthRecordVersion {
   /** The part after the person's id in the route of the episode list. */
   episodeListRoute: string;
   getEpisodeRoute(id: string): string;
-  /** The ends of the routes that the back button opens one after another, starting from an open document of Anna's. */
+  /** The ends of the routes that open when the user goes back several times from Anna's document. */
   backRoutes: string[];
   textsByRoute: Record<string, string>;
   acceptTerms(page: Page): Promise<void>;

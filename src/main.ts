@@ -25,7 +25,7 @@ const KIV = createKiv({
   loadShell: async (KIV) => {
     const { startShell } = await KIV.retryLoad(() => import("./shell/start-shell.ts"));
     await startShell(KIV);
-    // Checks changes that were still pending when the page was reloaded or the session expired.
+    // After a reload or a new sign-in, shows the unread alerts again and checks the changes that are still pending.
     let checkedUserId: unknown = null;
     const resumeAfterSignIn = () => {
       // Skips a renewed session of the same user, because the phone app can renew it while a change is being sent.

@@ -36,7 +36,10 @@ export interface Bridge {
 
   readonly push: { register(options: PushOptions, listeners: PushListeners): void };
   readonly calendar: DeviceCalendarApi;
-  /** `analytics` and `rating` are undefined if the phone app has no plugin for them. */
+  /**
+   * `analytics` and `rating` are undefined if the phone app has no plugin for them. `analytics` is also undefined in a
+   * browser.
+   */
   readonly analytics: Analytics | undefined;
   readonly rating: { ask(prompt: RatingPromptOptions): Promise<RatingChoice> } | undefined;
   readonly apps: { isInstalled(schemeOrPackage: string): Promise<boolean> };

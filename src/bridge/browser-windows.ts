@@ -7,7 +7,7 @@ const CLOSED_CHECK_INTERVAL_MS = 400;
  * Submits the form of an HTML page that the app has created for the phone's in-app browser. The form is copied into the
  * new window, because browsers refuse to open the page's data URL.
  */
-function postFormFromPage(base64Page: string, openedWindow: Window): void {
+function submitDataUrlForm(base64Page: string, openedWindow: Window): void {
   const bytes = Uint8Array.from(atob(base64Page), (character) => character.charCodeAt(0));
   const sourceForm = new DOMParser()
     .parseFromString(new TextDecoder().decode(bytes), "text/html")
@@ -29,7 +29,8 @@ function postFormFromPage(base64Page: string, openedWindow: Window): void {
 
 /** Replaces the phone's in-app browser by normal browser windows. */
 export function createBrowserWindows(): { inAppBrowser: InAppBrowser; browserView: BrowserView } {
-  // Saves the browser's own `window.open`, because `startPhoneApp` replaces it by a function that calls this bridge.
+  // Saves the browser's own `window.open`, because `startPhoneApp` replaces `window.open` by a function that calls the
+  // bridge.
   const openWindow = window.open.bind(window);
 
   const open = (url: string): Window | null => {
@@ -37,7 +38,7 @@ export function createBrowserWindows(): { inAppBrowser: InAppBrowser; browserVie
     if (!openedWindow) return null;
     // Prevents the other site from controlling the app's window.
     openedWindow.opener = null;
-    if (url.startsWith(DATA_URL_PREFIX)) postFormFromPage(url.slice(DATA_URL_PREFIX.length), openedWindow);
+    if (url.startsWith(DATA_URL_PREFIX)) submitDataUrlForm(url.slice(DATA_URL_PREFIX.length), openedWindow);
     else openedWindow.location.href = new URL(url, location.href).href;
     return openedWindow;
   };

@@ -21,8 +21,8 @@ const DOCUMENT_EVENT_NAMES: Record<BridgeEvent, string> = {
 };
 
 /**
- * Replacements for missing plugins. Other missing plugins are replaced by the browser's bridge, but these would then do
- * the wrong thing on a phone.
+ * Replacements for missing plugins whose browser version would do the wrong thing on a phone. All other missing plugins
+ * are replaced by their browser version.
  */
 const MISSING_PLUGIN_FALLBACKS: Plugins = {
   browserView: {

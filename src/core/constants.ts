@@ -3,9 +3,10 @@ import { GOOGLE_API_KEYS } from "./start/build-settings.ts";
 /** The code of the national identity document, such as the Italian tax code. */
 export const NATIONAL_DOCUMENT_CODE = 1;
 
-/** The platform's codes and limits. */
+/**
+ * Codes and limits, mostly of the platform. Templates and the views of single clinics read them from `KIV.constants`.
+ */
 export const constants = {
-  // Search widgets
   WIDGET_TYPOLOGY_ACTIVITY: "TypologyActivity",
   WIDGET_AREA: "Area",
   WIDGET_AREA_LOCALIZATION: "AreaLocalization",
@@ -14,22 +15,20 @@ export const constants = {
   WIDGET_STATUS_FILL: "FILL",
   WIDGET_STATUS_EMPTY: "EMPTY",
 
-  // Merger types of the slot search
+  // How the search groups free slots (`availabilitiesMergerType`)
   MERGER_TYPE_DEFAULT: "A",
   MERGER_TYPE_RESOURCES: "B",
   MERGER_TYPE_RESOURCES_AREAS: "BD",
   MERGER_TYPE_AREAS: "D",
   MERGER_TYPE_INSURANCES: "C",
 
-  // Field policies
   FIELD_INVISIBLE: 0,
   FIELD_VISIBLE: 1,
   FIELD_COMPULSORY: 2,
 
-  // Week table of slots
   AVAILABILITIES_WEEK_NUM_DAYS_TO_SHOW: 7,
 
-  // Search configuration templates
+  // Values of the clinic's setting `kivConfigurationTemplate`, which selects the search page
   KIV_ACTIVITIES_PROVINCES: "province",
   KIV_RESOURCES_CONFIGURATION: "resource",
   KIV_RESOURCES_LOCALIZATIONSEARCH: "resource_1",
@@ -67,10 +66,8 @@ export const constants = {
   FROM_KIV: 3,
   FROM_APP: 12,
 
-  // Payment time limit
   PAYMENT_MAX_MINUTES_TIMEOUT: 20,
 
-  // Payment methods
   PAYMENT_METHOD_PAYPAL: "paypal",
   PAYMENT_METHOD_CARTASI: "cartasi",
   PAYMENT_METHOD_TRANSBANK: "transbank",
@@ -86,7 +83,7 @@ export const constants = {
   PAYMENT_METHOD_GETNET: "getnet",
   PAYMENT_METHOD_PPPLUS: "ppplus",
 
-  // Payment: what is paid for, whether it is required, and offline payment methods
+  // Payment: reservation or document, whether a payment is required, and offline payment methods
   PAYMENT_RESERVATION: "reservation",
   PAYMENT_DOCUMENT: "document",
   PAYMENT_COMPULSORY: 2,
@@ -110,15 +107,12 @@ export const constants = {
   VIEWER: 3,
   OPERATOR: 4,
 
-  // Storage kinds
   LOCAL_STORAGE: "localStorage",
   SESSION_STORAGE: "sessionStorage",
 
-  // Protocols
   SECURE_PROTOCOL: "https",
   UNSECURE_PROTOCOL: "http",
 
-  // Multiple bookings
   MAX_MULTIPLE_RESERVATIONS: 5,
   MULTIPLE_RESERVATIONS_TARGET_FILTERS: [
     "activityid",
@@ -130,7 +124,7 @@ export const constants = {
     "resourceid",
   ],
 
-  // Address field lengths
+  // Maximum lengths of address fields
   LIMIT_CP: 10,
   LIMIT_ADDRESS: 255,
   LIMIT_CITY: 40,
@@ -142,7 +136,6 @@ export const constants = {
   HIDE_HISTORY_FULL_REQUESTED: 3,
   HIDE_HISTORY_DOSSIER_REQUESTED: 5,
 
-  // Store links
   APP_STORE_URL: "itms-apps://itunes.apple.com/apps/",
   GOOGLE_PLAY_STORE_URL: "https://play.google.com/store/apps/",
 
@@ -150,15 +143,12 @@ export const constants = {
   DESCRIPTION_SEPARATOR: "#####",
   REVERT_HOT_FUSION_USER_CREATION_INTERVAL: 86400,
 
-  // Home carousel
   NO_CAROUSEL: 0,
   IMAGES_AND_BUTTONS_CAROUSEL: 2,
 
-  // Crash-reporter breadcrumbs
   SENTRY_INFO_GOOGLEMAP: "KIV_INFO_GOOGLEMAP",
   SENTRY_INFO_TYPOLOGY_ACTIVITY_FILTER: "KIV_INFO_TYPOLOGY_ACTIVITY_FILTER",
 
-  // App events
   APP_EVENT_ACCESS: 0,
   APP_EVENT_SHOW_RATING: 1,
   APP_EVENT_SHOW_PROFILE: 2,
@@ -176,7 +166,6 @@ export const constants = {
   NEW_DOCUMENT_DOSSIER_THRESHOLD: 604800,
   DOCUMENT_GENERIC: 3,
 
-  // Messages with a doctor
   TALK_DOCTOR_STATUS_MESSAGE_OK: 0,
   TALK_DOCTOR_STATUS_MESSAGE_LOADING: 1,
   TALK_DOCTOR_STATUS_MESSAGE_ERROR: 2,
@@ -184,7 +173,7 @@ export const constants = {
   // Milliseconds until a change has reached all servers of the clinic's own system
   CLUSTER_MAX_DELAY: 2000,
 
-  // Access tokens
+  // Reasons and entities for which `TokenService` requests an access token
   GET_TOKEN_RESERVATIONS_ICS: 3,
   GET_TOKEN_RESERVATIONS_ICS_RESOURCES: 8,
   GET_TOKEN_RESERVATIONS_ICS_RESOURCES_PATH: "Resource",
@@ -196,7 +185,6 @@ export const constants = {
   TOKEN_REASON_PAYMENT_DOWNLOAD: 22,
   GET_RESERVATION_CUSTOM_DOCUMENT: 24,
 
-  // Remote meetings
   MEETING_STATUS_STARTED: 1,
   MEETING_STATUS_ENDED: 2,
   MEETING_STATUS_WAITING_FOR_RESOURCE: 3,
@@ -204,15 +192,12 @@ export const constants = {
   ACTIVITY_REMOTE_BASE: 1,
   ACTIVITY_REMOTE_MEETING: 2,
 
-  // Who has reset the password
   RESET_PASSWORD_FROM_BACKOFFICE: 1,
 
-  // Kinds of check-in codes
   CHECKIN_QR: 0,
   CHECKIN_BARCODE: 1,
   CHECKIN_NUMERIC: 2,
 
-  // Cancellation
   ENABLED_CANCEL: 0,
   DISABLED_CANCEL: 1,
   DEFERRED_CANCEL: 2,
@@ -230,7 +215,7 @@ export const constants = {
   // Rejection of requests that an offline phone app did not send. The user has already been notified.
   AJAX_OFFLINE_REJECT: "AJAX_OFFLINE_REJECT",
 
-  // Sessions and codes (seconds)
+  // Seconds that a one-time user's session lasts, and seconds before another verification code can be sent
   OTU_SESSION_DURATION: 1200,
   VCODE_MIN_WAITING_TIME_TO_RESEND_VCODE: 20,
 
@@ -241,7 +226,6 @@ export const constants = {
 
   ...GOOGLE_API_KEYS,
 
-  // Document upload modes
   KIV_UPLOAD_DOCUMENT_ONLINE_MODE: "online",
   KIV_UPLOAD_DOCUMENT_OFFLINE_MODE: "offline",
   KIV_PRIVACY_TYPE_EXTERNAL: 2,

@@ -1,7 +1,7 @@
 import { createBridge } from "../bridge/bridge.ts";
 import type { Utilities } from "../services/index.ts";
 import { createCheckinMembers } from "./device/checkin.ts";
-import { createDeviceModule, createRatingMembers } from "./device/device.ts";
+import { createAppRatingMembers, createDeviceModule } from "./device/device.ts";
 import { createKivBase, type Kiv } from "./kiv.ts";
 import { createAsyncSessionStorage } from "./memory/storage.ts";
 import { commonViewModule, createAppointmentNavigationMembers } from "./navigation/go-to-page.ts";
@@ -82,7 +82,7 @@ export function createKiv(parts: AppParts): Kiv {
     createAppointmentNavigationMembers(KIV),
     createPageLoaderMembers(KIV),
     createParentFrameMembers(KIV),
-    createRatingMembers(KIV),
+    createAppRatingMembers(KIV),
     createRequestMembers(KIV),
     createResponseCacheMembers(),
     createSessionMembers(KIV),

@@ -7,7 +7,7 @@ import type { AllPageHelpers } from "../shell/template-module.ts";
 import type { ConfigModel } from "./config/config.ts";
 import type { Constants } from "./constants.ts";
 import type { CheckinMembers } from "./device/checkin.ts";
-import type { DeviceModule, RatingMembers } from "./device/device.ts";
+import type { AppRatingMembers, DeviceModule } from "./device/device.ts";
 import type { SessionStorage, StorageModel } from "./memory/storage.ts";
 import type { SharedValues } from "./memory/stored-values.ts";
 import type { WindowStore } from "./memory/window-store.ts";
@@ -32,7 +32,6 @@ import type { BackgroundRefresh } from "./start/background-refresh.ts";
 import type { StartMembers } from "./start/start.ts";
 import type { UserAccessorMembers } from "./user-accessors.ts";
 
-/** The user who is signed in. */
 export type { User, UserFields };
 
 /** App-wide commands. Pages add their own by declaring this interface again. */
@@ -55,8 +54,10 @@ export interface Commands {
 // biome-ignore lint/suspicious/noEmptyInterface: filled by the modules that answer
 export interface InternalRequests {}
 
-/** Events of the application object with their arguments. Pages add their own by declaring this interface again. */
-export interface AppEvents {
+/**
+ * Events of the application object with their arguments. Other files add their own by declaring this interface again.
+ */
+export interface AppEventMap {
   start: [];
   "subapp:start": [page: string];
   "subapp:stop": [page: string];
@@ -67,8 +68,8 @@ export interface AppEvents {
   "header:show": [disabled?: boolean];
   "footer:show": [];
   /**
-   * `false` removes the page's back action, `true` adds the given one to the header's stack. `text` replaces the page's
-   * `backTitle` in the header.
+   * `false` removes all back actions from the header, `true` adds the given one. `text` replaces the page's `backTitle`
+   * in the header.
    */
   showBack: [show: boolean, action?: (...args: unknown[]) => void, context?: unknown, text?: string];
   popCallback: [];
@@ -82,7 +83,7 @@ export interface AppEvents {
   "platform:back": [];
 }
 
-export interface VentEvents {
+export interface VentEventMap {
   "session:set": [];
   /** The user wants to sign out, and the app is about to ask about unsaved work. Pages save their forms now. */
   "signout:asked": [];
@@ -145,8 +146,8 @@ export interface AppMembers extends Regions {
   /** The session storage of this window, despite its name. `permanentLocalStorage` is the local storage. */
   localStorage: WindowStore;
   /**
-   * The values of the session, which all windows share. If a link has opened this window's session, this window has its
-   * own store.
+   * The local storage, which all windows share. If a link has opened this window's session, this window has its own
+   * store instead.
    */
   permanentLocalStorage: StorageModel<SharedValues>;
   /** Only set if a link has opened this window's session. Contains the store that the other windows share. */
@@ -191,7 +192,7 @@ export interface AppMembers extends Regions {
   execute: HandlerRegistry<Commands>["execute"];
   reqres: HandlerRegistry<InternalRequests>;
   request: HandlerRegistry<InternalRequests>["execute"];
-  vent: Events<VentEvents>;
+  vent: Events<VentEventMap>;
 
   /** Runs the action when the app starts, or at once if it has already started. */
   addInitializer(action: () => void): void;
@@ -201,7 +202,7 @@ export interface AppMembers extends Regions {
   start(): void;
 }
 
-export type Kiv = Events<AppEvents> &
+export type Kiv = Events<AppEventMap> &
   AppMembers &
   UserAccessorMembers &
   ResponseCheckMembers &
@@ -211,7 +212,7 @@ export type Kiv = Events<AppEvents> &
   PageChangeMembers &
   PageLoaderMembers &
   ParentFrameMembers &
-  RatingMembers &
+  AppRatingMembers &
   RequestMembers &
   ResponseCacheMembers &
   SessionMembers &
@@ -219,7 +220,7 @@ export type Kiv = Events<AppEvents> &
   StartMembers &
   WidgetMembers;
 
-/** Creates an application object with only its events, initializers and sub-applications. `createKiv` adds the rest. */
+/** Creates an application object with only its events, commands, initializers and pages. `createKiv` adds the rest. */
 export function createKivBase(): Kiv {
   const commands = new HandlerRegistry<Commands>();
   const reqres = new HandlerRegistry<InternalRequests>();
@@ -227,12 +228,12 @@ export function createKivBase(): Kiv {
   const pendingInitializers: (() => void)[] = [];
   let hasStarted = false;
 
-  const KIV = Object.assign(createEvents<AppEvents>(), {
+  const KIV = Object.assign(createEvents<AppEventMap>(), {
     commands,
     reqres,
     execute: commands.execute.bind(commands),
     request: reqres.execute.bind(reqres),
-    vent: createEvents<VentEvents>(),
+    vent: createEvents<VentEventMap>(),
     querystring: {},
     queryStringSchemaUrl: {},
     isMaintenanceMode: false,

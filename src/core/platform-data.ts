@@ -26,7 +26,7 @@ export interface SessionTimeLimits {
 }
 
 /** A list in a response: an object with `results`, or the list itself. */
-export type ListReturn<Item> = { results: Item[] } | Item[];
+export type ResponseList<Item> = { results: Item[] } | Item[];
 
 /**
  * Converts an object with positions as keys into a list. The platform sends such an object when an item was removed
@@ -84,7 +84,7 @@ export function normalizeSettings(settings: object = {}): void {
   }
 }
 
-export const getResponseItems = <Item>(list: ListReturn<Item> | undefined): Item[] => {
+export const getResponseItems = <Item>(list: ResponseList<Item> | undefined): Item[] => {
   const items = toList((list as { results?: Item[] } | undefined)?.results ?? list ?? []);
   return Array.isArray(items) ? items : [];
 };
@@ -96,7 +96,8 @@ export const getResponseItems = <Item>(list: ListReturn<Item> | undefined): Item
 export const getNestedItems = <Item>(list: Item[] | null | undefined): Item[] => Object.values(list ?? {});
 
 /**
- * 0 or 1 as number or text. Read flags of a person or appointment with `empty`, and those of a setting with `isFlagOn`.
+ * A value that is either on or off, in any of the platform's forms. Read flags of a person or appointment with `empty`,
+ * and those of a setting with `isFlagOn`.
  */
 export type Flag = 0 | 1 | "0" | "1" | "" | boolean | null;
 

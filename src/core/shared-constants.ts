@@ -1,4 +1,4 @@
-/** Constants that several pages use, besides the platform's codes. */
+/** Constants that several parts of the app import, besides those in `constants.ts`. */
 export const sharedConstants = {
   // Values of the URL parameter `kivLauncher`: the launcher that has opened the app
   LAUNCHER_WORKING_LIST: "working_list",

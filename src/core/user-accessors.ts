@@ -4,8 +4,8 @@ import type { Kiv, User, UserFields } from "./kiv.ts";
 import type { Id, ResponseEnvelope } from "./platform-data.ts";
 
 /**
- * Functions about the user who is signed in and that user's rights. If no user is signed in, they return false, null or
- * undefined.
+ * Functions about the signed-in user and that user's rights. Most of them return false, null or undefined if no user is
+ * signed in.
  */
 export interface UserAccessorMembers {
   getLoggedUser(): User;

@@ -19,11 +19,12 @@ const PASSWORD_CONFIRMATION_MAX_AGE_S = 3600;
 export type HealthRecordAccessStep = "stranger" | "terms" | "identity" | "code" | "password";
 
 export interface HealthRecordAccessState {
-  /** The record belongs to the signed-in user or a family member. */
   isOfUserOrFamilyMember: boolean;
   hasAcceptedTerms: boolean;
   hasVerifiedIdentity: boolean;
-  /** The clinic requires a one-time code. Otherwise the phone app asks for the password or biometrics. */
+  /**
+   * The clinic requires a one-time code. Otherwise only the phone app asks for something: the password or biometrics.
+   */
   requiresCode: boolean;
   isPhoneApp: boolean;
   /** When the code or the password was last confirmed: Unix time in seconds, or empty. */
@@ -70,15 +71,16 @@ export const isRecordOfUserOrFamilyMember = (KIV: Kiv, userid: Id | null | undef
   findUserOrFamilyMember(KIV, userid) !== undefined;
 
 /**
- * Returns whose record a route opens. If the id belongs neither to the user nor to a family member, it is the user's
- * own record.
+ * Returns the id of the person whose record a route opens. If the route's id belongs neither to the user nor to a
+ * family member, returns the user's own id.
  */
 export const getRecordOwnerId = (KIV: Kiv, userid: Id | null | undefined): Id | undefined =>
   isRecordOfUserOrFamilyMember(KIV, userid) ? (userid ?? undefined) : KIV.getLoggedUserId();
 
 /**
  * Opens the user's own record instead of the one in the link. If the link contained another person's id, shows a
- * warning, because the user might confuse the two records.
+ * warning, because the user might confuse the two records. The link opens again if the user then signs in to the other
+ * account.
  */
 export function openOwnRecordInstead(KIV: Kiv, userid: Id | null | undefined, openRecord: () => void): void {
   const route = KIV.getCurrentRoute();
@@ -154,7 +156,7 @@ export function getHealthRecordAccessState(KIV: Kiv, userid: Id | null | undefin
   };
 }
 
-/** Whether the record may open now. Calling this uses up the one-time pass of the clinic's own system. */
+/** Whether the record may open now. A one-time pass of the clinic's own system is used up by this call. */
 export function isDossierAccessValid(KIV: Kiv, userid: Id | null | undefined): boolean {
   const state = getHealthRecordAccessState(KIV, userid);
   if (state.hasOneTimePass) {

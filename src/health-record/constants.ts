@@ -1,6 +1,3 @@
-/** Constants of the older and the newer pages of the health record. */
-
-/** Whether a document can be opened. */
 export const DOCUMENT_OPENABLE_TYPE = "DOCUMENT_OPENABLE_TYPE";
 export const DOCUMENT_EXPIRED_TYPE = "DOCUMENT_EXPIRED_TYPE";
 export const DOCUMENT_NOT_DOWNLOADABLE_TYPE = "DOCUMENT_NOT_DOWNLOADABLE_TYPE";
@@ -9,9 +6,14 @@ export const DOCUMENT_NOT_DOWNLOADABLE_TYPE = "DOCUMENT_NOT_DOWNLOADABLE_TYPE";
 export const BIOMETRICS_INACTIVE = 0;
 export const BIOMETRICS_ACTIVE = 1;
 export const BIOMETRICS_DECLINED = 2;
-/** The device has not recognised the user on this page. This value is never stored. */
+/**
+ * The biometric prompt on this page has failed. This value is only in the store of the page, never in browser storage.
+ */
 export const BIOMETRICS_NOT_PASSED = 3;
 
-/** Length of new passcodes in the newer pages, and the minimum length of older ones. */
+/**
+ * Length of the passcodes that the newer pages create. The older pages create passcodes with `PASSCODE_MIN_LENGTH`
+ * digits.
+ */
 export const PASSCODE_LENGTH = 6;
 export const PASSCODE_MIN_LENGTH = 4;

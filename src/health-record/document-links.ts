@@ -26,7 +26,8 @@ const address = (KIV: Kiv, accessPoint: "download_document" | "download_file", q
 const FILE_CHECK_TIMEOUT_MS = 60_000;
 
 /**
- * Checks the file before its URL replaces the app. Otherwise an error would show an empty page without a back button.
+ * Returns whether the platform can send the file. Call this before the URL opens, because an error would replace the
+ * app with an empty page without a back button.
  */
 async function isFileAvailable(url: string): Promise<boolean> {
   const request = new AbortController();
@@ -35,7 +36,8 @@ async function isFileAvailable(url: string): Promise<boolean> {
     const response = await fetch(`${url}&readonly=1`, { headers: { Range: "bytes=0-0" }, signal: request.signal });
     return response.ok;
   } catch {
-    // Servers on another domain may not allow this check, so the file counts as available there.
+    // A server on another domain may not allow this request. Its files therefore count as available if the request
+    // fails.
     return new URL(url, window.location.href).origin !== window.location.origin;
   } finally {
     clearTimeout(timer);

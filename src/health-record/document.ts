@@ -16,13 +16,13 @@ export interface DossierDocumentFields {
   type?: string;
   filename?: string;
   /**
-   * Empty as long as the file is only in the clinic's own system. This URL is never opened, the app only checks whether
-   * it exists.
+   * Empty as long as the file is only in the clinic's own system. The app never opens this URL, it only checks whether
+   * the field is empty.
    */
   url?: string | null;
   /** 0 medical report, 1 invoice, 2 diagnostic image, 3 generic, 4 prescription. */
   category?: string | number;
-  /** Translation key of the document's title. */
+  /** Translation key of the category's name. */
   category_description?: string;
   description?: { title?: string; notes?: string } | null;
   /** Dates in the clinic's format. */
@@ -43,7 +43,7 @@ export interface DossierDocumentFields {
   payment_info?: string | null;
 }
 
-/** The name that patients see. */
+/** Returns the document's title, or the name of its category if it has no title. */
 export const getDocumentName = ({ description, category_description }: DossierDocumentFields): string =>
   description?.title || t(category_description || "KIV Generic Document");
 
@@ -60,8 +60,8 @@ export type DocumentPaymentStatus = "paid" | "submitted" | "due" | "none";
 export function getDocumentPaymentStatus(document: DossierDocumentFields): DocumentPaymentStatus {
   if (!(Number(document.payment_required) > 0) || isFreeOfCharge(document.price)) return "none";
   if (isPaymentReceived(document)) return "paid";
-  // After a refund the patient has nothing to pay as long as the document is still available. Otherwise the document
-  // can be paid for again.
+  // After a refund, a document that is still available costs nothing. A document that is no longer available can be
+  // paid for again.
   if (isPaymentRefunded(document) && !empty(document.is_downloadable)) return "none";
   return isPaymentSubmitted(document) ? "submitted" : "due";
 }

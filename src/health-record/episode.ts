@@ -15,7 +15,7 @@ export interface EpisodeFields {
   created?: string;
   /** 0 appointment, 1 result, 2 result of another kind, 3 clinic, 4 e-mail, 5 video. */
   category?: string | number;
-  /** Translation key. */
+  /** Translation key of the category's name. */
   category_description?: string;
   /** Separated by commas, see `parseTag`. */
   tags?: string | null;
@@ -32,7 +32,7 @@ export interface EpisodeFields {
   downloads?: DossierDocumentFields[];
 }
 
-/** Returns the tags of an episode, in the form that routes use. */
+/** Splits the platform's text into tags, without the blanks around them. */
 export const splitTags = (tags: string | null | undefined): string[] =>
   (tags ?? "")
     .split(",")

@@ -61,7 +61,7 @@ export function notifyDocumentShared(
   requestContext: RequestContext,
   { msg, download_sharing_link: link }: ShareResponse,
 ): void {
-  // Does not show the link after a sign-out, because other people may see the screen.
+  // After a sign-out, the notification does not contain the link, because other people may see the screen.
   if (!link || !KIV.isLoggedIn()) {
     notifyDocumentSuccess(KIV, requestContext, msg || undefined);
     return;

@@ -17,8 +17,8 @@ export const isPaymentUnconfirmed = (KIV: Kiv, document: DossierDocumentFields):
   ["due", "submitted"].includes(getDocumentPaymentStatus(document)) && hasPendingPayment(KIV, document);
 
 /**
- * Polls documents with a pending payment, and refreshes the page when a payment has arrived. Thanks the patient once
- * for payments that have arrived already. Returns a function that stops the polling.
+ * Polls documents with a pending payment, and refreshes the page when the payment has arrived or was submitted. Thanks
+ * the patient once for payments that have arrived already. Returns a function that stops the polling.
  */
 export function pollPendingPayments(KIV: Kiv, userid: Id, documents: DossierDocumentFields[]): () => void {
   const stopFunctions = documents.flatMap((document) => {

@@ -4,8 +4,8 @@ import {
   getNestedItems,
   getResponseItems,
   type Id,
-  type ListReturn,
   type ResponseEnvelope,
+  type ResponseList,
 } from "../core/platform-data.ts";
 import type { RequestData } from "../core/requests/request-types.ts";
 import { ALWAYS_SETTLE_OPTIONS, NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
@@ -28,7 +28,10 @@ import type { DocumentSharing } from "./sharing.ts";
 
 const downloads = (id: Id, rest = "") => `downloads/${encodePathSegment(id)}${rest}`;
 
-/** Removes null values, because the clinic's system may send unknown values as null or not at all. */
+/**
+ * Removes null values, because the clinic's system may send an unknown value as null or leave it out. Callers then only
+ * have to handle missing values.
+ */
 const omitNullFields = <Fields extends object>(record: Fields): Fields =>
   Object.fromEntries(Object.entries(record).filter(([, value]) => value !== null)) as Fields;
 
@@ -69,7 +72,7 @@ export const fetchEpisodesRequest = (
   query: { forceSync?: 0 | 1; nocache?: 1 } = {},
   loading = false,
   background = false,
-): Promise<ResponseEnvelope<ListReturn<EpisodeFields>>> =>
+): Promise<ResponseEnvelope<ResponseList<EpisodeFields>>> =>
   KIV.ajaxRest({
     searchPath: "episodes",
     querystring: { userid, ...query },
@@ -82,7 +85,7 @@ export const fetchEpisodesRequest = (
 /** Parses the response with a person's episodes. If the session has expired, opens the sign-in. */
 export function handleEpisodesResponse(
   KIV: Kiv,
-  response: ResponseEnvelope<ListReturn<EpisodeFields>>,
+  response: ResponseEnvelope<ResponseList<EpisodeFields>>,
 ): EpisodesResult {
   if (response.exception === "VELQUIN_DOSSIER_OTP_NOT_VERIFIED") return { state: "code" };
   if (handleAppWideError(KIV, response)) return { state: "failed" };
@@ -95,8 +98,8 @@ export function handleEpisodesResponse(
 }
 
 /**
- * Fetches the current episodes of an open record. Returns undefined after an error, or if a code or password is
- * required first.
+ * Fetches the current episodes of a record, without error messages. Returns undefined after an error, or if the record
+ * is locked.
  */
 export async function refreshEpisodes(KIV: Kiv, userid: Id): Promise<EpisodeFields[] | undefined> {
   if (!KIV.isLoggedIn() || getNextAccessStep(getHealthRecordAccessState(KIV, userid))) return undefined;
@@ -168,7 +171,10 @@ export function fetchDocumentContent(KIV: Kiv, document: DossierDocumentFields, 
   return { content: poller.run(), stopFetching: poller.halt };
 }
 
-/** Opens a shared document for its recipient, who needs no session. Resolves with every response, also with errors. */
+/**
+ * Checks the link of a shared document and its passcode, and returns the document to the recipient, who needs no
+ * session. Resolves with every response, also with errors.
+ */
 export const validateDocument = (
   KIV: Kiv,
   downloadid: Id,
@@ -187,7 +193,7 @@ export const validateDocument = (
   ).then(parseDocumentResponse);
 
 async function fetchSharesOrUndefined(KIV: Kiv, downloadid: Id, userid: Id): Promise<DocumentSharing[] | undefined> {
-  const response = await KIV.ajaxRest<ListReturn<DocumentSharing>>({
+  const response = await KIV.ajaxRest<ResponseList<DocumentSharing>>({
     searchPath: downloads(downloadid, "/shares"),
     querystring: { userid },
     ajax: { options: { method: "GET" } },

@@ -11,7 +11,7 @@ declare module "../core/config/instance-settings.ts" {
     dossierParentsPrivacyPolicy: string;
     showDossierParentsPrivacyPolicy: Flag;
     enableBiometricRecognition: Flag;
-    /** Images and videos can be downloaded as well as opened. */
+    /** Documents such as images and videos can be downloaded as well as opened. */
     enableDownloadDocumentButton: Flag;
   }
 }

@@ -13,12 +13,18 @@ interface DocumentTokenOptions {
 }
 
 interface DocumentTokenResult {
-  /** Undefined while loading, or after the token has expired. */
+  /**
+   * Undefined until a token has arrived, and after a request has failed. The token may have expired, so use
+   * `runWithToken` for actions.
+   */
   token?: string;
   isLoading: boolean;
   /** The last request for a token has failed. */
   isRefused: boolean;
-  /** Runs the action with the token. If the token has expired, a dialog offers a new one instead. */
+  /**
+   * Runs the action with the token. If the token is missing or has expired, opens a dialog that fetches a new one
+   * instead. If the record must be unlocked again, asks for the code or password instead.
+   */
   runWithToken(action: (token: string) => void): void;
   renew(): Promise<void>;
   dialog: ReactNode;

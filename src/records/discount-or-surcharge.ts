@@ -1,7 +1,12 @@
-import { formatPrice, type Price } from "../core/formats/money.ts";
+import { formatPrice, type PriceOrDescription } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { localizeDecimalSeparator, toWholeNumber } from "../utilities/numbers.ts";
 
 /** Formats a discount or a surcharge, for example "-10%" or "+€ 5". */
-export const formatDiscountOrSurcharge = (KIV: Kiv, sign: "+" | "-", type: unknown, amount: Price): string =>
+export const formatDiscountOrSurcharge = (
+  KIV: Kiv,
+  sign: "+" | "-",
+  type: unknown,
+  amount: PriceOrDescription,
+): string =>
   `${sign}${toWholeNumber(type) === 0 ? `${localizeDecimalSeparator(amount ?? "")}%` : formatPrice(KIV, amount)}`;

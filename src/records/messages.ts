@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import { getResponseItems, type Id, type ListReturn } from "../core/platform-data.ts";
+import { getResponseItems, type Id, type ResponseList } from "../core/platform-data.ts";
 
 /** A message from the clinic to a user. */
 export interface UserMessage {
@@ -18,7 +18,7 @@ export interface UserMessage {
 
 /** Rejects with the response if it contains no list. With `isBackground`, errors show no message. */
 export async function getUserMessages(KIV: Kiv, userid: Id, isBackground = false): Promise<UserMessage[]> {
-  const response = await KIV.ajaxRest<ListReturn<UserMessage>>({
+  const response = await KIV.ajaxRest<ResponseList<UserMessage>>({
     searchPath: "messages",
     querystring: { userid },
     ajax: { options: { method: "GET" } },

@@ -1,4 +1,11 @@
-import { canShowPrice, formatPrice, isFreeOfCharge, type Price, sumInCents, toCents } from "../core/formats/money.ts";
+import {
+  canShowPrice,
+  formatPrice,
+  isFreeOfCharge,
+  type PriceOrDescription,
+  sumInCents,
+  toCents,
+} from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { getNestedItems, type NumericValue } from "../core/platform-data.ts";
 import { t } from "../translations/translator.ts";
@@ -52,7 +59,7 @@ export function getOnlinePrice(reservation: ReservationFields): NumericValue {
  * Returns the price at the front desk: with surcharges, but without discounts and coupons, which only apply to online
  * payments.
  */
-function getClinicPrice({ activityPrice, surcharges }: ReservationFields): Price {
+function getClinicPrice({ activityPrice, surcharges }: ReservationFields): PriceOrDescription {
   const surchargeAmounts = getNestedItems(surcharges).map(({ type, amount }) =>
     toWholeNumber(type) === SURCHARGE_TYPE_PERCENT ? (toCents(activityPrice) * Number(amount)) / 10_000 : amount,
   );
@@ -60,11 +67,11 @@ function getClinicPrice({ activityPrice, surcharges }: ReservationFields): Price
 }
 
 /** Returns the paid price, or undefined if nothing was paid or the platform does not return it. */
-const getPaidPrice = (reservation: ReservationFields): Price =>
+const getPaidPrice = (reservation: ReservationFields): PriceOrDescription =>
   isPaymentReceived(reservation) && !isFreeOfCharge(reservation.price_end) ? reservation.price_end : undefined;
 
 /** Returns the price after a discount or coupon, or undefined if neither applies. */
-function getDiscountedPrice(reservation: ReservationFields): Price {
+function getDiscountedPrice(reservation: ReservationFields): PriceOrDescription {
   const { price_end } = reservation;
   if (!hasDiscount(reservation)) return undefined;
   if (isPaymentNotStarted(reservation)) {
@@ -78,7 +85,7 @@ function getDiscountedPrice(reservation: ReservationFields): Price {
 }
 
 /** Returns the paid price, or the price that has to be paid. */
-export function finalPrice(reservation: ReservationFields): Price {
+export function finalPrice(reservation: ReservationFields): PriceOrDescription {
   const { online_activityPrice, activityPrice, surcharges } = reservation;
   const paidAmount = getPaidPrice(reservation);
   if (paidAmount !== undefined) return paidAmount;
@@ -91,9 +98,9 @@ export function finalPrice(reservation: ReservationFields): Price {
 /** Returns the rows of the price list: list price, discount, surcharges and total. */
 export function getPriceRows(KIV: Kiv, reservation: ReservationFields, labels: PriceLabels): PriceRow[] {
   const { activityPrice, online_activityPrice, couponid, discounted_label } = reservation;
-  const formatMoney = (amount: unknown) => formatPrice(KIV, amount as Price);
+  const formatMoney = (amount: unknown) => formatPrice(KIV, amount as PriceOrDescription);
   const formatChange = (sign: "+" | "-", type: unknown, amount: unknown) =>
-    formatDiscountOrSurcharge(KIV, sign, type, amount as Price);
+    formatDiscountOrSurcharge(KIV, sign, type, amount as PriceOrDescription);
 
   const surcharges = empty(online_activityPrice) ? [] : getNestedItems(reservation.surcharges);
   const rows: PriceRow[] = [{ label: labels.listPrice, values: [formatMoney(activityPrice)] }];

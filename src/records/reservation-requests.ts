@@ -1,6 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
 import type { RequestContext } from "../core/page/request-context.ts";
-import type { Id, ListReturn, ResponseEnvelope } from "../core/platform-data.ts";
+import type { Id, ResponseEnvelope, ResponseList } from "../core/platform-data.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../core/requests/request-types.ts";
 import { ALWAYS_SETTLE_OPTIONS } from "../core/requests/requests.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -91,7 +91,7 @@ export const searchReservations = (
   KIV: Kiv,
   userid?: Id | null,
   query: RequestData = {},
-): Promise<ResponseEnvelope<ListReturn<ReservationFields>>> =>
+): Promise<ResponseEnvelope<ResponseList<ReservationFields>>> =>
   KIV.ajaxRest({
     searchPath: "reservations",
     querystring: addPatientToQuery(userid, query),

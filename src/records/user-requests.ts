@@ -1,6 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
 import type { RequestContext } from "../core/page/request-context.ts";
-import type { Flag, Id, ListReturn, ResponseEnvelope } from "../core/platform-data.ts";
+import type { Flag, Id, ResponseEnvelope, ResponseList } from "../core/platform-data.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../core/requests/request-types.ts";
 import { ALWAYS_SETTLE_OPTIONS, NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
 import { restoreSessionCookie } from "../core/session/browser-session.ts";
@@ -188,14 +188,14 @@ export const searchLegacyUsers = (
   KIV: Kiv,
   querystring: RequestData,
   options?: Partial<RequestOptions>,
-): Promise<ResponseEnvelope<ListReturn<UserFields>>> =>
+): Promise<ResponseEnvelope<ResponseList<UserFields>>> =>
   users(KIV, "/_legacy_n_upsert", "GET", undefined, { preventThrowException: true, ...options, querystring });
 
 export function searchPatients(
   KIV: Kiv,
   { query, optFutureRes }: { query: string; optFutureRes?: unknown },
   options?: Partial<RequestOptions>,
-): Promise<ResponseEnvelope<ListReturn<UserFields>>> {
+): Promise<ResponseEnvelope<ResponseList<UserFields>>> {
   if (KIV.config.isSettingOn("forceKivPatientSearchOnLegacy")) {
     return searchLegacyUsers(KIV, { textToSearch: query }, options);
   }

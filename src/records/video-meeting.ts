@@ -4,7 +4,7 @@ import { createRequestContext, invalidateData } from "../core/page/request-conte
 import { openUrlWhenReady } from "../services/open-url-when-ready.ts";
 import { t } from "../translations/translator.ts";
 import { sleep } from "../utilities/promises.ts";
-import { isReturnUrl } from "../utilities/url-checks.ts";
+import { isWebOrAppUrl } from "../utilities/url-checks.ts";
 import { getAppointmentNameWithTime } from "./appointment-name.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { fetchUncachedReservation } from "./reservation-requests.ts";
@@ -51,7 +51,7 @@ export async function openVideoMeeting(
     const currentAppointment = (response?.result === "OK" && response.return) || shownAppointment;
     refusal = getMeetingRefusal(KIV, shownAppointment, currentAppointment);
     const meetingUrl = currentAppointment[urlField] || shownAppointment[urlField];
-    return !refusal && isReturnUrl(meetingUrl) ? meetingUrl : undefined;
+    return !refusal && isWebOrAppUrl(meetingUrl) ? meetingUrl : undefined;
   };
   await openUrlWhenReady(KIV, findMeetingUrl, openOnPhone);
   if (!refusal) return true;

@@ -12,7 +12,10 @@ export interface AreaConfiguration {
     kivDoctor?: NumericValue;
     kivSummary?: NumericValue;
   };
-  /** Only the first slot of each day can be booked. */
+  /**
+   * Offers only the first slot of each doctor or location on a day. For staff, this also depends on a setting of their
+   * own account.
+   */
   showOnlyFirstAvailability: NumericValue;
 }
 

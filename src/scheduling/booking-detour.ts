@@ -19,7 +19,7 @@ export function syncReturnRouteWithHistory(KIV: Kiv): void {
 
 /**
  * Returns the names of the services in the booking that continues after this detour. Returns an empty text if the
- * detour does not lead back to a booking.
+ * detour does not lead back to a booking, or if the names are unknown.
  */
 export function formatDraftServiceNames(KIV: Kiv): string {
   const [selected, search] = [getBookingDraft(KIV, "selected"), getBookingDraft(KIV, "selectedSlotCriteria")];

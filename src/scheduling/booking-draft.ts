@@ -29,7 +29,7 @@ import type { BookingData, BookingMode } from "./store/booking-state.ts";
 import type { AreaSearchState } from "./store/state.ts";
 
 /**
- * A chosen slot or solution with the response that contained it, because a later search may begin in another week or
+ * A chosen slot or solution with the responses that contained it, because a later search may begin in another week or
  * use another insurance.
  */
 export interface ChosenSlot {
@@ -45,7 +45,10 @@ export interface ChosenSlot {
   sessionid?: string | undefined;
   /** When the slot was chosen: milliseconds of this device's clock. */
   chosenAt?: number;
-  /** The user has chosen the insurance with which the slot was found. False if the platform has assumed one. */
+  /**
+   * The search contained an insurance, which the user has chosen or the app has prefilled. False if the platform has
+   * assumed one.
+   */
   isInsuranceChosen?: boolean;
   /**
    * The app has prefilled the patient's own insurance, so the price may differ from the price that was shown before.
@@ -74,8 +77,8 @@ export interface SavedBookingForm {
 }
 
 /**
- * An appointment that is not booked yet: the parts that do not fit into the URL. The URL contains the criteria, and
- * takes precedence over the criteria in this draft.
+ * The stored values of an appointment that is not booked yet. The URL also contains search criteria. They take
+ * precedence over the criteria in this draft, unless the user has chosen another patient since.
  */
 export interface BookingDraft {
   criteria: DraftCriteria;
@@ -86,7 +89,8 @@ export interface BookingDraft {
   /** The search criteria of each appointment, if several appointments are booked together. */
   appointmentCriteria: object[];
   /**
-   * The deferred request (the clinic is asked to arrange an appointment), and the route that opens after it was sent.
+   * The deferred request (the clinic is asked to arrange an appointment), and the route of the search from which the
+   * user has made it.
    */
   request: DeferredRequest;
   requestRoute: string;
@@ -142,9 +146,9 @@ export function updateDraftCriteria(KIV: Kiv, ...events: CriterionEvent[]): Draf
 let hasUnappliedLinkInsurance = /insuranceid[=%]\w/.test(window.location.hash);
 
 /**
- * Saves the criteria of a route in the draft. Returns these criteria with the patient whom the user has chosen since.
- * If the clinic's system has opened the app for one patient, staff always get this patient, because a route from before
- * the sign-in may contain a patient number of the clinic's own system.
+ * Saves the criteria of a route in the draft. Returns these criteria with the patient whom the user has chosen since,
+ * or unchanged for visitors. If the clinic's system has opened the app for one patient, staff always get this patient,
+ * because a route from before the sign-in may contain a patient number of the clinic's own system.
  */
 export function applyRouteCriteria<Fields extends object>(KIV: Kiv, criteria: Fields): Fields & CriteriaFields {
   const { patient } = updateDraftCriteria(KIV, {
@@ -181,7 +185,10 @@ export const isForAccountHolder = (KIV: Kiv, userid: unknown): boolean =>
 /** Call this after the appointment was booked. */
 export const deleteBookingDraft = (KIV: Kiv): void => void KIV.localStorage.unset(...Object.values(DRAFT_STORAGE_KEYS));
 
-/** Adds the patient to the route of another search page. All other criteria are chosen again there. */
+/**
+ * Adds the patient to the route of another page, such as the search or the prescription page. The user chooses all
+ * other criteria again there.
+ */
 export function addPatientToRoute(route: string, criteria: CriteriaFields): string {
   const patientNames = questions.patient.filter((name) => !realEmpty(criteria[name]));
   if (patientNames.length === 0) return route;
@@ -192,7 +199,7 @@ export function addPatientToRoute(route: string, criteria: CriteriaFields): stri
 export interface BookingStartOptions {
   /** "times" opens the list of slots at once, if the criteria suffice. "search" asks for missing criteria first. */
   startPage?: "search" | "times";
-  /** Opens the older search page with its search for services, locations or doctors. */
+  /** Which of the older search page's separate searches opens. The newer search page ignores this option. */
   entity?: "activity" | "area" | "resource";
   /** The page to which the search's back button leads. */
   anchor?: { page: string; route?: string };
@@ -207,9 +214,9 @@ export interface BookingStartOptions {
 }
 
 /**
- * Prepares a new booking with these criteria. Deletes the criteria of the previous booking, and those criteria of the
- * link that opened the app which the new ones replace. Otherwise the link's doctor would be booked instead of the
- * chosen one, or an appointment would be moved to the link's service.
+ * Prepares a new booking with these criteria. Deletes the criteria of the previous booking. Also removes criteria of
+ * the link that opened the app if the new criteria replace them. Otherwise the link's doctor would be booked instead of
+ * the chosen one, or an appointment would be moved to the link's service.
  *
  * The link's location stays when another doctor is chosen, because it may stand for a clinic's branch. The link's
  * patient stays for staff, because the clinic's system opens the app for one patient only.
@@ -261,8 +268,8 @@ export function startBooking(
   const resetPreviousBooking = () => {
     switchPhoneCall?.();
     if (!isSuggestion) clearPreviousCriteria(KIV, criteria);
-    // Keeps the prescription, but not its service. A prescription is still saved here if the clinic's system has opened
-    // the app for this patient.
+    // Deselects the prescribed service, but keeps the prescription. Staff still have a prescription here if the
+    // clinic's system has opened the app for this patient.
     if (isForPhoneCaller) saveFoundPrescription(KIV, getSearchedOrFoundPrescription(KIV));
     // The chosen slot is not deleted, because the user may go back to it.
     KIV.localStorage.unset(...(Object.keys(valuesUntilNextBooking) as (keyof typeof valuesUntilNextBooking)[]));

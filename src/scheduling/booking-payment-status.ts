@@ -23,9 +23,8 @@ export type BookingPaymentStatus = "paid" | "begun" | "unpaid" | "cancelled" | "
 
 interface BookingPaymentResult {
   payment: BookingPaymentStatus;
-  /** The time by which the patient has to pay. */
   deadline?: string;
-  /** Everything that is due in advance is paid, and the clinic still has to approve the appointment. */
+  /** An appointment still needs the clinic's approval. Only set if no payment is due in advance. */
   needsClinicApproval?: boolean;
   /** The appointments that the platform has returned. Others may be missing after a failed request. */
   appointments: ReservationFields[];

@@ -31,7 +31,8 @@ async function askForCalendarPermission(KIV: Kiv): Promise<boolean> {
 
 /**
  * Returns the phone's calendar events from today to the end of the week that begins on `firstDate`. Asks the patient
- * for permission first.
+ * for permission, unless the patient has already answered during this search. Returns an empty list without permission,
+ * or if the calendar cannot be read.
  */
 async function getDeviceCalendarEventsForWeek(KIV: Kiv, firstDate: string): Promise<CalendarEvent[]> {
   if (!(await askForCalendarPermission(KIV))) return [];
@@ -67,7 +68,10 @@ function getBusyTimes(events: readonly CalendarEvent[]): BusyTime[] {
   );
 }
 
-/** Returns the ids of slots that overlap with an event in the phone's calendar. */
+/**
+ * Returns the ids of slots that overlap with an event in the phone's calendar. Returns an empty list for staff, outside
+ * the mobile app, and if several locations were searched.
+ */
 export async function findDeviceCalendarConflicts(KIV: Kiv, responses: readonly SlotResponse[]): Promise<Id[]> {
   const slots = getSlots(responses[0]);
   const isCheckEnabled =

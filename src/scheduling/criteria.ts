@@ -42,8 +42,8 @@ export type CriteriaFields = Partial<Record<CriterionName, unknown>>;
 export interface DraftCriterion {
   fields: CriteriaFields;
   /**
-   * The app has prefilled this criterion, because there was only one option. The user's own choice returns as soon as
-   * there are several options.
+   * The app has replaced the user's choice: by the only option, or by nothing if the choice is not available. The
+   * user's own choice returns as soon as it is available again.
    */
   isPrefilled: boolean;
   /** What the user had chosen before the app prefilled the criterion. */
@@ -62,7 +62,7 @@ export type DraftCriteria = Partial<Record<CriteriaGroup, DraftCriterion>>;
 /**
  * An event that changes a criterion:
  * - `give`: the user has chosen a value.
- * - `fillIn`: the app prefills the only option.
+ * - `fillIn`: the app prefills the only option, or clears a choice that is not available.
  * - `open`: there are several options again.
  * - `follow`: the user has opened a URL with criteria.
  *
@@ -86,7 +86,10 @@ export type CriterionEvent =
 const pickNonEmptyCriteria = (fields: CriteriaFields, names: readonly CriterionName[]): CriteriaFields =>
   Object.fromEntries(names.filter((name) => !realEmpty(fields[name])).map((name) => [name, fields[name]]));
 
-/** Returns a text that is equal for equal criteria. Titles are ignored, because they may be missing or translated. */
+/**
+ * Returns a text that is equal for equal criteria. Ignores titles, because they may be missing or translated, and
+ * `init_start_date`.
+ */
 export const getCriteriaKey = (fields: CriteriaFields): string =>
   Object.entries(fields)
     .filter(([name]) => !/title|name$|^init_/i.test(name))
@@ -161,7 +164,7 @@ const isNewSearch = ({ service }: DraftCriteria, criteria: CriteriaFields): bool
  * Whether a URL is older than the choice of the patient, for example after going back in the browser's history. Such a
  * URL contains no patient, or a patient who was replaced since.
  */
-const isOlderThanPatientChoice = ({ patient, service }: DraftCriteria, criteria: CriteriaFields): boolean =>
+const isUrlOlderThanChosenPatient = ({ patient, service }: DraftCriteria, criteria: CriteriaFields): boolean =>
   patient !== undefined &&
   (realEmpty(criteria.userid) || Boolean(patient.replacedPatientIds?.includes(String(criteria.userid)))) &&
   getServiceOrLegacyKey(criteria) !== "" &&
@@ -175,7 +178,7 @@ export function draftCriteriaReducer(draftCriteria: DraftCriteria, event: Criter
     applyCriterionEvent(previousCriteria[name], questions[name], event),
   ]);
   const next: DraftCriteria = { ...draftCriteria, ...Object.fromEntries(entries) };
-  const keepsPatient = event.type === "follow" && isOlderThanPatientChoice(draftCriteria, event.criteria);
+  const keepsPatient = event.type === "follow" && isUrlOlderThanChosenPatient(draftCriteria, event.criteria);
   return keepsPatient ? { ...next, patient: draftCriteria.patient } : next;
 }
 

@@ -28,21 +28,20 @@ export const getSuggestedInsurance = (responses: readonly SlotResponse[]): Sugge
 
 const getSlotsOfSearch = ({ rawResponse }: SearchResultSlice): Availability[] => rawResponse.flatMap(getSlots);
 
-/** The earliest slot with the other insurance, at any location. */
 export const findEarliestSlotOfOtherInsurance = ({
   comparedAvailabilities,
 }: AvailabilitiesState): Availability | undefined => findEarliestSlot(getSlotsOfSearch(comparedAvailabilities));
 
 export interface FirstSlotComparison {
   isInitDayToday: boolean;
-  /** Days from the searched date to the first slot. */
+  /** Days from the searched date to the first slot, or 0 if there is no slot. */
   currentAvailabilityInDays: number;
   comparedAvailabilityInDays: number;
   currentFirstStartDate: string | null;
   comparedFirstStartDate: string | null;
 }
 
-export interface InsuranceComparison extends FirstSlotComparison {
+export interface OtherInsuranceComparison extends FirstSlotComparison {
   comparedInsuranceName: string;
   resourceSelectable: boolean;
   /** -1 if no price is known. */
@@ -65,7 +64,7 @@ export function compareFirstSlots(KIV: Kiv, state: AvailabilitiesState): FirstSl
 }
 
 /** Compares prices and waiting days of the other insurance with those of the searched insurance. */
-export function compareInsurances(KIV: Kiv, state: AvailabilitiesState): InsuranceComparison {
+export function compareInsurances(KIV: Kiv, state: AvailabilitiesState): OtherInsuranceComparison {
   const [ownSlots, otherSlots] = [
     getSlotsOfSearch(state.availabilities),
     getSlotsOfSearch(state.comparedAvailabilities),
@@ -85,7 +84,10 @@ export function compareInsurances(KIV: Kiv, state: AvailabilitiesState): Insuran
   };
 }
 
-/** A card in the comparison: the slots of one day with one doctor, or at one location if the doctor is hidden. */
+/**
+ * A card in the comparison: the slots of one day with one doctor at one location. If the doctor is hidden, the card
+ * contains all slots of the location on this day.
+ */
 export interface ComparedGroup {
   title: string;
   subtitle: string;

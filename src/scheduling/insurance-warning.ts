@@ -10,8 +10,8 @@ export interface SearchedInsurance {
   insuranceid: unknown;
   title: string;
   /**
-   * False if the clinic has assumed the insurance. The user is then only warned if it differs from the patient's last
-   * insurance.
+   * False if the platform has assumed the insurance. The account holder is then warned if it differs from the last
+   * insurance. For family members whose last insurance is unknown, there is no warning.
    */
   isChosen: boolean;
 }

@@ -10,7 +10,10 @@ const PREVIOUS_SEARCH_STORAGE_KEYS = [
   "conflictWithDeviceCalendarDialog",
 ] as const;
 
-/** Deletes the stored values of the previous search. Call this when a new search begins. */
+/**
+ * Deletes the stored slots of the previous search, the return route, and the patient's answer about the phone's
+ * calendar. Call this when a new search begins.
+ */
 export function deletePreviousSearch(KIV: Kiv): void {
   KIV.localStorage.unset(...PREVIOUS_SEARCH_STORAGE_KEYS);
   // Also deletes the form that staff have filled in before choosing a patient, because the next search is for the next

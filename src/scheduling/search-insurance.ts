@@ -14,7 +14,7 @@ declare module "../core/config/instance-settings.ts" {
 
 /**
  * Returns the insurance of the signed-in patient's last appointment, or else the insurance in the profile. Returns
- * undefined if the clinic does not want it to be preselected.
+ * undefined for staff and visitors, if no insurance is known, or if the clinic does not want it to be preselected.
  */
 export function getLastInsurance(KIV: Kiv): Id | undefined {
   const { config } = KIV;
@@ -29,7 +29,10 @@ export function getLastInsurance(KIV: Kiv): Id | undefined {
 export const hasInsuranceCriterion = (criteria: object): boolean =>
   questions.insurance.some((name) => !realEmpty((criteria as CriteriaFields)[name]));
 
-/** Whether the insurance comes only from the link that opened the app, and the user has not chosen it. */
+/**
+ * Whether the insurance comes only from the link that opened the app, so that it may not be the patient's own. False if
+ * it is the patient's last insurance, or if the link sets an insurance for every search.
+ */
 export function isInsuranceFromLink(KIV: Kiv, insuranceid: unknown): boolean {
   const { fields, isFromLink } = getBookingDraft(KIV, "criteria")?.insurance ?? {};
   const isLastInsurance = String(insuranceid) === String(getLastInsurance(KIV));
@@ -51,8 +54,9 @@ export function isSearchWithPrescription(KIV: Kiv, criteria: CriteriaFields): bo
 }
 
 /**
- * Chooses the insurance for a search with a prescription: one that accepts prescriptions, preferably the patient's own.
- * Returns undefined if the patient has to choose.
+ * Chooses the insurance for a search with a prescription: the patient's own if it accepts prescriptions, otherwise the
+ * only one that accepts them. If no insurance accepts them, chooses the patient's own. Returns undefined if the patient
+ * has to choose.
  */
 export function findInsuranceForPrescription<Insurance>(
   insurances: readonly Insurance[],
@@ -68,8 +72,8 @@ export function findInsuranceForPrescription<Insurance>(
 }
 
 /**
- * Adds the account holder's last insurance, if the criteria and the link that opened the app contain no insurance. An
- * empty `insuranceid` means that the user wants to search without insurance.
+ * Adds the account holder's last insurance, if neither the criteria nor the link that opened the app contain an
+ * insurance or a prescription. An empty `insuranceid` means that the user wants to search without insurance.
  */
 export function addLastInsurance<Fields extends object>(
   KIV: Kiv,

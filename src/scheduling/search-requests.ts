@@ -94,7 +94,10 @@ export function buildMultipleAvailabilitiesRequest(KIV: Kiv, criteria: SearchCri
   };
 }
 
-/** Returns the criteria for the same search at other locations, without the start date and the patient's position. */
+/**
+ * Returns the criteria for the same search at other locations, without the start date and the patient's position. The
+ * caller has to replace `areaid`.
+ */
 export const buildNeighbourSearchParams = (criteria: SearchCriteria): SearchCriteria => ({
   ...omitKeys(criteria, ["areaTitle", "resourceName", "start_date", "latitude", "longitude", "orders", "distance"]),
   bypass_availabilities_fallback: true,
@@ -152,7 +155,7 @@ function buildAreaRequest(KIV: Kiv, criteria: SearchCriteria, areaCriteria: Sear
   } satisfies RequestOptions;
 }
 
-/** The URL of the request that `searchAvailabilitiesByArea` sends for one location. */
+/** Returns the URL of the first request that `searchAvailabilitiesByArea` sends for one location. */
 export const getSlotSearchRequestUrl = (KIV: Kiv, criteria: SearchCriteria, key: string): string =>
   ApiV3Module.getRestApi_AjaxUrl(KIV, buildAreaRequest(KIV, criteria, getAreaCriteria(key)));
 

@@ -20,7 +20,10 @@ export const isSearchFailure = ({ result, exception }: SlotResponse): boolean =>
 
 const getRetryRule = (KIV: Kiv) => KIV.config.getInstanceConfig("apiConcurrentTroughputLimit")?.search_availabilities;
 
-/** Returns `SHOW_RESULTS` as soon as the search succeeded at one location. */
+/**
+ * Returns `SHOW_RESULTS` if the search succeeded at any location. Returns `RETRY_LATER` if the platform was too busy to
+ * search the only location, and the clinic allows retries.
+ */
 export function classifyAvailabilitiesResponses(KIV: Kiv, responses: readonly SlotResponse[]): SearchOutcome {
   if (responses.some(({ result }) => result === "OK")) return SHOW_RESULTS;
   if (responses.length !== 1 || responses[0]?.exception !== THROUGHPUT_LIMIT_EXCEPTION) return SEARCH_FAILED;
@@ -32,7 +35,7 @@ export type FallbackOutcome = "none" | "show" | "ask";
 
 /**
  * Returns how to show slots if the platform has also searched other locations or doctors than requested: "show" shows
- * these slots at once, "ask" asks the patient first. Returns "none" if it has only searched the requested ones.
+ * these slots at once, "ask" asks the patient first. Otherwise returns "none".
  */
 export function classifyAvailabilitiesFallback(KIV: Kiv, responses: readonly SlotResponse[]): FallbackOutcome {
   const { enabled, behaviour } = KIV.config.getInstanceConfig("searchAvailabilitiesFallback") ?? {};

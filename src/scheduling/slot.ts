@@ -135,7 +135,7 @@ export const isHiddenArea = (KIV: Kiv, slot: Pick<Availability, "isHiddenArea">)
 
 /**
  * Returns how slots are merged into rows: by doctor, by location or by both. This depends on the clinic's settings and
- * on what patients may see.
+ * on what patients may see. Returns other settings unchanged, such as the merging of several insurances.
  */
 export function getRowMergerType(
   KIV: Kiv,

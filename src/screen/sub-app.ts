@@ -4,7 +4,7 @@ export interface SubApp {
   name: string;
   /** The page's name, which is also the first segment of its routes. */
   page: string;
-  /** The translation key of the title in the header. */
+  /** The translation key of the page's heading. */
   title?: string;
   onStart?(options?: unknown): void;
   onStop?(): void;

@@ -50,7 +50,6 @@ export class View {
     if (options.className) this.el.className = options.className;
   }
 
-  /** Returns the template's data. */
   data(): unknown {
     return {};
   }
@@ -91,7 +90,6 @@ export class View {
     this.el.remove();
   }
 
-  /** Finds the first matching element inside the view. */
   find<Found extends HTMLElement = HTMLElement>(selector: string): Found | null {
     return this.el.querySelector<Found>(selector);
   }
@@ -100,7 +98,6 @@ export class View {
     return [...this.el.querySelectorAll<Found>(selector)];
   }
 
-  /** Listens to an event of this view. */
   on(name: string, handler: (...args: never[]) => void): this {
     this.eventBus.on(name, handler as (...args: unknown[]) => void);
     return this;

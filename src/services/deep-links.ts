@@ -24,7 +24,7 @@ function parseLinkQuery(query: string): LinkQuery {
   return { ...parseQueryString(query.replace(message[0], "")), alertMsg: decodeFormValue(message[2] ?? "") };
 }
 
-/** Whether the app is still starting. The start code then handles the link, because it also signs the user in. */
+/** Whether the app is still starting. The start code then signs in with the link and opens the link's page. */
 const isAppStarting = (KIV: Kiv): boolean => !KIV.config || Boolean(KIV.isStartHandlingLinks);
 
 export const createSchemaUrl = (_KIV: Kiv, scheme: string, query?: string | null): string =>
@@ -47,8 +47,9 @@ function signInAndOpenLinkPage(KIV: Kiv, link: LinkQuery, pendingLink: PendingLi
 }
 
 /**
- * Handles a link with the app's own URL scheme: signs in, opens a page, or shows the result of a payment. If the app is
- * still starting, the start code signs in and opens the page.
+ * Handles a link with the app's own URL scheme. Signs in with the link's session and opens the link's page, or handles
+ * the return from a payment or from the sign-in with a digital identity. If the app is still starting, the start code
+ * signs in and opens the page.
  */
 export function handleSchemaUrl(KIV: Kiv, url: string): void {
   requireApp(KIV);

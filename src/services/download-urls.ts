@@ -20,7 +20,7 @@ function buildDownloadUrl(KIV: Kiv, name: "download_file" | "download_document",
 }
 
 /** Returns the download URL for the fields of this record. Also sets the record's `querystring` to the URL's query. */
-function setQueryAndBuildDownloadUrl(
+function setRecordQueryAndBuildDownloadUrl(
   KIV: Kiv,
   name: "download_file" | "download_document",
   record: DownloadQuery,
@@ -33,10 +33,10 @@ function setQueryAndBuildDownloadUrl(
 }
 
 export const getDownloadFileUrl = (KIV: Kiv, record: DownloadQuery): string =>
-  setQueryAndBuildDownloadUrl(KIV, "download_file", record);
+  setRecordQueryAndBuildDownloadUrl(KIV, "download_file", record);
 
 export const getDownloadDocumentUrlWithToken = (KIV: Kiv, record: DownloadQuery): string =>
-  setQueryAndBuildDownloadUrl(KIV, "download_document", record);
+  setRecordQueryAndBuildDownloadUrl(KIV, "download_document", record);
 
 /** Returns undefined if the platform gives no token for the document. */
 export async function getDownloadDocumentUrl(

@@ -14,7 +14,7 @@ export function isSafeExternalUrl(KIV: Kiv, url: unknown): url is string {
   return isWebUrl(url) && (new URL(url).protocol === "https:" || KIV.config.isLocalHost());
 }
 
-/** After this time the user sees an error instead of an empty form. */
+/** After this time, loading fails. Otherwise the user would wait forever if the service does not respond. */
 const LOAD_TIMEOUT_MS = 30_000;
 
 /** Loads the script of an external service. Rejects if the URL is missing or unsafe, or if loading fails. */

@@ -19,8 +19,8 @@ export function createHiddenFormInput(name: string, value: unknown): HTMLInputEl
 }
 
 /**
- * Creates a hidden form and adds it to the page. A form without an action is never submitted, because `checkFormAction`
- * shows an error instead.
+ * Creates a hidden form and adds it to the page. `action` may be null, because `checkFormAction` shows an error instead
+ * of submitting such a form.
  */
 export function addHiddenFormToPage(id: string, action: string | null, fields: [string, unknown][]): HTMLFormElement {
   const form = document.createElement("form");
@@ -97,7 +97,10 @@ function checkFormAction(KIV: Kiv, form: HTMLFormElement): boolean {
   return false;
 }
 
-/** Submits a form to the clinic's own site and removes it from the page. */
+/**
+ * Submits a form to the clinic's own site and removes the form from the page. The app then continues with the search,
+ * or with the home page in the phone app.
+ */
 export function handleFormRedirection(KIV: Kiv, form: HTMLFormElement): void {
   requireApp(KIV);
   if (checkFormAction(KIV, form)) {

@@ -88,7 +88,10 @@ function loadGoogleMapByPositions(elementId: string, positions: MarkedPosition[]
   return resizeGoogleMap(googleMap, true);
 }
 
-/** Shows a map of the address, together with `elements`. Hides `elements` if the address cannot be found. */
+/**
+ * Shows a map of the address, together with `elements`. Hides `elements` if the address cannot be found. Shows a
+ * message instead of the map if Google Maps is not loaded.
+ */
 function loadGoogleMapByAddress(
   KIV: Kiv,
   address: string,

@@ -30,8 +30,8 @@ interface Document {
 const encodeRoute = (route: string) => encodeURIComponent(route).replaceAll("%2F", "/").replaceAll("%40", "@");
 
 /**
- * Returns the URL of the payment page on the clinic's website. That page signs the user in with the token, and returns
- * to the phone app through the app's URL scheme.
+ * Returns the URL of the payment page in the web version of this app. That page signs the user in with the token, and
+ * returns to the phone app through the phone app's URL scheme.
  */
 function getWebPaymentUrl(KIV: Kiv, token: string, route: string, kind: PayableKind): string {
   const dbName = encodeURIComponent(KIV.getDbName());
@@ -60,8 +60,8 @@ async function fetchPaymentToken(KIV: Kiv, kind: PayableKind, id: Id): Promise<s
 }
 
 /**
- * Opens the payment page of the clinic's website in a browser above the phone app. Calls `showResult` when that browser
- * is closed or cannot open the page.
+ * Opens the payment page of the web version in a browser above the phone app. Calls `showResult` if the user closes
+ * that browser, or if the page cannot be opened.
  */
 async function payInBrowserView(
   KIV: Kiv,

@@ -5,9 +5,9 @@ import { findPendingPayment, savePendingPayment, savePendingPaymentResult } from
 
 /**
  * Fetches a payment's record again and again until `isFinished` accepts it, and then calls `onFinished`. The patient
- * may return from the payment provider before the clinic knows about the payment. After the timeout nothing happens,
- * and the page still shows the payment as unconfirmed. Returns a function that stops the polling. Call it when the page
- * closes.
+ * may return from the payment provider before the clinic knows about the payment. After the timeout or a failed
+ * request, `onFinished` is not called, and the page still shows the payment as unconfirmed. Returns a function that
+ * stops the polling. Call it when the page closes.
  */
 export function pollPayment<PaymentRecord>(
   KIV: Kiv,
@@ -33,12 +33,12 @@ export function pollPayment<PaymentRecord>(
  * Removes the payment's result from the URL of the parent page, if the app runs in a frame. That URL contains the same
  * parameter.
  */
-const REMOVE_PAYMENT_RESULT_SCRIPT = `const here = new URL(location); here.searchParams.delete("${PAYMENT_RESULT_PARAMETER}"); history.replaceState(history.state, "", here);`;
+const REMOVE_RESULT_FROM_URL_SCRIPT = `const here = new URL(location); here.searchParams.delete("${PAYMENT_RESULT_PARAMETER}"); history.replaceState(history.state, "", here);`;
 
 /**
  * Saves the payment's result from the URL with which the provider has returned to the app. With `key`, ignores the
  * results of other payments. Removes the result from the URL, so that it is not used again after a reload. Returns
- * "paid", "unpaid" or undefined.
+ * "paid" or "unpaid", or undefined if the URL contains no such result.
  */
 export function savePaymentResultFromUrl(KIV: Kiv, key?: string): string | undefined {
   const [, result, paymentKeyOfUrl = ""] =
@@ -48,7 +48,7 @@ export function savePaymentResultFromUrl(KIV: Kiv, key?: string): string | undef
   const url = new URL(window.location.href);
   url.searchParams.delete(PAYMENT_RESULT_PARAMETER);
   window.history.replaceState(window.history.state, "", url);
-  KIV.sendMessageToParentFrame({ fn: "evalFunction", value: REMOVE_PAYMENT_RESULT_SCRIPT });
+  KIV.sendMessageToParentFrame({ fn: "evalFunction", value: REMOVE_RESULT_FROM_URL_SCRIPT });
   if (findPendingPayment(KIV, paymentKeyOfUrl)) savePendingPaymentResult(KIV, paymentKeyOfUrl, result === "paid");
   // Saves the payment as pending if the browser has no record of it. In a frame, browsers may use a separate storage
   // after the return from the provider.

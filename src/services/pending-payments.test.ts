@@ -46,7 +46,7 @@ it.each<[left: PaymentAttempt["step"] | undefined, begun: PaymentAttempt["step"]
   expect(by()).toBe(left);
 });
 
-it("deletes attempts when the patient says that nothing was paid, except those reported as paid", () => {
+it("deletes the attempts of a cancelled payment, except those reported as paid", () => {
   const { KIV, begin, by } = createBrowser();
   begin("provider", "provider");
   deleteProviderAttempts(KIV, KEY);

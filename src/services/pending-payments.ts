@@ -4,8 +4,9 @@ import { getBrowserStore } from "../core/session/browser-session.ts";
 import { runWithWindowLock } from "../utilities/window-lock.ts";
 
 /**
- * An attempt to pay whose result is unknown. All windows of this browser share these attempts. An attempt contains no
- * card data, and is deleted as soon as the result is known.
+ * An attempt to pay that the clinic has not confirmed yet. All windows of this browser share these attempts. An attempt
+ * contains no card data. It is deleted when the clinic has confirmed the payment, or when the payment has failed or was
+ * cancelled.
  */
 export interface PaymentAttempt {
   /**
@@ -108,8 +109,8 @@ export function savePendingPaymentResult(KIV: Kiv, key: string, isPaid: boolean)
 }
 
 /**
- * Deletes the attempts that have not got further than the provider's page. Call this when the patient says that nothing
- * was paid. Keeps attempts that were sent to the platform or reported as paid.
+ * Deletes the attempts that have not got further than the provider's page. Call this when the patient has cancelled or
+ * postponed the payment. Keeps attempts that were sent to the platform or reported as paid.
  */
 export const deleteProviderAttempts = (KIV: Kiv, key: string): void =>
   deletePendingPayment(KIV, key, isStartedAtProvider);

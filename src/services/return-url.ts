@@ -1,8 +1,8 @@
 import { encodeFormData, parseQueryString } from "../utilities/query.ts";
 import { isWebUrl } from "../utilities/url-checks.ts";
 
-/** Parameters that control how the app is displayed, and for which location. */
-const DISPLAY_PARAMETERS =
+/** Parameters that select the clinic, the location and the language, or control how the app opens and looks. */
+const APP_START_PARAMETERS =
   "dbName lang areaid province customHomeVary member_name member_code kiosk loginFirst otufirst otupost kivLauncher " +
   "new_launcher dontLetKivIframeBecomeParentOnMobile fromApp fromLanzadera adminHideElements mobileapp schemaUrl " +
   "pay_payment_request forceMobileApp forceHomeBottomBar forceTemplate kivAllowMultipleReservations enableNewSearch " +
@@ -14,7 +14,7 @@ const pages = "page_id pageid p page id Itemid option view L tabid";
 /** Parameters with the URL of the parent page, which contains the app's frame. */
 const PARENT_PAGE_URL_PARAMETERS = ["parent_location", "kivIframeReturnPage"];
 
-const ALLOWED_PARAMETERS = new Set(`${DISPLAY_PARAMETERS} ${pages}`.split(" "));
+const ALLOWED_PARAMETERS = new Set(`${APP_START_PARAMETERS} ${pages}`.split(" "));
 
 /**
  * Returns only the parameters that may be in a return URL for an external site, such as a payment provider. Removes all
@@ -35,7 +35,10 @@ export function filterReturnQuery(
   return Object.fromEntries([...allowedEntries, ...urlEntries]);
 }
 
-/** Applies `filterReturnQuery` to the query of a URL. Also removes the route, because the caller adds another one. */
+/**
+ * Applies `filterReturnQuery` to the query of a URL. Also removes the route, because the platform gets the return route
+ * in separate parameters.
+ */
 export function createReturnUrl(url: string, extraNames?: readonly string[]): string {
   const { origin, pathname, search } = new URL(url, window.location.href);
   const query = encodeFormData(filterReturnQuery(parseQueryString(search.slice(1)), extraNames));

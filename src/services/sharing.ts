@@ -57,7 +57,8 @@ export const share = {
 
   sendEmail(KIV: Kiv, data: Record<string, unknown>): Promise<ResponseEnvelope | undefined> {
     requireApp(KIV);
-    // Uses POST, because URLs are written to server logs, and everybody who has the link can open the document.
+    // Uses POST, because the data contain a link with which everybody can open the document. With GET, this link would
+    // be written to server logs.
     return KIV.ajax({ fetch_fn: "share_downloads", ajax: { options: { method: "POST" }, data } });
   },
 

@@ -35,8 +35,9 @@ export function getOngoingAppointmentLink(
 }
 
 /**
- * Saves the ongoing appointment. Call this when a doctor books the next appointment from the page of `reservation`. If
- * `reservation` was itself booked during an ongoing appointment, that ongoing appointment stays saved.
+ * Saves `reservation` as the ongoing appointment. Call this when a doctor books the next appointment from the page of
+ * `reservation`. Does nothing if the doctor has just booked `reservation` during another appointment, because that
+ * other appointment is the ongoing one.
  */
 export function saveOngoingAppointment(KIV: Kiv, reservation: ReservationFields): void {
   const { resid, start_date, startTime } = reservation;

@@ -16,8 +16,8 @@ const loadingElement = document.createElement("span");
 loadingElement.setAttribute("aria-busy", "true");
 
 /**
- * Pages of a booking or a request need no strip, because they show the patient and the website request themselves, and
- * staff can change both there.
+ * Whether the page has a strip above it. The summary of a booking and the form of a deferred request have none, because
+ * they show the patient and the website request themselves, and staff can change both there.
  */
 const hasPatientStrip = (KIV: Kiv, route: string): boolean =>
   KIV.isAdminLoggedIn() && /^(search|availabilities|prescriptions)/.test(route) && !/\/(summary|deferred)/.test(route);
@@ -74,8 +74,8 @@ export function initializePatientStrip(KIV: Kiv): void {
     if (content === shownContent || route !== window.location.hash.slice(1)) return;
     shownContent = content;
     place.reset();
-    // Marks the strip as loading. The focus moves to the page's heading only after that, so that screen readers
-    // announce the patient's name together with the heading.
+    // Marks the strip as loading. The focus moves to the page's heading only after the patient has been loaded, so that
+    // screen readers announce the patient's name together with the heading.
     if (userid) place.el.append(loadingElement);
     const patient = userid ? await fetchUserInBackground(KIV, userid) : undefined;
     if (shownContent !== content) return;

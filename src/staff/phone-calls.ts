@@ -130,7 +130,10 @@ function switchPhoneCallWithPrescription(KIV: Kiv, switchCall: () => void): void
   if (prescription) savePrescriptionSearch(KIV, prescription);
 }
 
-/** Starts a new phone call. Applies the parameters of this website request, and removes those of other requests. */
+/**
+ * Starts a new phone call, or returns to the earlier one with the id `call`. Applies the parameters of this website
+ * request, and removes those of other requests.
+ */
 function startPhoneCall(KIV: Kiv, request?: WebsiteRequest, call = createPhoneCallId()): void {
   switchPhoneCallAndHistoryEntry(KIV, call);
   removeLinkParameters(KIV, getWebsiteRequestParameters(KIV));
@@ -252,8 +255,8 @@ function initializePhoneCalls(KIV: Kiv): void {
   initializedApps.add(KIV);
   // Shows the patient above every search, also if the app opens with the search page.
   import("./patient-strip.tsx").then(({ initializePatientStrip }) => initializePatientStrip(KIV), KIV.log);
-  // Imports the dialog that warns of lost drafts in advance. Otherwise a sign-out without a connection would delete a
-  // half-registered patient without a warning.
+  // Imports this dialog before it is needed, because it cannot be loaded without a connection. A sign-out would then
+  // delete a half-registered patient without a warning.
   import("../shell/confirm-draft-loss.ts").catch(KIV.log);
   startPhoneCallOfLink(KIV);
   KIV.prepareBooking = (bookingStart) => createPhoneCallStarter(KIV, bookingStart);
@@ -262,7 +265,10 @@ function initializePhoneCalls(KIV: Kiv): void {
   window.addEventListener("popstate", () => handleHistoryChange(KIV), true);
 }
 
-/** Call this before a page for staff opens. */
+/**
+ * Prepares phone calls when the first page for staff opens, and replaces the clinic's own patient number in the link.
+ * Call this before a page for staff opens.
+ */
 export function prepareStaffPage(KIV: Kiv): Promise<void> | undefined {
   if (!KIV.isAdminLoggedIn()) return undefined;
   if (!initializedApps.has(KIV)) initializePhoneCalls(KIV);

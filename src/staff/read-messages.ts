@@ -1,7 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../translations/translator.ts";
 
-/** After this time a message counts as read. */
 const READ_AFTER_MS = 5000;
 
 const MESSAGE_SELECTOR = '[id^="late-alert-"]:not(:empty, [hidden])';
@@ -27,8 +26,8 @@ const isProbablyRead = (shownAt: string | undefined) => Date.now() - Number(show
 
 /**
  * Call this when staff open the next patient. Collapses messages that have been read into one line, so that the patient
- * stays visible, and closes success messages. Newer messages stay: an error may arrive after staff have told the caller
- * that the appointment is cancelled.
+ * stays visible, and closes success messages that have been read. Newer messages stay: an error may arrive after staff
+ * have told the caller that the appointment is cancelled.
  */
 export function collapseReadMessages(KIV: Kiv): void {
   if (!KIV.isAdminLoggedIn()) return;

@@ -18,7 +18,7 @@ export interface CalledPatient {
 export const canCallPatients = (KIV: Kiv): boolean =>
   !empty(KIV.getLoggedUserDataField("is_operator_kiv_allowed_voip_calls"));
 
-/** Returns the patient's name as shown during a voice call. */
+/** Returns the patient's name. If the patient has a social name, it follows the first name: "Maria/Mario Rossi". */
 export const formatCalledPatientName = ({
   fname,
   social_name,

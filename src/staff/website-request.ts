@@ -22,7 +22,10 @@ export type WebsiteRequest = Record<string, string>;
 /** URL parameters with the id of a website request. A link that contains only a caller has none of them. */
 export const WEBSITE_REQUEST_ID_NAMES = ["booking_requestid", "lead_id"] as const;
 
-/** Returns the name and value of the id, because different kinds of requests may have the same number. */
+/**
+ * Returns the name and value of the id, because different kinds of requests may have the same number. Returns an empty
+ * text if there is no id.
+ */
 export function getWebsiteRequestKey(
   linkParameters: object = {},
   idNames: readonly string[] = WEBSITE_REQUEST_ID_NAMES,
@@ -47,7 +50,10 @@ export const formatRequestOpenedAt = (KIV: Kiv, { openedAt }: WebsiteRequest): s
 export const getWebsiteRequestOfLink = (KIV: Kiv): WebsiteRequest =>
   pickKeys(KIV.querystring, getWebsiteRequestParameters(KIV)) as WebsiteRequest;
 
-/** Returns the request that the current booking answers. */
+/**
+ * Returns the request that the current booking answers. If the user is not a member of staff, returns all parameters of
+ * the link.
+ */
 export const getWebsiteRequestOfBooking = (KIV: Kiv): WebsiteRequest =>
   KIV.isAdminLoggedIn() ? (KIV.localStorage.get("callWebsiteRequest") ?? {}) : KIV.querystring;
 

@@ -2,7 +2,7 @@ import { formatTwoDigits } from "./numbers.ts";
 
 const DAY_IN_S = 86_400;
 
-export function requireDuration(value: number): void {
+export function assertDuration(value: number): void {
   if (typeof value !== "number" || Number.isNaN(value)) throw new TypeError("The parameter has to be a number");
   if (value < 0) throw new RangeError("The parameter has to be >= 0");
 }
@@ -29,7 +29,7 @@ export function parseClockTime(text: string): { hours: number; minutes: number }
 }
 
 export function formatTime(minutes: number): string {
-  requireDuration(minutes);
+  assertDuration(minutes);
   return `${formatTwoDigits(Math.floor(minutes / 60))}:${formatTwoDigits(minutes % 60)}`;
 }
 
@@ -64,7 +64,10 @@ interface AppointmentStart {
   startTime?: unknown;
 }
 
-/** Compares parsed times, because an appointment may have "14:00" and a slot "02:00pm". */
+/**
+ * Whether both start on the same day at the same time. Compares parsed times, because an appointment may have "14:00"
+ * and a slot "02:00pm".
+ */
 export function isSameStartTime(first: AppointmentStart, second: AppointmentStart): boolean {
   const [firstTime, secondTime] = [first, second].map(({ startTime }) => parseClockTime(String(startTime)));
   const isSameDay = String(first.start_date) === String(second.start_date);

@@ -6,7 +6,7 @@ export function hexToRgb(text: string): { r: number; g: number; b: number } | nu
   return { r: value >> 16, g: (value >> 8) & 255, b: value & 255 };
 }
 
-/** Converts "#rrggbb" into "rgb(…)", or into "rgba(…)" if `alpha` is given. */
+/** Converts "#rrggbb" into "rgb(…)", or into "rgba(…)" if `alpha` is given and not 0. */
 export function hexToRGB(text: string, alpha?: number | string): string {
   const values = [1, 3, 5].map((start) => Number.parseInt(text.slice(start, start + 2), 16));
   return alpha ? `rgba(${[...values, alpha].join(", ")})` : `rgb(${values.join(", ")})`;

@@ -1,14 +1,15 @@
 export const formatTwoDigits = (value: number): string => String(value).padStart(2, "0");
 
 /**
- * Replaces the decimal point by the separator of the page's language. Only for texts on the page, never for requests.
+ * Replaces the decimal point by the separator of the page's language. Use this only for texts on the page, never for
+ * requests.
  */
 export const localizeDecimalSeparator = (value: number | string): string =>
   String(value).replace(".", () => (0.5).toLocaleString(document.documentElement.lang || "en").charAt(1));
 
 /**
- * Returns the whole number at the start of a value, 1 for true, and 0 for false. Otherwise returns NaN, which is not
- * equal to any code.
+ * Returns the whole number at the start of a value, 1 for true, and 0 for false. Returns NaN for all other values, so
+ * that they are not equal to any of the platform's codes.
  */
 export const toWholeNumber = (value: unknown): number =>
   Number.parseInt(String(value).replace("true", "1").replace("false", "0"), 10);

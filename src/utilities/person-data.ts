@@ -2,8 +2,8 @@ import { hasCountryCode, parsePhoneDigits } from "./phone-number.ts";
 import { normalizeCode } from "./text.ts";
 
 /**
- * These functions normalize a person's data before they are sent to the clinic. Otherwise different spellings would
- * create two records of the same person.
+ * The functions of this file normalize a person's data before the app sends them to the clinic. Otherwise different
+ * spellings would create two records of the same person.
  */
 
 /** Replaces curly apostrophes, which phones insert, by straight ones, and removes superfluous spaces. */
@@ -19,7 +19,10 @@ export const normalizeName = (typed: string): string =>
  */
 const getMinLengthWithCountryCode = (code: string) => (code === "55" ? 12 : 11);
 
-/** Adds the country code if the phone number has none. `prefix` is the country code of the clinic. */
+/**
+ * Removes the separators from a phone number, and adds the country code if the number has none. `prefix` is the country
+ * code of the clinic.
+ */
 export function normalizePhone(typed: string, prefix: string | undefined): string {
   const phoneNumber = (parsePhoneDigits(typed) ?? typed).replace(/^00/, "+");
   if (!phoneNumber || !prefix || hasCountryCode(phoneNumber) || /\D/.test(phoneNumber)) return phoneNumber;
@@ -44,8 +47,8 @@ const DATE_PATTERN = /^\d{1,2}([ -])\d{1,2}\1(\d{4}|\d{2})$/;
 const MIN_PHONE_DIGITS = 6;
 
 /**
- * Returns the part of a phone number that is the same in all spellings: without country code, "+" and "00". Returns
- * dates and short numbers unchanged.
+ * Returns the part of a phone number that is the same in all spellings: without "+", "00" and the clinic's country
+ * code. Returns dates and short numbers unchanged.
  */
 function getPhoneSearchText(typed: string, prefix: string | undefined): string {
   if (DATE_PATTERN.test(typed) || typed.replace(/\D/g, "").length < MIN_PHONE_DIGITS) return typed;

@@ -11,14 +11,14 @@ export interface PollerOptions<PolledValue> {
 
 export interface Poller<PolledValue> {
   /**
-   * Starts the polling and returns the accepted response. Rejects with `{ type: "maxExecutionTime" }` if no response
-   * was accepted in time.
+   * Starts the polling and returns the accepted response. Rejects if `pollingFunction` fails, or with `{ type:
+   * "maxExecutionTime" }` if no response was accepted in time.
    */
   run(context?: unknown): Promise<PolledValue>;
   halt(): void;
 }
 
-const requireFunction = (value: unknown, name: string) => {
+const assertFunction = (value: unknown, name: string) => {
   if (typeof value !== "function") throw new TypeError(`The "${name}" parameter has to be a function.`);
 };
 
@@ -28,8 +28,8 @@ const requireFunction = (value: unknown, name: string) => {
  */
 export function Pollinger<PolledValue>(options: PollerOptions<PolledValue>): Poller<PolledValue> {
   const { pollingFunction, stopFunction, stopOnWindowsChange = false } = options;
-  requireFunction(pollingFunction, "pollingFunction");
-  requireFunction(stopFunction, "stopFunction");
+  assertFunction(pollingFunction, "pollingFunction");
+  assertFunction(stopFunction, "stopFunction");
   let interval: ReturnType<typeof setInterval> | undefined;
   const halt = () => clearInterval(interval);
   let resolveResult: (response: PolledValue) => void = () => {};

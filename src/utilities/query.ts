@@ -72,7 +72,10 @@ export function decodeQuery(text: string): string {
 export const getRouteWithPatient = (route: string, userid: string | number | null): string =>
   getRouteWithCriterion(route, "userid", userid || null);
 
-/** Returns the route with a new value for one criterion in its query. Null removes the criterion. */
+/**
+ * Returns the route with a new value for one criterion in its query. Null removes the criterion. Returns a route
+ * without a query unchanged.
+ */
 export function getRouteWithCriterion(route: string, name: string, value: string | number | null): string {
   return route.replace(/(\/query\/)([^/]*)/, (_, start: string, segment: string) => {
     const criteria = decodeQuery(segment)

@@ -9,8 +9,8 @@ export const removeAccents = (text: string): string =>
 export const normalizeForSearch = (text: string): string => removeAccents(text.toLowerCase());
 
 /**
- * Removes the ending of a specialty's name, because the ending may be different in a service's name: "Cardiologia",
- * "Visita cardiologica".
+ * Removes the last two letters of a long specialty's name, because the ending may be different in a service's name:
+ * "Cardiologia", "Visita cardiologica".
  */
 const getStem = (group: string): string => (group.length > 7 ? group.slice(0, -2) : group);
 

@@ -10,8 +10,8 @@ export const isAppScheme = (scheme: unknown): scheme is string =>
 export const isWebUrl = (url: unknown): url is string =>
   typeof url === "string" && /^https?:\/\//i.test(url) && parseUrl(url) !== undefined;
 
-/** Whether the app may return to this URL from a link: the URL of a web page or of a phone app. */
-export function isReturnUrl(url: unknown): url is string {
+/** Whether the value is the URL of a web page or of a phone app. Other URLs could run code or read files. */
+export function isWebOrAppUrl(url: unknown): url is string {
   if (isWebUrl(url)) return true;
   const [scheme, rest] = String(url ?? "").split("://");
   return rest !== undefined && isAppScheme(scheme);

@@ -7,7 +7,10 @@ export interface ResponseCacheRule {
   polling?: number;
   /** Parameters that are left out of the cache key, so that patients can use a cached response in several sessions. */
   cache_without_filters?: readonly string[];
-  /** Fetches the response again when the platform's timestamp changes, instead of after a fixed time. */
+  /**
+   * Fetches the response again when the platform's timestamp changes, instead of after a fixed time. Only works if the
+   * clinic's setting `wantsRecache` is on.
+   */
   recache?: boolean;
 }
 
@@ -50,8 +53,8 @@ export function getRequestCacheRule(rules: ResponseCacheRules, name: string) {
     serverCache: rule ? rule.server_cache : rules.server_cache,
     cache: rule ? rule.cache : rules.cache,
     /**
-     * Returns the seconds until a response expires. Returns false for lists that never expire by time, because the
-     * platform's timestamp says when they have changed.
+     * Returns the seconds until a response expires, or undefined for the default. Returns false for lists that never
+     * expire by time, because the platform's timestamp says when they have changed.
      */
     expires: (usesTimestamp: boolean) => (rule ? !(rule.recache && usesTimestamp) && rule.expires : rules.expires),
     withoutFilters: (isBackOfficeUser: boolean) => [

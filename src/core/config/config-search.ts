@@ -5,7 +5,7 @@ import { isFlagOn } from "../platform-data.ts";
 import { ClinicSettingsModel } from "./config-settings.ts";
 import type { SearchWidgetSetting } from "./instance-settings.ts";
 
-const SEARCH_PAGES_BY_TEMPLATE: Record<string, string | undefined> = {
+const SEARCH_PAGES_BY_CONFIGURATION_TEMPLATE: Record<string, string | undefined> = {
   [constants.KIV_PRESCRIPTION_CONFIGURATION]: "prescriptions",
   [constants.KIV_AREAS_CONFIGURATION]: "search_area",
   [constants.KIV_AREAS_LOCALIZATIONSEARCH]: "search_area",
@@ -16,7 +16,10 @@ const SEARCH_PAGES_BY_TEMPLATE: Record<string, string | undefined> = {
   [constants.KIV_RESOURCES_BEFORE_INSURANCES]: "search_resource",
 };
 
-/** Returns how free slots are grouped: by location, by doctor, or by both if the patient can see both. */
+/**
+ * Returns how free slots are grouped: by location, by doctor, or by both if the patient can see both. Other groupings
+ * that the clinic has set, such as by insurance, are returned unchanged.
+ */
 export function selectSlotGrouping(
   configuredType: string | undefined,
   enabled: { areas: boolean; resources: boolean },
@@ -45,7 +48,7 @@ export class SearchSettingsModel extends ClinicSettingsModel {
   isProvinceWidgetEnabled = () => this.get("template") === constants.KIV_ACTIVITIES_PROVINCES;
 
   configurationTemplateToSearchPage = (template: unknown) =>
-    SEARCH_PAGES_BY_TEMPLATE[String(template)] ?? "search_activity";
+    SEARCH_PAGES_BY_CONFIGURATION_TEMPLATE[String(template)] ?? "search_activity";
 
   getDefaultSearchPage = () =>
     this.configurationTemplateToSearchPage(

@@ -131,7 +131,10 @@ export class ClinicSettingsModel extends BaseModel<ConfigFields> {
     return !isFlagOn(enabled) || isFlagOn(services?.[service]?.[action]?.enabled);
   }
 
-  /** Whether the setting has its older form, a plain text "label#####url". */
+  /**
+   * Whether `reservationCustomButton` has its older form, a plain text "label#####url". Also true if the setting is
+   * missing.
+   */
   isOldCustomButton(_KIV?: Kiv): boolean {
     const button = this.getInstanceConfig("reservationCustomButton");
     return typeof button !== "object" || button === null || Array.isArray(button);

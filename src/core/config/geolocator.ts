@@ -32,7 +32,7 @@ function requestPosition(): Promise<GeolocationPosition> {
 
 /**
  * Returns the second result, which is the neighbourhood. The first is a street address, which is too precise for a
- * search.
+ * search. The promise stays pending if there is no second result.
  */
 function reverseGeocode({ coords }: GeolocationPosition): Promise<string> {
   const { maps } = (window as unknown as { google: GoogleMaps }).google;
@@ -47,8 +47,9 @@ function reverseGeocode({ coords }: GeolocationPosition): Promise<string> {
 }
 
 /**
- * Finds the device's position and the name of the place there. Both are requested once per page load. After a refusal
- * the user is only asked again when they return to the app, for example from the device's settings.
+ * Finds the device's position and the name of the place there. Both are requested once per page load; only
+ * `loadCurrentCoordinates` requests the position again. After a refusal or an error, the user is only asked again when
+ * they return to the app, for example from the device's settings.
  */
 export function createGeolocator(KIV: Kiv) {
   let position: GeolocationPosition | undefined;
@@ -79,7 +80,10 @@ export function createGeolocator(KIV: Kiv) {
     return coordinates;
   }
 
-  /** Requests the current position again, unless the user has refused. */
+  /**
+   * Requests the current position, even if an earlier one is known. Rejects if the earlier request has failed, for
+   * example because the user has refused.
+   */
   async function loadCurrentCoordinates(): Promise<GeolocationPosition> {
     if (!coordinates) return loadCoordinates();
     await coordinates;

@@ -10,7 +10,7 @@ export interface SearchWidgetSetting {
 type PermissionsByAction = Record<string, { enabled?: Flag } | undefined>;
 
 /**
- * The clinic's settings, with the platform's names. Pages add the settings that only they read by declaring this
+ * The clinic's settings, with the platform's names. Other files add the settings that only they read by declaring this
  * interface again.
  */
 export interface InstanceSettings {
@@ -86,7 +86,7 @@ export interface InstanceSettings {
   showDoctorReviews: Flag;
   showDoctorTextualReviews: Flag;
   kivShowResourceEmail: Flag;
-  /** If this is off, untrusted patients cannot book. They send a request to the clinic instead. */
+  /** If this is on, untrusted patients can only send a request to the clinic, unless they can pay online. */
   allowBooking: Flag;
   /** The platform's name for this setting is misspelt. */
   hideAvailabilitesPrice: Flag;
@@ -94,7 +94,7 @@ export interface InstanceSettings {
   showAvailabilitiesCommunication: Flag;
   showPriceTooltip: Flag;
   defaultShowOnlyFutureAppointments: Flag;
-  /** Requests to the clinic open the clinic's own page instead of the app's. */
+  /** Opens the clinic's own form for a request in the app's window instead of a new one. */
   customDeferredReservationTarget: Flag;
 }
 

@@ -30,7 +30,7 @@ function getScriptUrl({ config }: Kiv, key: unknown): string | undefined {
   return config.isLocalHost() ? config.getInstanceConfig("mapsScript")?.src : undefined;
 }
 
-/** False if the clinic has no key for the maps service. */
+/** Whether the script of the maps service is loaded or can be loaded. False if the app has no key for the service. */
 export const areMapsAvailable = (KIV: Kiv): boolean =>
   hasGoogleGlobal() || Boolean(getScriptUrl(KIV, KIV.config.getGoogleMapsScriptAPIKey(KIV)));
 

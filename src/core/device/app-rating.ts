@@ -2,7 +2,7 @@ import { isMobileApp } from "../../utilities/browser.ts";
 import type { Kiv } from "../kiv.ts";
 import { sendAppEvents } from "../requests/app-events.ts";
 
-export interface RatingMembers {
+export interface AppRatingMembers {
   /** Counts how often an appointment is opened, and asks for a rating at the third time. */
   checkOpenAppRateDialog(): void;
 }
@@ -17,7 +17,7 @@ export function logPhoneAppEvent(KIV: Kiv, eventType: number): void {
   });
 }
 
-export const createRatingMembers = (KIV: Kiv): RatingMembers => ({
+export const createAppRatingMembers = (KIV: Kiv): AppRatingMembers => ({
   checkOpenAppRateDialog: () =>
     void import("./rating-prompt.ts").then(({ countViewAndAskForRating }) => countViewAndAskForRating(KIV), KIV.log),
 });

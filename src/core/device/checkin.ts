@@ -25,7 +25,7 @@ export interface CheckinPageOptions {
 }
 
 export interface CheckinMembers {
-  /** Rejects with the platform's response after a refusal, or with the error of the request. */
+  /** Rejects if the check-in did not succeed: with the platform's response, or without a reason if there is none. */
   callCheckin(data: CheckinData, page?: CheckinPageOptions): Promise<ResponseEnvelope | undefined>;
 }
 

@@ -3,7 +3,7 @@ import { isMobileApp } from "../../utilities/browser.ts";
 import type { Kiv } from "../kiv.ts";
 import type { ClinicLocation } from "../page/contact-panel.ts";
 
-export { createRatingMembers, type RatingMembers } from "./app-rating.ts";
+export { type AppRatingMembers, createAppRatingMembers } from "./app-rating.ts";
 
 type DeviceProperty = keyof DeviceData;
 

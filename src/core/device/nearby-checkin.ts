@@ -6,7 +6,7 @@ import { getServiceName } from "../../utilities/service-name.ts";
 import { getMarkupText } from "../../utilities/text.ts";
 import { formatClockTime } from "../formats/human-dates.ts";
 import type { Kiv } from "../kiv.ts";
-import { getResponseItems, type Id, type ListReturn } from "../platform-data.ts";
+import { getResponseItems, type Id, type ResponseList } from "../platform-data.ts";
 import type { CheckinData, CheckinPageOptions } from "./checkin.ts";
 
 interface CheckinReservation extends CheckinData {
@@ -126,7 +126,7 @@ class CheckinDialog extends View {
 /** Offers the check-in to a patient who is near the location of an appointment. */
 export const createNearbyCheckinOffer = (KIV: Kiv) => ({
   async fetchCandidates(): Promise<CheckinCandidates> {
-    const response = await KIV.ajaxRest<ListReturn<CheckinReservation>>({
+    const response = await KIV.ajaxRest<ResponseList<CheckinReservation>>({
       searchPath: "reservations",
       querystring: { checkinable: 1, pager_limit: 0, userid: KIV.getLoggedUserId() },
       ajax: { options: { method: "GET" } },

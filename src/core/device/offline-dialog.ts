@@ -28,8 +28,8 @@ export function disconnectAlertInformation(KIV: Kiv, retry?: (() => void) | null
 export const createOfflineAlert = (): AlertOptions => ({ type: "danger", msg: t("Network Down"), untilOnline: true });
 
 /**
- * Returns whether the device is offline, and notifies the user if it is. Call this before sending a change. When the
- * device is online again, the alert says that nothing was sent.
+ * Returns whether the device is offline, and notifies the user if it is. Call this before sending a change. In a
+ * browser, the alert is replaced when the device is online again, and then says that nothing was sent.
  */
 export function notifyIfOffline(KIV: Kiv, notDoneText = t("Kiv Change Not Made"), subject?: string): boolean {
   const isPhone = isMobileApp();

@@ -20,7 +20,10 @@ export function getNotificationTarget({ additionalData = {} }: PushNotification)
   return target.page ? { page: target.page, route: target.route || "" } : { page: "notifications", route: "" };
 }
 
-const BUTTON_TEXT_KEYS_BY_PAGE: Record<string, string> = { delay: "Go To Delay", reservations: "Go To Appointments" };
+const OPEN_BUTTON_TEXT_KEYS_BY_PAGE: Record<string, string> = {
+  delay: "Go To Delay",
+  reservations: "Go To Appointments",
+};
 
 async function handleNotification(KIV: Kiv, notification: PushNotification): Promise<void> {
   const { page, route } = getNotificationTarget(notification);
@@ -39,7 +42,7 @@ async function handleNotification(KIV: Kiv, notification: PushNotification): Pro
   const pressedButton = await KIV.bridge.dialogs.confirm({
     message: notification.message ?? "",
     title: KIV.config.getInstanceConfig("title"),
-    buttons: [t("OK"), t(BUTTON_TEXT_KEYS_BY_PAGE[page] ?? "Go To Notifications")],
+    buttons: [t("OK"), t(OPEN_BUTTON_TEXT_KEYS_BY_PAGE[page] ?? "Go To Notifications")],
   });
   if (pressedButton === OPEN_BUTTON_NUMBER) KIV.changePage(page, route);
 }
@@ -61,9 +64,9 @@ function startAnalytics(KIV: Kiv): void {
   KIV.bridge.analytics?.setAppVersion(String(KIV.config.get("version")));
 }
 
-function trackNetworkState(KIV: Kiv): void {
+function trackNetworkAndOfferReload(KIV: Kiv): void {
   KIV.bridge.on("online", () => {
-    // Offers no reload if a form contains files, because a reload would lose them.
+    // Offers no reload if the page has a file field, because a reload would lose the chosen files.
     const canReload = !document.querySelector("input[type=file]");
     if (!KIV.state.networkReachability && canReload) disconnectAlertInformation(KIV, KIV.refreshKIV);
     KIV.state.networkReachability = true;
@@ -88,7 +91,7 @@ export function startPhoneApp(KIV: Kiv): void {
   KIV.bridge.on("resume", KIV.MAM.resumeAppHandler);
   startAnalytics(KIV);
   KIV.bridge.on("back", (event) => event.preventDefault());
-  trackNetworkState(KIV);
+  trackNetworkAndOfferReload(KIV);
   KIV.bridge.on("resume", () => logPhoneAppEvent(KIV, constants.APP_EVENT_RESUME_APP));
   KIV.bridge.on("pause", () => logPhoneAppEvent(KIV, constants.APP_EVENT_CLOSE_APP));
   logPhoneAppEvent(KIV, constants.APP_EVENT_ACCESS);

@@ -4,7 +4,7 @@ import type { Kiv } from "../kiv.ts";
 import { getPageGlobals } from "../start/globals.ts";
 import { logPhoneAppEvent } from "./app-rating.ts";
 
-const VIEWS_BEFORE_PROMPT = 3;
+const APPOINTMENT_VIEWS_BEFORE_PROMPT = 3;
 const PROMPT_DELAY_MS = 3000;
 
 /** Counts how often the patient opens an appointment, and asks for a rating at the third time. */
@@ -26,7 +26,7 @@ export function countViewAndAskForRating(KIV: Kiv): void {
       logPhoneAppEvent(KIV, constants.APP_EVENT_SHOW_RATING_LATER);
     }
     if (choice === "never") {
-      store.set("AppRateCounter", VIEWS_BEFORE_PROMPT + 1);
+      store.set("AppRateCounter", APPOINTMENT_VIEWS_BEFORE_PROMPT + 1);
       logPhoneAppEvent(KIV, constants.APP_EVENT_SHOW_RATING_CANCEL);
     }
   };
@@ -41,7 +41,7 @@ export function countViewAndAskForRating(KIV: Kiv): void {
   }
   const views = (store.get("AppRateCounter") ?? 0) + 1;
   store.set("AppRateCounter", views);
-  if (views !== VIEWS_BEFORE_PROMPT || !KIV.bridge.rating) return;
+  if (views !== APPOINTMENT_VIEWS_BEFORE_PROMPT || !KIV.bridge.rating) return;
   setTimeout(() => askForRating(ios, android), PROMPT_DELAY_MS);
   logPhoneAppEvent(KIV, constants.APP_EVENT_SHOW_RATING);
 }

@@ -1,5 +1,5 @@
 import { t } from "../../translations/translator.ts";
-import { convertTimeInMinutes, getTimestamp, requireDuration } from "../../utilities/clock.ts";
+import { assertDuration, convertTimeInMinutes, getTimestamp } from "../../utilities/clock.ts";
 import { SHORT_MONTH_TEXT_KEYS, SHORT_WEEK_DAY_TEXT_KEYS, WEEK_DAY_TEXT_KEYS } from "../../utilities/date-names.ts";
 import { formatTwoDigits } from "../../utilities/numbers.ts";
 import type { Kiv } from "../kiv.ts";
@@ -78,7 +78,7 @@ export const formatTimeFromTimestamp = (_KIV: Kiv, seconds: number): string =>
   formatHourMinute(createDateFromSeconds(seconds));
 
 export function formatDurationSeconds(_KIV: Kiv, seconds: number): string {
-  requireDuration(seconds);
+  assertDuration(seconds);
   const hours = Math.floor(seconds / 3600);
   const minutes = (seconds / 60) % 60;
   return `${hours > 0 ? `${hours} ${t("hours")}` : ""} ${minutes > 0 ? `${minutes} ${t("min")}` : ""}`;
@@ -144,13 +144,16 @@ function createClockFormatter(timeZone?: string): Intl.DateTimeFormat {
 function getDateTimeInTimeZone(timeZone: string | undefined, timestampMs: number): DateTimeParts {
   const formatter = clockFormatters.get(timeZone) ?? createClockFormatter(timeZone);
   clockFormatters.set(timeZone, formatter);
-  // `format` throws for an invalid date.
+  // Skips `format` for an invalid date, because it would throw an error.
   const clockParts = Number.isNaN(timestampMs) ? [] : (formatter.format(timestampMs).match(/\d+/g) ?? []);
   const [month = Number.NaN, day = 0, year = 0, hours = 0, minutes = 0, seconds = 0] = clockParts.map(Number);
   return [year, month - 1, day, hours, minutes, seconds];
 }
 
-/** Returns the timestamp at which clocks in the time zone show this time. Both are in milliseconds. */
+/**
+ * Returns the timestamp at which clocks in the time zone show `clockTime`, which contains the clock's time as if it
+ * were UTC. Both are in milliseconds.
+ */
 function clockTimeToTimestamp(timeZone: string | undefined, clockTime: number): number {
   const getClockOffset = (timestampMs: number) =>
     Date.UTC(...getDateTimeInTimeZone(timeZone, timestampMs)) - timestampMs;

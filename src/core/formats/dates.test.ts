@@ -25,7 +25,7 @@ import {
   humanDateLongFormat,
   humanDateToDateObj,
 } from "./human-dates.ts";
-import { formatPlatformDateTime } from "./platform-date-time.ts";
+import { formatDateTimeFromPlatform } from "./platform-date-time.ts";
 
 const createClinicKiv = (settings: Record<string, unknown> = {}) =>
   fakeKiv({ config: { getInstanceConfig: (key: string) => settings[key] } });
@@ -228,7 +228,7 @@ describe("the clinic's time zone", () => {
 it("formats dates in the platform's texts like all others, and leaves other texts unchanged", () => {
   vi.useFakeTimers({ now: new Date(2026, 1, 6) });
   const formattedTexts = ["04/02/2026 10:00", "04/02/2026 02:00pm", "04/02/2026", "yesterday", "", null].map((text) =>
-    formatPlatformDateTime(createClinicKiv(), text),
+    formatDateTimeFromPlatform(createClinicKiv(), text),
   );
   expect(formattedTexts).toEqual([
     "Wednesday Abbr 4 February, 10:00",

@@ -154,13 +154,16 @@ export function formatDayWithYear(KIV: Kiv, text: string, weekDays: readonly str
   return Number.isNaN(date.getTime()) ? text : formatNamedDay(KIV, date, weekDays, date.getFullYear());
 }
 
-/** "Wednesday 4 February", with the year if the date is far away. */
+/** "Wednesday 4 February", with the year if the date is more than half a year away. */
 export const formatWeekdayDateMonth = (KIV: Kiv, date: Date): string =>
   formatDayWithoutNearYear(KIV, date, WEEK_DAY_TEXT_KEYS);
 export const formatWeekdayDayMonth = (KIV: Kiv, text: string): string =>
   formatWeekdayDateMonth(KIV, humanDateToDateObj(KIV, text));
 
-/** "Wed 4 February, 09:00". All pages use this format for appointments. It fits on one line of a phone. */
+/**
+ * "Wed 4 February, 09:00", with the year if the date is more than half a year away. Short enough for one line on a
+ * phone.
+ */
 export function formatAppointmentDateTime(KIV: Kiv, text: string, time?: string | null): string {
   const day = formatDayWithoutNearYear(KIV, humanDateToDateObj(KIV, text), SHORT_WEEK_DAY_TEXT_KEYS);
   return [day, formatClockTime(KIV, time)].filter(Boolean).join(", ");
@@ -168,7 +171,7 @@ export function formatAppointmentDateTime(KIV: Kiv, text: string, time?: string 
 
 const isMonthBeforeDay = (KIV: Kiv) => getDateStyle(KIV).order[0] !== "d";
 
-/** "4 Feb" */
+/** "4 Feb", or "Feb 4" if the clinic's date format does not begin with the day. */
 export function formatDayWithShortMonth(KIV: Kiv, date: Date): string {
   const [day, month] = [date.getDate(), t(SHORT_MONTH_TEXT_KEYS[date.getMonth()] ?? "")];
   return isMonthBeforeDay(KIV) ? `${month} ${day}` : `${day} ${month}`;
@@ -205,7 +208,10 @@ export interface DateInputFormat {
   pattern?: string[];
 }
 
-/** Returns the placeholder and the parts of a date field: 0 for a full date, 1 for a month, 2 for a year. */
+/**
+ * Returns the placeholder and the order of the parts for a date field. `kind` is 0 for a full date, 1 for month and
+ * year, and 2 for a year.
+ */
 export function dateType(_KIV: Kiv, kind: string | number): DateInputFormat {
   const types: Record<number, DateInputFormat> = {
     0: { placeholder: `(${t("ddmmyyyy", [], true)})`, pattern: ["d", "m", "Y"] },

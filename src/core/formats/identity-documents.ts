@@ -4,7 +4,7 @@ import type { Kiv } from "../kiv.ts";
 import { requireApp } from "../require-app.ts";
 
 /** The translation keys of the national identity document, by the country's phone prefix. */
-const NATIONAL_DOCUMENT_KEYS: Record<string, string | undefined> = declareTranslationKeys({
+const NATIONAL_DOCUMENT_TEXT_KEYS: Record<string, string | undefined> = declareTranslationKeys({
   "+39": "Idnumber_it",
   "+34": "Idnumber_es",
   "+55": "Idnumber_br",
@@ -18,6 +18,6 @@ export function translateIDType(KIV: Kiv, code: string | number | null | undefin
   if (!code) return t("Document");
   const nationalKey =
     Number.parseInt(String(code), 10) === NATIONAL_DOCUMENT_CODE &&
-    NATIONAL_DOCUMENT_KEYS[KIV.config.getInstanceConfig("defaultPrefix") ?? ""];
+    NATIONAL_DOCUMENT_TEXT_KEYS[KIV.config.getInstanceConfig("defaultPrefix") ?? ""];
   return t(nationalKey || (KIV.config.getInstanceConfig("idtypes")?.[code] ?? "Document"));
 }

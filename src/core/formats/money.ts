@@ -3,18 +3,18 @@ import { localizeDecimalSeparator } from "../../utilities/numbers.ts";
 import type { Kiv } from "../kiv.ts";
 
 /** A price from the platform: a number, a text with a decimal point, or a description by the clinic. */
-export type Price = number | string | null | undefined;
+export type PriceOrDescription = number | string | null | undefined;
 
 /**
  * Converts a price into whole cents, because decimal numbers do not add up exactly. Returns 0 for a clinic's
  * description.
  */
-export const toCents = (price: Price): number => Math.round((Number.parseFloat(String(price)) || 0) * 100);
+export const toCents = (price: PriceOrDescription): number => Math.round((Number.parseFloat(String(price)) || 0) * 100);
 
 /** True for 0, "0.00" and a missing price. False for a clinic's description, such as "on request". */
 export const isFreeOfCharge = (price: unknown): boolean => empty(price) || Number(price) === 0;
 
-export const sumInCents = (prices: readonly Price[]): number =>
+export const sumInCents = (prices: readonly PriceOrDescription[]): number =>
   prices.reduce<number>((sum, price) => sum + toCents(price), 0);
 
 /** "35.50", but "35" for a whole amount. */
@@ -25,12 +25,12 @@ const formatCents = (cents: number): string =>
 export const canShowPrice = ({ config }: Kiv, slot?: { insurance_isHiddenPrice?: unknown }): boolean =>
   config.isSettingOn("price") && empty(slot?.insurance_isHiddenPrice);
 
-/** Returns a clinic's description unchanged. */
-export const formatPriceWithoutCurrency = (price: Price): string =>
+/** Formats a price such as "35.50". Returns a description by the clinic, such as "on request", unchanged. */
+export const formatPriceWithoutCurrency = (price: PriceOrDescription): string =>
   typeof price === "string" && Number.isNaN(Number(price)) ? price : formatCents(toCents(price));
 
 /** Returns the amount with the clinic's currency. A non-breaking space keeps both on one line. */
-export const formatPrice = (KIV: Kiv, price: Price): string =>
+export const formatPrice = (KIV: Kiv, price: PriceOrDescription): string =>
   `${KIV.config.getCurrencySymbol() ?? ""}\u00a0${formatPriceWithoutCurrency(price)}`.trim();
 
 export const formatPriceFromCents = (KIV: Kiv, cents: number): string => formatPrice(KIV, cents / 100);

@@ -1,7 +1,7 @@
 import { encodeUrl, history } from "../../screen/index.ts";
 import { empty, isMobileApp } from "../../utilities/index.ts";
+import { saveLanguageToRestore, takeLanguageToRestore } from "../device/language-to-restore.ts";
 import { disconnectAlertInformation } from "../device/offline-dialog.ts";
-import { savePreviousLanguage, takePreviousLanguage } from "../device/previous-language.ts";
 import { log } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
 import { saveMemoryDraftsForRestart, saveStateBeforeExternalSignIn } from "../memory/drafts.ts";
@@ -231,7 +231,7 @@ function createChangePage(KIV: Kiv): PageChangeMembers["changePage"] {
     const canRestoreLanguage = KIV.isLoggedIn()
       ? !options.language
       : hasSessionEnded && !KIV.permanentLocalStorage.has("isSessionExpired");
-    const restoredLanguage = canRestoreLanguage ? takePreviousLanguage(KIV) : undefined;
+    const restoredLanguage = canRestoreLanguage ? takeLanguageToRestore(KIV) : undefined;
     const language = restoredLanguage ?? options.language;
     const replace = options.replace || Boolean(restoredLanguage);
     // Shows a dialog instead of the new page if the phone app is offline. After a sign-out the page must change even
@@ -262,7 +262,7 @@ function createChangePage(KIV: Kiv): PageChangeMembers["changePage"] {
       KIV.TM.blockLoading();
       // Replaces the history entry after the sign-in, so that going back does not lead to the sign-in page.
       const leaveApp = replace || KIV.getCurrentPage() === "login" ? replaceWithUrl : openUrl;
-      if (language && !restoredLanguage) savePreviousLanguage(KIV);
+      if (language && !restoredLanguage) saveLanguageToRestore(KIV);
       setTimeout(() => {
         saveMemoryDraftsForRestart(KIV);
         leaveApp(KIV.getKivPageUrl(target, parameters, removedParameters, false, clearsQuery));

@@ -3,7 +3,7 @@ import type { RefreshFunction } from "./page-refresh.ts";
 import { clearCachedResponses } from "./request-context.ts";
 
 declare module "../kiv.ts" {
-  interface AppEvents {
+  interface AppEventMap {
     /** The user has returned to the app, perhaps from the device's settings. Platform data are refreshed separately. */
     "app:seen": [];
     /** The page that has just been shown was restored from memory, so its data may be old. */
@@ -20,8 +20,9 @@ const AUTO_REFRESH_INTERVAL_MS = 30_000;
 const RETRY_DELAYS_MS = [2000, 5000, 15_000, 30_000, 60_000, 300_000];
 
 /**
- * Refreshes the page and its parts when data have changed or the user returns to the app. Retries a failed refresh
- * until it succeeds or its page has gone.
+ * Refreshes the page and its parts when data have changed, when the user returns to the app and when the device is
+ * online again. Some pages are also refreshed at regular intervals. Retries a failed refresh until it succeeds or its
+ * page has gone.
  */
 export function startAutoRefresh(KIV: Kiv): void {
   const dueRefreshes = new Set<RefreshFunction>();
@@ -89,7 +90,7 @@ export function startAutoRefresh(KIV: Kiv): void {
     runDueRefreshesIfVisible();
   });
   KIV.on("data:changed", (data) => {
-    // Ignores changes to the user's family, because the pages were already updated when the family was changed.
+    // Ignores changes to the user's family, because the pages that show the family handle this event themselves.
     if (data === "family") return;
     markAllAsDue();
     attempts = 0;

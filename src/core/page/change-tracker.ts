@@ -13,7 +13,7 @@ import { type ChangeState, isOwnChange, type PendingChange } from "./pending-cha
 import { createRequestContext, invalidateData, type RequestContext, type SharedDataKind } from "./request-context.ts";
 
 /**
- * Tracks every change that is sent to the platform. When no response comes, the tracker checks whether the platform has
+ * Tracks changes that are sent to the platform. When no response comes, the tracker checks whether the platform has
  * made the change and notifies the user, also after a reload. The checks go on until the outcome is known.
  */
 
@@ -56,10 +56,7 @@ export interface ChangeKind<Data extends object, Found = unknown> {
   createsRecord?: boolean;
   /** Whether the previous change to the same subject was identical. By default all data are compared. */
   isSameChange?(previous: Data, current: Data): boolean;
-  /**
-   * Whether two subjects of this kind look alike on the platform, so that a check could mistake one change for the
-   * other.
-   */
+  /** Whether a check could mistake one new record for the other, for example two documents of the same appointment. */
   isEasilyConfused?(previous: Data, current: Data): boolean;
 }
 
@@ -79,7 +76,10 @@ interface ChangeOptions<Data extends object, Found>
    * data, but must not overwrite what the user has entered or chosen since.
    */
   onOutcomeKnown?(result: ChangeResult<Found>): void;
-  /** Continues with the result, also after the user has left the page. If this returns true, the user gets no alert. */
+  /**
+   * Continues with the result, also after the user has left the page. If this returns true, the tracker shows no alert
+   * and refreshes no data.
+   */
   continueWithResult?(result: ChangeResult<Found>): boolean;
 }
 
@@ -250,7 +250,7 @@ function saveAndNotifyOutcome<Data extends object, Found>(
   const state = response || isPending(entry) ? newState : entry.state;
   entry.state = state;
   // Keeps the change in storage if the platform may still create the record later, so that the user does not create it
-  // twice. A refusal by the platform is final.
+  // twice. A refusal by the platform is final, unless the change was sent twice and the first request may still arrive.
   const mayStillArrive = state === "refused" ? !response || change.isResubmission : state === "notMade" || wasUnknown;
   if (isLatestChange(change)) savePendingChange(KIV, entry, kind.createsRecord && mayStillArrive);
   const result: ChangeResult<Found> = { state, response, currentRecord };
@@ -346,7 +346,10 @@ async function checkMissingResponse<Data extends object, Found>(
 
 let changeKindLoaders: ChangeKindLoaders = {};
 
-/** Returns the tracked change of this window, or starts to track one that was saved before a reload. */
+/**
+ * Returns the tracked change of this window, or starts to track one that was saved before a reload. Returns undefined
+ * if the code for this kind of change is missing.
+ */
 async function getOrResumeChange(
   KIV: Kiv,
   entry: PendingChange,
@@ -370,7 +373,8 @@ interface EarlierChangesResult<Found> {
 
 /**
  * Checks earlier changes before a new one is sent. While the outcome of an earlier change is unknown, no other change
- * to the same subject is sent. A change to another subject also waits if a check could confuse the two changes.
+ * to the same subject is sent, for ten minutes at most. A change to another subject also waits if a check could confuse
+ * the two changes.
  */
 async function resolveEarlierChanges<Data extends object, Found>(
   KIV: Kiv,
@@ -489,8 +493,8 @@ async function sendChange<Data extends object, Found>(
 }
 
 /**
- * Returns whether the same change was already made, or whether an earlier change prevents it. Call this before a
- * confirmation dialog.
+ * Returns whether the same change was already made, or whether an earlier change prevents it. Call this before a search
+ * for duplicates, because the search would find the record that the earlier attempt has created.
  */
 export async function hasEarlierSubmission<Data extends object>(
   KIV: Kiv,
@@ -533,7 +537,7 @@ export function untrackChange(KIV: Kiv, subject: string): void {
 
 export type ChangeKindLoaders = Record<string, () => Promise<ChangeKind<never>>>;
 
-/** Checks the changes that were pending when the page was reloaded. */
+/** Checks the changes that are still pending after a reload or a new sign-in. */
 export async function resumePendingChanges(KIV: Kiv, kindLoaders: ChangeKindLoaders): Promise<void> {
   changeKindLoaders = kindLoaders;
   for (const entry of getPendingChanges(KIV)) {

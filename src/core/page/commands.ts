@@ -5,7 +5,7 @@ import type { Kiv } from "../kiv.ts";
 import { showErrorOnProblemPage } from "../navigation/page-problem.ts";
 import { markPageAsLeft } from "./page-left-check.ts";
 import { createPreviousPageAlerts } from "./previous-page-alerts.ts";
-import { getAlertOptions } from "./regions.ts";
+import { getShownAlertOptions } from "./regions.ts";
 import { createReminderDisplay } from "./reminders.ts";
 
 export interface AlertOptions {
@@ -23,7 +23,10 @@ export interface AlertOptions {
    */
   retry?(): void;
   showVcodeLink?: boolean;
-  /** A button in the alert, which then stays until it is closed. */
+  /**
+   * A button in the alert. In a success alert, also set `ignoreTimeout`, because the alert would otherwise close after
+   * some seconds.
+   */
   action?: { label: string; run(): void };
   /** Keeps a success alert until the user closes it. */
   ignoreTimeout?: boolean;
@@ -62,7 +65,6 @@ export const createNextPageAlert = (translationKey: string, values?: readonly st
 });
 
 const MOBILE_HEADER_HEIGHT_PX = 30;
-/** Space between the header and an alert. */
 const HEADER_GAP_PX = 24;
 
 class Banner extends View {
@@ -77,7 +79,10 @@ class Banner extends View {
   }
 }
 
-/** Returns the clinic's banner, which is markup, together with the text from the page's URL, which is escaped. */
+/**
+ * Returns the clinic's banner, which is markup. On search pages, the text from the page's URL comes first, and is
+ * escaped.
+ */
 function getBannerMarkup(KIV: Kiv): string {
   const clinicMarkup = String(KIV.config.getInstanceConfig("kivBanner") || "");
   const urlText = KIV.config.get("banner");
@@ -125,7 +130,7 @@ export function registerCommands(KIV: Kiv): void {
   const removeAlertsAbout = (subject: string) => {
     const hasSubject = (alert?: AlertOptions) => alert?.subject === subject;
     for (const region of [KIV.alertRegion, ...previousPageAlerts.regions])
-      if (hasSubject(getAlertOptions(region))) region.closeAlert();
+      if (hasSubject(getShownAlertOptions(region))) region.closeAlert();
     if (hasSubject(KIV.localStorage.get("alert"))) KIV.localStorage.unset("alert");
   };
   const showAlert = (options?: AlertOptions) => {
@@ -160,7 +165,7 @@ export function registerCommands(KIV: Kiv): void {
   };
   window.addEventListener("hashchange", clearAlertAfterBrowserNavigation, true);
   window.addEventListener("online", () => {
-    const { untilOnline: msg, subject } = getAlertOptions(KIV.alertRegion) ?? {};
+    const { untilOnline: msg, subject } = getShownAlertOptions(KIV.alertRegion) ?? {};
     if (msg === true) KIV.execute("KIV:clearAlert");
     else if (msg) KIV.execute("KIV:alert", { type: "warning", msg, subject });
   });

@@ -5,8 +5,8 @@ import { lastInteraction, moveFocusTo } from "./focus.ts";
 const RENDER_SETTLED_MS = 150;
 /** Parts that are still loading. The page changes once more when their spinners go. */
 const SPINNER_SELECTOR = ".ui-spinner, .qv-spinner, .qv-loader-ellipsis";
-/** Shows staff for which patient they are booking, above the page. */
-const BOOKING_PATIENT_SELECTOR = "#visit-patient-region";
+/** The strip above the page that shows staff for which patient they are booking. */
+const PATIENT_STRIP_SELECTOR = "#visit-patient-region";
 const DIALOG_SELECTOR = "dialog[open], [role=dialog], [role=alertdialog]";
 /** Elements that the app has focused, not the user (`moveFocusTo`). */
 const APP_FOCUS_SELECTOR = "[data-focus-rests]";
@@ -42,8 +42,8 @@ const isBeingRead = (message: Element) =>
 function addSpokenDescription(element: Element): void {
   const interruptedMessages = findAndTimestampAlertMessages().filter(isBeingRead);
   const descriptionIds =
-    element.matches("h1") && document.querySelector(`${BOOKING_PATIENT_SELECTOR}:not(:empty)`)
-      ? [BOOKING_PATIENT_SELECTOR.slice(1)]
+    element.matches("h1") && document.querySelector(`${PATIENT_STRIP_SELECTOR}:not(:empty)`)
+      ? [PATIENT_STRIP_SELECTOR.slice(1)]
       : [];
   if (interruptedMessages.length > 0) {
     for (const message of interruptedMessages) readingStartTimes.set(message, Date.now());
@@ -70,7 +70,8 @@ function addSpokenDescription(element: Element): void {
 
 /**
  * Restores the focus when the focused part of the page was drawn again. Otherwise the next Tab would begin at the top,
- * and a screen reader would fall silent. The focus moves to the next list item, or on a new page to its heading.
+ * and a screen reader would fall silent. If the focused element has gone, the focus moves to the next list item, or on
+ * a new page to its heading.
  */
 export function startFocusRestorer(KIV: Pick<Kiv, "on">): void {
   const page = document.getElementById("main-wrapper-content-region");
@@ -131,7 +132,7 @@ export function startFocusRestorer(KIV: Pick<Kiv, "on">): void {
     // opener may have gone.
     isFocusLost = Boolean(document.querySelector(DIALOG_SELECTOR));
     if (isFocusLost || !isFocusOnBodyOrMain()) return;
-    if (main.querySelector(SPINNER_SELECTOR) || document.querySelector(`${BOOKING_PATIENT_SELECTOR} > [aria-busy]`)) {
+    if (main.querySelector(SPINNER_SELECTOR) || document.querySelector(`${PATIENT_STRIP_SELECTOR} > [aria-busy]`)) {
       isFocusLost = true;
       return;
     }

@@ -26,7 +26,7 @@ function addKeyboardListeners(): void {
 
 /**
  * Starts the listeners that work on all pages: scrolling, taps, focus, keyboard, refresh and the question before
- * closing. Call this after the first page is shown.
+ * closing. Call this after the app has started.
  */
 export function startGlobalListeners(KIV: Kiv): void {
   observeHeaderHeight();

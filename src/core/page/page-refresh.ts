@@ -2,8 +2,8 @@ import type { Region, View } from "../../screen/index.ts";
 
 /**
  * Fetches and shows current data in the background. A refresh keeps everything that the user has typed, chosen or
- * opened, blocks nothing, and reports no error. Resolves to false if it has failed and should be retried. If `isLatest`
- * is false, the response may be outdated and must not be shown.
+ * opened, blocks nothing, and reports no error. Resolves to false if it has failed and should be retried. If
+ * `isLatest()` returns false, the response may be outdated and must not be shown.
  */
 export type RefreshFunction = (isLatest: () => boolean) => Promise<boolean>;
 

@@ -3,15 +3,18 @@ import type { Kiv } from "../kiv.ts";
 import type { Id } from "../platform-data.ts";
 
 /**
- * `notMade`: a check did not find the change on the platform. `unknown`: no check was possible yet. The platform may
- * still make the change in both cases.
+ * `notMade`: the change was not sent, or a check did not find it on the platform. `unknown`: no check could tell
+ * whether the platform has made the change. In both cases the platform may still make a change that was sent.
  */
 export type ChangeState = "sent" | "unknown" | "made" | "notMade" | "refused";
 
 /** A change whose outcome is not known yet, as it is stored for the time after a reload. */
 export interface PendingChange<Data extends object = object> {
   kind: string;
-  /** The id of the appointment, person or document: "visit:7001". */
+  /**
+   * Identifies the changed record: "visit:7001" for an appointment. A new record has no id yet, so its subject contains
+   * other data, such as the patient's name and birthday.
+   */
   subject: string;
   /** The name that the user knows: "Follow-up visit, Mon 9 February". */
   subjectName: string;
@@ -25,7 +28,7 @@ export interface PendingChange<Data extends object = object> {
 }
 
 declare module "../kiv.ts" {
-  interface AppEvents {
+  interface AppEventMap {
     /** Fired when a change was sent, and whenever its state changes. */
     "change:state": [subject: string];
   }

@@ -2,7 +2,7 @@ import type { View } from "../../screen/index.ts";
 import { measureVisibleArea } from "../../utilities/visible-area.ts";
 import type { Kiv } from "../kiv.ts";
 import { toOwnerId } from "../memory/window-store.ts";
-import { AlertRegion, getAlertOptions } from "./regions.ts";
+import { AlertRegion, getShownAlertOptions } from "./regions.ts";
 
 /**
  * Returns the lower edge of the header and of the alerts in the page, below which further alerts are placed. Ignores an
@@ -46,9 +46,10 @@ export function createPreviousPageAlerts(KIV: Kiv): { show(alert: View): void; r
     if (containerElement.firstChild) KIV.alertRegion.el.before(...containerElement.children);
   });
 
-  // Saves the open alerts, because a change of the language reloads the app.
+  // Saves the alerts that are still shown, because a change of the language reloads the app. Leaves out alerts with an
+  // action, because a function cannot be stored.
   window.addEventListener("pagehide", () => {
-    const unreadAlerts = regions.flatMap((region) => getAlertOptions(region) ?? []);
+    const unreadAlerts = regions.flatMap((region) => getShownAlertOptions(region) ?? []);
     KIV.localStorage.set(
       "unread",
       unreadAlerts.filter(({ action }) => !action),

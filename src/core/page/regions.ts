@@ -15,7 +15,7 @@ class FadeInRegion extends Region {
   }
 }
 
-export const getAlertOptions = ({ currentView }: Region): AlertOptions | undefined =>
+export const getShownAlertOptions = ({ currentView }: Region): AlertOptions | undefined =>
   (currentView as { model?: AlertOptions } | undefined)?.model;
 
 export class AlertRegion extends Region {
@@ -43,7 +43,7 @@ export class AlertRegion extends Region {
   protected override onShow(view: View): void {
     view.on("alert:close", () => this.closeAlert());
     fadeIn(this.el, FADE_DURATION_MS);
-    if (this.closesAutomatically(getAlertOptions(this)))
+    if (this.closesAutomatically(getShownAlertOptions(this)))
       this.closeTimer = setTimeout(() => this.closeAlert(), SUCCESS_ALERT_DURATION_MS);
     this.scrollToTop();
   }

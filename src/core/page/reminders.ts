@@ -1,7 +1,7 @@
 import type { View } from "../../screen/index.ts";
 import type { Kiv } from "../kiv.ts";
 import type { AlertOptions } from "./commands.ts";
-import { AlertRegion, getAlertOptions } from "./regions.ts";
+import { AlertRegion, getShownAlertOptions } from "./regions.ts";
 
 /**
  * Returns a function that shows a reminder below the other alerts, so that it never replaces the result of a change. A
@@ -31,6 +31,6 @@ export function createReminderDisplay(KIV: Kiv): (name: string, alert: View & { 
       nextPageReminders = [];
     });
     region.finishFadeOut();
-    if (getAlertOptions(region)?.msg !== alert.model.msg) region.show(alert);
+    if (getShownAlertOptions(region)?.msg !== alert.model.msg) region.show(alert);
   };
 }

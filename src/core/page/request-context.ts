@@ -13,7 +13,7 @@ export interface RequestContext {
    * session.
    */
   isStillOnPage(): boolean;
-  /** True unless another user has signed in. Also true after the user has signed out. */
+  /** True unless another user has signed in. Also true after the user has signed out, except at a kiosk. */
   isSameUser(): boolean;
   /**
    * Shows the result to the user who has sent the change, and to no one else. After a page change the message begins
@@ -26,8 +26,8 @@ interface RequestSubject {
   /** Plain text that the user knows: "Follow-up visit, Mon 9 February, 09:00", "Jacopo Neri". */
   subjectName: string;
   /**
-   * The id of the appointment, person or document, if its name may change. A new alert replaces older ones with the
-   * same subject.
+   * Identifies the record if its name may change, such as "visit:7001" for an appointment. A new alert replaces older
+   * ones with the same subject.
    */
   subject?: string;
   /** Whether the page still shows this record, for pages that show several records in turn. */
@@ -40,7 +40,7 @@ export function createRequestContext(
 ): RequestContext {
   const senderId = KIV.getLoggedUserId() || undefined;
   const hasLeftPage = createPageLeftCheck();
-  // Removes alerts about an earlier attempt.
+  // Removes alerts about earlier changes to this record, because they may no longer be true.
   if (subject) KIV.trigger("change:begins", subject);
   const isSender = () => (KIV.getLoggedUserId() || undefined) === senderId;
   const isStillOnPage = () => isSender() && !hasLeftPage() && isShown();
@@ -72,7 +72,7 @@ const CACHE_NAMES_BY_DATA_KIND = {
 export type SharedDataKind = keyof typeof CACHE_NAMES_BY_DATA_KIND;
 
 declare module "../kiv.ts" {
-  interface AppEvents {
+  interface AppEventMap {
     /** Data were changed, or may have been. Pages that show them refresh in the background. */
     "data:changed": [data: SharedDataKind];
     /** A new change to this subject begins, so older alerts about it are removed. */

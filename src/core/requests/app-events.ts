@@ -15,7 +15,7 @@ export interface AppEvent {
 }
 
 /** Sends without alerts or loading mask, because users need not know of the log. */
-const postAppEvent = (KIV: Kiv, data: object): Promise<ResponseEnvelope | undefined> =>
+const postPhoneAppEvent = (KIV: Kiv, data: object): Promise<ResponseEnvelope | undefined> =>
   KIV.ajaxRest({
     searchPath: "appevents",
     ajax: { options: { method: "POST" }, data: { ...data } },
@@ -25,8 +25,8 @@ const postAppEvent = (KIV: Kiv, data: object): Promise<ResponseEnvelope | undefi
 
 export function sendAppEvents(KIV: Kiv, event: AppEvent): void {
   requireApp(KIV);
-  postAppEvent(KIV, event).catch(() => {});
+  postPhoneAppEvent(KIV, event).catch(() => {});
 }
 
 export const sendAppEvent = (KIV: Kiv, event: AppEvent, extra: unknown = null): Promise<ResponseEnvelope | undefined> =>
-  postAppEvent(KIV, { ...event, extra_info: JSON.stringify(extra) });
+  postPhoneAppEvent(KIV, { ...event, extra_info: JSON.stringify(extra) });

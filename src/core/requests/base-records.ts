@@ -52,8 +52,8 @@ interface BackboneModel<Fields extends object> extends Observable {
 }
 
 /**
- * The methods of Backbone's collection that the app can use. The build removes all methods that Backbone itself does
- * not call.
+ * The methods of Backbone's collection that the app can use. The build removes all Underscore methods that Backbone
+ * itself does not call.
  */
 interface BackboneCollection<Item> extends Observable, Iterable<Item> {
   readonly length: number;
@@ -74,12 +74,12 @@ interface BackboneCollection<Item> extends Observable, Iterable<Item> {
   isEmpty(): boolean;
 }
 
-const RecordBase = Backbone.Model as unknown as new <Fields extends object>(
+const BackboneModelClass = Backbone.Model as unknown as new <Fields extends object>(
   fields?: Partial<Fields>,
   options?: RecordOptions,
 ) => BackboneModel<Fields>;
 
-const ListBase = Backbone.Collection as unknown as new <Item>(
+const BackboneCollectionClass = Backbone.Collection as unknown as new <Item>(
   items?: object[],
   options?: RecordOptions,
 ) => BackboneCollection<Item>;
@@ -99,7 +99,8 @@ function fetchRecordOrList(
     request.searchPath = searchPath;
     request.ajax = { ...options.ajax, options: { method: "GET", ...options.ajax?.options } };
   }
-  // Lets Backbone update the record first. Its callbacks receive the record before the response.
+  // Lets Backbone update the record before the request's promise resolves. Backbone passes the record as the first
+  // argument and the response as the second.
   request.ajaxFunction = (transportOptions: TransportOptions) =>
     (backboneFetch as BackboneFetch).call(source, {
       ...transportOptions,
@@ -120,7 +121,7 @@ function getResponseValue(response: ResponseEnvelope): unknown {
 }
 
 /** A record of the platform's data. */
-export class BaseModel<Fields extends object = RecordData> extends RecordBase<Fields> {
+export class BaseModel<Fields extends object = RecordData> extends BackboneModelClass<Fields> {
   /** The function's name in the function API. */
   declare readonly fetch_fn?: string;
   /** The path in the REST API. If it is set, it is used instead of `fetch_fn`. */
@@ -213,7 +214,7 @@ const isMissing = (value: unknown) => value === undefined || value === null;
 
 /** A list of records in which one record can be selected. */
 // biome-ignore lint/suspicious/noExplicitAny: a list takes records of any fields
-export class BaseCollection<Item extends BaseModel<any> = BaseModel> extends ListBase<Item> {
+export class BaseCollection<Item extends BaseModel<any> = BaseModel> extends BackboneCollectionClass<Item> {
   declare readonly fetch_fn?: string;
   declare readonly searchPath?: string;
   declare selected?: Item;

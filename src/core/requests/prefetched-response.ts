@@ -43,8 +43,8 @@ export function prefetchResponse(KIV: Kiv, url: string): void {
 }
 
 /**
- * Returns the prefetched response to this request, once. Returns undefined if there is none, it is too old, or the
- * request has failed.
+ * Returns the prefetched response to this request, once. Returns undefined if there is none, it is too old, the request
+ * has failed, or a user has signed in.
  */
 export async function takePrefetchedResponse(
   url: string,

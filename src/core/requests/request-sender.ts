@@ -22,7 +22,10 @@ function handlePhoneOffline(KIV: Kiv, options: RequestOptions): void {
   else if (request !== "start_new_kiv" && !suppressesOfflineAlert(options)) disconnectAlertInformation(KIV);
 }
 
-/** Notifies the user who has sent the request, also on another page. */
+/**
+ * Shows an alert about a request. With a `requestContext`, only the user who has sent the request gets the alert, also
+ * on another page.
+ */
 export function notifySender(
   KIV: Kiv,
   { requestContext }: Pick<RequestOptions, "requestContext">,
@@ -37,6 +40,7 @@ const notifyBrowserOffline = (KIV: Kiv, options: RequestOptions) =>
 
 /**
  * Sends a request and resolves with the unchecked response. A failed request rejects with its body, if there was one.
+ * The promise stays pending if the connection was lost while the request was running, unless the caller handles that.
  * `context` is the record or list that is being fetched.
  */
 export function sendRequest(

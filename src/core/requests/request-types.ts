@@ -44,13 +44,13 @@ export interface RequestOptions {
    */
   background?: boolean;
   /**
-   * The caller reports a lost connection itself. No alert is shown, and the promise resolves with the exception
+   * The caller reports a lost connection itself. No alert is shown, and `ajaxRest` resolves with the exception
    * `NO_ANSWER`.
    */
   handlesNoResponse?: boolean;
   /** Only for changes. Notifies the user who has made the change. */
   requestContext?: RequestContext;
-  /** 1 or "client" ignores the response cache. */
+  /** 1 or "client" makes a REST request ignore the response cache. */
   nocache?: unknown;
   /** Treats an empty body as an empty response. A few functions of the platform return nothing on success. */
   acceptsEmptyResponse?: boolean;

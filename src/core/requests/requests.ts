@@ -15,8 +15,9 @@ export type { RequestOptions } from "./request-types.ts";
 
 export interface RequestMembers extends SuggestionMembers {
   /**
-   * Sends a request whose failure the caller handles. A failed request rejects with its body, if there was one. During
-   * maintenance the promise resolves to undefined.
+   * Sends a request whose failure the caller handles. A failed request rejects with its body, if there was one. After a
+   * handled exception the promise stays pending, unless `preventThrowException` asks for a rejection. During
+   * maintenance it resolves to undefined.
    */
   ajax<Value = unknown>(options: RequestOptions): Promise<ResponseEnvelope<Value> | undefined>;
   /**

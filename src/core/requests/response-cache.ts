@@ -4,7 +4,7 @@ import type { TransportOptions } from "./request-types.ts";
 
 export interface ResponseCacheMembers {
   resetResponseCache(): true;
-  /** Deletes the cached responses of a function or REST path. */
+  /** Deletes the cached responses of a function or REST path, and of longer names that begin with it. */
   clearResponseCacheItemsByJsonFn(name: string): true;
 }
 
@@ -45,7 +45,7 @@ function updateEntries(
 
 const isFresh = ({ expiresAt }: CachedResponse) => expiresAt === null || Date.now() < expiresAt;
 
-/** Whether the URL identifies a patient. The response is not cached then. */
+/** Whether the URL contains a patient's identity number or prescription code. The response is not cached then. */
 const hasPatientParameters = ({ searchParams }: URL) =>
   ["user_idnumber", "prescription_code"].some((name) => searchParams.get(name));
 

@@ -25,7 +25,7 @@ export interface ResponseCheckMembers {
   ): Response | undefined;
 }
 
-/** Thrown after the user has been notified, so the error must not be shown again. */
+/** Thrown after the app has handled an exception, so the caller must not show an error. */
 export class HandledException extends Error {
   readonly response: { data: string };
 
@@ -44,7 +44,10 @@ interface ResponseOrigin {
   requestContext?: RequestContext;
 }
 
-/** The origin of each response, for callers that check it later. */
+/**
+ * The session and the page that requested each response. Error handling uses them later, when the user or the page may
+ * have changed.
+ */
 const responseOrigins = new WeakMap<object, ResponseOrigin>();
 
 export function registerResponseOrigin(response: ResponseEnvelope, origin: ResponseOrigin): void {
@@ -104,7 +107,10 @@ function showUpdateDialog(KIV: Kiv, response: ResponseEnvelope): void {
   if (dialog) KIV.execute("KIV:dialog:show", dialog);
 }
 
-/** Returns the message for an exception. Developers see its code instead. */
+/**
+ * Returns the message for an exception. Exceptions of the clinic's own system get a general text. On development
+ * systems, most messages are replaced by the exception's code and original message.
+ */
 export function getExceptionMessage(KIV: Kiv, response: ResponseEnvelope): string | undefined {
   const { exception = "", msg } = response;
   const isGeneralException = exception === "VELQUIN_EMPTY_RESPONSE" || exception === "VELQUIN_SERVICE_UNAVAILABLE";

@@ -1,7 +1,7 @@
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
-import { getResponseItems, type Id, type ListReturn, type ResponseEnvelope } from "../platform-data.ts";
+import { getResponseItems, type Id, type ResponseEnvelope, type ResponseList } from "../platform-data.ts";
 import { ApiV3Module } from "./api-urls.ts";
 
 export interface Suggestion {
@@ -102,7 +102,7 @@ export function createSuggestionMembers(KIV: Kiv): SuggestionMembers {
       (response) => {
         if (response.result === "ERROR") return [{ id: "client", text: response.msg ?? "" }];
         if (response.result !== "OK") return undefined;
-        const users = getResponseItems(response.return as ListReturn<UserFields>).map(createUserSuggestion);
+        const users = getResponseItems(response.return as ResponseList<UserFields>).map(createUserSuggestion);
         return users.length > 0 ? users : [{ id: "client", text: t("No results") }];
       },
     ),
@@ -115,7 +115,7 @@ export function createSuggestionMembers(KIV: Kiv): SuggestionMembers {
       }),
       (response) =>
         response.result === "OK"
-          ? getResponseItems(response.return as ListReturn<{ code: Id; description: string }>).map(
+          ? getResponseItems(response.return as ResponseList<{ code: Id; description: string }>).map(
               ({ code, description }) => ({
                 id: code,
                 text: description,

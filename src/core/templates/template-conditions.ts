@@ -7,7 +7,6 @@ import { isFlagOn } from "../platform-data.ts";
 import { getPageGlobals } from "../start/globals.ts";
 import { evaluateCalculation, evaluateComparison, isLooselyEqual } from "./template-comparison.ts";
 
-/** Conditions about the user who is signed in. */
 const createUserConditions = (KIV: Kiv) => ({
   isLoggedIn: () => KIV.isLoggedIn(),
   isNotLoggedIn: () => !KIV.isLoggedIn(),
@@ -23,7 +22,6 @@ const createUserConditions = (KIV: Kiv) => ({
   hasParents: () => KIV.isLoggedIn() && Object.keys(KIV.getLoggedUserDataField("parents") ?? {}).length > 0,
 });
 
-/** Conditions about the device and the layout. */
 const createLayoutConditions = (KIV: Kiv) => ({
   isAppleDevice: () => isAppleDevice(),
   isMobileApp: () => isMobileApp(),
@@ -36,7 +34,7 @@ const createLayoutConditions = (KIV: Kiv) => ({
     isLooselyEqual(typeof expected === "boolean" ? Boolean(KIV.isKioskKiv()) : KIV.isKioskKiv(), expected),
 });
 
-/** Conditions about the clinic's settings and the window's stored values. */
+/** Conditions about the clinic's settings, the menu and the window's stored values. */
 const createSettingConditions = (KIV: Kiv) => ({
   checkConfig: (name: string, operator: string, value: unknown) =>
     evaluateComparison(KIV.config.getInstanceConfig(name), operator, value),

@@ -7,7 +7,7 @@ import { createValueHelpers, DATA_HELPERS, type TemplateData } from "./template-
 type Helper = (...values: unknown[]) => unknown;
 
 /** Removes the last argument, in which the template engine passes its own options. */
-const removeOptions = (parameters: unknown[]) => parameters.slice(0, -1);
+const removeEngineOptions = (parameters: unknown[]) => parameters.slice(0, -1);
 
 const registerHelpers = (helpers: object, adapt: (helper: Helper) => Helper) => {
   for (const [name, helper] of Object.entries(helpers)) templateEngine.registerHelper(name, adapt(helper));
@@ -20,7 +20,7 @@ export function registerTemplateHelpers(KIV: Kiv): void {
     createValueHelpers(KIV),
     (value) =>
       (...parameters) =>
-        value(...removeOptions(parameters)),
+        value(...removeEngineOptions(parameters)),
   );
   registerHelpers(
     DATA_HELPERS,
@@ -34,7 +34,7 @@ export function registerTemplateHelpers(KIV: Kiv): void {
     (condition) =>
       function (this: unknown, ...parameters) {
         const { fn, inverse } = parameters.at(-1) as HelperOptions;
-        return condition(...removeOptions(parameters)) ? fn(this) : inverse(this);
+        return condition(...removeEngineOptions(parameters)) ? fn(this) : inverse(this);
       },
   );
 }

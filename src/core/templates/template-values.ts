@@ -91,7 +91,8 @@ const createTextHelpers = (KIV: Kiv) => ({
 });
 
 /**
- * A script for an input's `onkeydown`. Allows digits, arrow keys, deleting, Enter, and all keys with Ctrl, Alt or ⌘.
+ * A script for an input's `onkeydown`. Allows digits, Enter, Tab, Backspace, Delete, Home, End, the arrow keys except
+ * Down, and all keys with Ctrl, Alt or ⌘.
  */
 const NUMBER_KEYS_SCRIPT =
   "return event.ctrlKey || event.altKey || event.metaKey || event.keyCode == 13 || (event.keyCode > 47 && event.keyCode < 58 && !event.shiftKey)" +
@@ -130,7 +131,7 @@ const createDateHelpers = (KIV: Kiv) => ({
   unixToHumanDateTime: (seconds: number) => dateObjToHumanDateTime(KIV, new Date(Number(seconds) * 1000)),
 });
 
-/** Helpers that return a text or value, which the template escapes. */
+/** Helpers that return a text or value. The template escapes it, except the markup of `convertBR`. */
 export const createValueHelpers = (KIV: Kiv) => ({
   ...createSettingHelpers(KIV),
   ...createTextHelpers(KIV),

@@ -10,7 +10,7 @@ import { getVisiblePageIndex } from "./visible-page.ts";
 import "./viewer.css";
 
 interface DocumentFrameProps {
-  /** URL of the document's file. Undefined while it is loading. */
+  /** URL of the document's file. Undefined until the token for the URL has arrived. */
   url: string | undefined;
   /** The document cannot be loaded, so there will be no URL. */
   isRefused: boolean;
@@ -74,7 +74,7 @@ function LoadingIndicator() {
   );
 }
 
-/** Shows the pages of a document below each other, with zoom buttons and the page number. */
+/** Shows an image, or the pages of a PDF below each other, with zoom buttons and the page number. */
 export function DocumentFrame(props: DocumentFrameProps) {
   const { url, isRefused, type, title, hasZoomButtons, start, end, failure } = props;
   const isMobile = useIsNarrowWindow();

@@ -20,7 +20,9 @@ interface DocumentViewerProps {
   hasZoomButtons?: boolean;
 }
 
-/** On phones, hides the footer and the banner, and uses the back button of the header. */
+/**
+ * On phones, hides the footer and the banner, and uses the back button of the header. Returns whether this is a phone.
+ */
 function useFullPhoneScreen(onBack: () => void): boolean {
   const KIV = useKiv();
   const isMobile = KIV.config.isMobile();
@@ -34,7 +36,7 @@ function useFullPhoneScreen(onBack: () => void): boolean {
   return isMobile;
 }
 
-/** Shows one of the patient's own documents inside the app. */
+/** Shows a document of the user or a family member inside the app. */
 export function DocumentViewer({
   downloadid,
   type,

@@ -48,7 +48,7 @@ class PartialFileTransport extends PDFDataRangeTransport {
 
 let preloadedWorker: Worker | undefined;
 
-/** Starts the worker that reads PDF files in advance, because its code is large. */
+/** Starts the worker of the PDF library before the user opens a document, because the worker's code is large. */
 export function preloadPdfWorker(): void {
   preloadedWorker ??= new PdfWorker();
 }

@@ -1,6 +1,5 @@
 import { sleep } from "../../utilities/promises.ts";
 
-/** Delay before the next attempt after the connection was lost. */
 const RETRY_DELAY_MS = 2000;
 
 type OnBytes = (bytes: Uint8Array) => void;
@@ -48,7 +47,10 @@ export interface PartialFile {
   readPart(begin: number, end: number): Promise<Uint8Array>;
 }
 
-/** Starts to load a file in parts. Returns all bytes at once if the server does not support parts. */
+/**
+ * Starts to load a file in parts. Returns all bytes at once if the server does not support parts, or does not send the
+ * file's length.
+ */
 export async function startPartialDownload(url: string, signal: AbortSignal): Promise<PartialFile | Uint8Array> {
   const response = await fetch(url, { signal });
   if (!response.ok) throw new Error(`The file cannot be had: ${response.status}`);

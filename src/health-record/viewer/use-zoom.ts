@@ -22,8 +22,8 @@ const measureTouches = ([firstTouch, secondTouch]: TouchList): { distance: numbe
 
 /**
  * Handles zooming with buttons, with two fingers, and with Ctrl and the mouse wheel, which is also what touchpads send.
- * The point under the fingers or the pointer keeps its position. Sets a CSS variable, so that the pages grow without
- * being drawn again.
+ * The point under the fingers or the pointer keeps its position. Sets a CSS variable, so that the pages grow at once.
+ * They are drawn again when the zooming has ended.
  */
 export function useZoom(scroller: RefObject<HTMLElement | null>) {
   const [zoom, setZoom] = useState(MIN_ZOOM);

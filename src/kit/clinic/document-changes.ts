@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { ChangeKind } from "../../core/page/change-tracker.ts";
-import { getResponseItems, type Id, type ListReturn } from "../../core/platform-data.ts";
+import { getResponseItems, type Id, type ResponseList } from "../../core/platform-data.ts";
 import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
 import { t } from "../../translations/translator.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
@@ -38,7 +38,7 @@ export async function fetchReservationDocuments(
   resid: Id | undefined,
   background: boolean,
 ): Promise<UploadedDocument[]> {
-  const response = await KIV.ajaxRest<ListReturn<UploadedDocument>>({
+  const response = await KIV.ajaxRest<ResponseList<UploadedDocument>>({
     searchPath: getReservationDocumentsPath(resid),
     ajax: { options: { method: "GET" } },
     ...ALWAYS_SETTLE_OPTIONS,

@@ -21,7 +21,7 @@ export interface AgendaApp extends SubApp {
 }
 
 declare module "../../core/kiv.ts" {
-  interface AppEvents {
+  interface AppEventMap {
     /** Opens the list that was shown last. If there is none, opens the list of `day`, or today's list without `day`. */
     "agenda:show": [day?: string | null];
   }

@@ -10,13 +10,13 @@ export interface AvailabilitiesApp extends SubApp {
   /** The store of the shown search. The first page that needs the store creates it. */
   store: AvailabilitiesStore | undefined;
   /**
-   * The criteria after "forceQuery" in the route. The slot list does not use them, but adds them to the route of the
-   * next search.
+   * The criteria after "forceQuery" in the route. The slot list does not use them, but the event "availabilities:show"
+   * adds them to the route of the next slot list.
    */
   forceQueryStringRoute: Record<string, unknown> | null;
   /**
-   * True if these criteria contain several services. A search for several services that the user has only begun does
-   * not count.
+   * True if the criteria contain at least two services. A single service does not count, even if the user is going to
+   * add others.
    */
   isMultipleSearch(query?: SearchCriteria): boolean;
 }
@@ -25,7 +25,7 @@ declare module "../../core/kiv.ts" {
   interface AppMembers {
     AvailabilitiesApp: AvailabilitiesApp;
   }
-  interface AppEvents {
+  interface AppEventMap {
     /** Shows the free slots of a search. `query` is form-encoded. */
     "availabilities:show": [query: string];
     "availabilities:multiple:show": [query: string];

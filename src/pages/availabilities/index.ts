@@ -48,8 +48,8 @@ function decodeSegment(segment: RouteSegment): string {
 const parseRouteCriteria = (segment: RouteSegment): SearchCriteria => parseNestedQuery(decodeSegment(segment));
 
 /**
- * Applies the route's criteria and adds the current patient to the route. A route that was saved before the patient was
- * chosen contains no patient or another one.
+ * Applies the route's criteria, and writes the current patient into the route. The route contains no patient or another
+ * one if it was saved before this patient was chosen.
  */
 function applyCriteriaAndUpdateRoute(KIV: Kiv, criteria: SearchCriteria): SearchCriteria {
   const routeCriteria: SearchCriteria = applyRouteCriteria(KIV, criteria);
@@ -62,8 +62,8 @@ function applyCriteriaAndUpdateRoute(KIV: Kiv, criteria: SearchCriteria): Search
 }
 
 /**
- * Adds the patient's last insurance to the route, so that the back button, a reload and the booking use this insurance
- * too.
+ * Adds the patient's last insurance to the route if the search contains no insurance, so that the back button, a reload
+ * and the booking use this insurance too.
  */
 function addLastInsuranceToRoute(KIV: Kiv, criteria: SearchCriteria, routeCriteria: SearchCriteria): SearchCriteria {
   // Keeps the user's last insurance when the user goes back from the booking summary after choosing a family member
@@ -86,14 +86,16 @@ function addLastInsuranceToRoute(KIV: Kiv, criteria: SearchCriteria, routeCriter
 
 function applyOpenedRoute(KIV: Kiv, criteria: SearchCriteria): SearchCriteria {
   if (empty(criteria.reservationid)) return applyCriteriaAndUpdateRoute(KIV, criteria);
-  // Ignores the service in the route, because a rescheduled appointment keeps its service, which the platform knows.
+  // Deletes the criteria of the previous booking, and ignores the service in the route, because a rescheduled
+  // appointment keeps its service, which the platform knows.
   clearPreviousCriteria(KIV, criteria);
   return applyRouteCriteria(KIV, omitKeys(criteria, questions.service));
 }
 
 /**
- * True if free slots can be searched with these criteria. Without a service, the platform returns the slots of several
- * services, and the list would show all of them with the name and price of one.
+ * True if the criteria or the link that opened the app contain a service, or if an appointment is rescheduled. Without
+ * a service, the platform returns the slots of several services, and the list would show all of them with the name and
+ * price of one.
  */
 const canSearchSlots = (KIV: Kiv, criteria: SearchCriteria): boolean =>
   !empty(criteria.reservationid) || [criteria, KIV.querystring].some((fields) => getServiceOrLegacyKey(fields) !== "");

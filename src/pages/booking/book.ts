@@ -2,7 +2,7 @@ import { notifyIfOffline } from "../../core/device/offline-dialog.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { HandledException } from "../../core/requests/response-check.ts";
 import { addAccountHolderContacts } from "../../records/account-holder-contacts.ts";
-import { type AvailabilitiesState, type StoreAction, setLoader, setRequests } from "../../scheduling/store/index.ts";
+import { type AvailabilitiesState, type StoreThunk, setLoader, setRequests } from "../../scheduling/store/index.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
@@ -33,7 +33,7 @@ async function getRequiredProfileRoute(KIV: Kiv, { bookingData }: Availabilities
 }
 
 const goToPaymentMethodProfile =
-  (KIV: Kiv): StoreAction =>
+  (KIV: Kiv): StoreThunk =>
   (dispatch) => {
     allowResumeOnReturn(KIV);
     dispatch(openProfileFromBooking(KIV, "profile/payment_method"));
@@ -41,7 +41,7 @@ const goToPaymentMethodProfile =
 
 /** Books the chosen slots. Checks the form first, and opens the profile if data are missing there. */
 export const book =
-  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (KIV: Kiv): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     if (!dispatch(applyBookingEvent("book"))) return;
     const cancel = () => {

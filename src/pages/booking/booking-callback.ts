@@ -22,7 +22,7 @@ export interface ReservationCallbackRecord extends BookedReservation {
 }
 
 declare module "../../core/kiv.ts" {
-  interface AppEvents {
+  interface AppEventMap {
     "availabilities:reservationAdded": [record: ReservationCallbackRecord];
   }
 }

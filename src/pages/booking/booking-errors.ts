@@ -4,12 +4,12 @@ import { updateBookingDraft } from "../../scheduling/booking-draft.ts";
 import { SLOT_TAKEN_EXCEPTIONS } from "../../scheduling/slot.ts";
 import {
   type AvailabilitiesState,
-  type BookingFieldName,
-  bookingFieldNames,
+  type BookingFormFieldName,
+  bookingFormFieldNames,
   clearResults,
   findSavedSlot,
   getSearchRoute,
-  type StoreAction,
+  type StoreThunk,
   setBookingFieldError,
   setCustomFieldError,
   setLoader,
@@ -26,8 +26,8 @@ import type { InsertResponse } from "./requests.ts";
 import { isSummaryShown } from "./rules.ts";
 import { scrollToFieldAndFocus } from "./validation.ts";
 
-const isBookingFieldName = (name: string): name is BookingFieldName =>
-  (bookingFieldNames as readonly string[]).includes(name);
+const isBookingFieldName = (name: string): name is BookingFormFieldName =>
+  (bookingFormFieldNames as readonly string[]).includes(name);
 
 /**
  * Returns a field that the platform has rejected, with the action that shows its error. Returns undefined if this form
@@ -45,12 +45,12 @@ function findRejectedField({ bookingData, selectedAvailabilities }: Availabiliti
   }
   // Leaves out the waiting list, because its checkbox cannot show an error.
   const field = isBookingFieldName(name) && name !== "waiting_list" ? bookingData[name] : undefined;
-  return field && { id: field.id, setError: setBookingFieldError(name as BookingFieldName) };
+  return field && { id: field.id, setError: setBookingFieldError(name as BookingFormFieldName) };
 }
 
 /** Shows errors at the rejected fields. Returns false if the form contains none of them. */
 const showFieldErrors =
-  (faultyFields: object): StoreAction<boolean> =>
+  (faultyFields: object): StoreThunk<boolean> =>
   (dispatch, getState) => {
     const fieldErrors = Object.keys(faultyFields).flatMap((name) => findRejectedField(getState(), name) ?? []);
     for (const { setError } of fieldErrors) dispatch(setError);
@@ -67,7 +67,7 @@ const RETRY_DELAY_MS = 1000;
  * attempts.
  */
 const retryOrGiveUp =
-  (KIV: Kiv, sendAgain: StoreAction<unknown>, requestContext: RequestContext): StoreAction =>
+  (KIV: Kiv, sendAgain: StoreThunk<unknown>, requestContext: RequestContext): StoreThunk =>
   (dispatch, getState) => {
     const { attempts, maxAttempts } = getState().retryInsertReservation;
     dispatch(applyBookingEvent("crowded"));
@@ -92,7 +92,7 @@ const retryOrGiveUp =
 
 /** Returns to the slots of the same search, which are fetched again. */
 export const showOtherSlots =
-  (KIV: Kiv): StoreAction =>
+  (KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
     dispatch(clearResults(KIV));
     updateBookingDraft(KIV, { chosenSlot: undefined });
@@ -107,7 +107,7 @@ export const showOtherSlots =
  * own previous session.
  */
 export const leaveUnavailableSlot =
-  (KIV: Kiv): StoreAction =>
+  (KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
     const { id } = getState();
     const { sessionid } = findSavedSlot(KIV, id) ?? {};
@@ -120,7 +120,7 @@ export const leaveUnavailableSlot =
 
 /** Handles a refused booking: shows an error, retries or opens another page. `retry` sends the same requests again. */
 export const handleInsertReservationError =
-  (KIV: Kiv, response: InsertResponse, retry: StoreAction<unknown>, requestContext: RequestContext): StoreAction =>
+  (KIV: Kiv, response: InsertResponse, retry: StoreThunk<unknown>, requestContext: RequestContext): StoreThunk =>
   (dispatch, getState) => {
     const { exception = "", msg } = response;
     const state = getState();

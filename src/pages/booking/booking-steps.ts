@@ -1,4 +1,4 @@
-import { type BookingStep, type StoreAction, setBookingStep } from "../../scheduling/store/index.ts";
+import { type BookingStep, type StoreThunk, setBookingStep } from "../../scheduling/store/index.ts";
 
 /**
  * The steps of a booking, from the summary to the appointment. An event changes the step only if this table allows it.
@@ -44,7 +44,7 @@ export const getNextStep = (step: BookingStep, event: BookingEvent): BookingStep
 
 /** Changes the booking step. Returns false if the event is not allowed now; the caller must then do nothing. */
 export const applyBookingEvent =
-  (event: BookingEvent): StoreAction<boolean> =>
+  (event: BookingEvent): StoreThunk<boolean> =>
   (dispatch, getState) => {
     const nextStep = getNextStep(getState().bookingStep, event);
     if (nextStep) dispatch(setBookingStep(nextStep));

@@ -18,7 +18,7 @@ import { isPaymentCompulsory, isReservationToApprove } from "../../records/reser
 import { addBirthdayForStaff } from "../../records/user-fields.ts";
 import { isForAccountHolder } from "../../scheduling/booking-draft.ts";
 import { type Availability, restoreClinicIds } from "../../scheduling/slot.ts";
-import { type AvailabilitiesState, type StoreAction, setLoader } from "../../scheduling/store/index.ts";
+import { type AvailabilitiesState, type StoreThunk, setLoader } from "../../scheduling/store/index.ts";
 import { t } from "../../translations/translator.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -367,7 +367,7 @@ export const handleBookingSuccess =
     booking: BookingState,
     response: InsertResponse,
     requestContext: RequestContext,
-  ): StoreAction<Promise<void>> =>
+  ): StoreThunk<Promise<void>> =>
   async (dispatch) => {
     runAndLogErrors(KIV, [() => invalidateData(KIV, "appointments")]);
     if (!KIV.isLoggedIn()) return notifySignedOutUser(KIV, booking, response, requestContext);

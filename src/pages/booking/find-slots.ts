@@ -12,7 +12,7 @@ import {
   findSlotOrSolution,
   getSearch,
   isStateOfCurrentStore,
-  type StoreAction,
+  type StoreThunk,
   saveChosenSlotById,
   searchActions,
   setMultipleData,
@@ -72,7 +72,7 @@ const areSlotsConflicting = (slot: Availability, otherSlot: Availability): boole
  * list during the booking.
  */
 export const removeBookedSlotsFromResults =
-  (KIV: Kiv, booked: readonly Availability[]): StoreAction =>
+  (KIV: Kiv, booked: readonly Availability[]): StoreThunk =>
   (dispatch, getState) => {
     const isFree = (entry: Availability | Solution) =>
       !getSlotsOfEntry(entry).some((slot) => booked.some((bookedSlot) => areSlotsConflicting(slot, bookedSlot)));

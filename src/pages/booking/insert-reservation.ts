@@ -9,7 +9,7 @@ import { SLOT_TAKEN_EXCEPTIONS } from "../../scheduling/slot.ts";
 import {
   type AvailabilitiesState,
   incrementBookingRetries,
-  type StoreAction,
+  type StoreThunk,
   setLoader,
   updateBookingRetry,
 } from "../../scheduling/store/index.ts";
@@ -89,7 +89,7 @@ export async function waitForOngoingBooking(KIV: Kiv, patient: Id | null): Promi
 
 /** Sends the store's `requests`. Dispatch this only after a booking event that leads to the step `sending`. */
 export const insertReservation =
-  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (KIV: Kiv): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const ownerid = KIV.getLoggedUserId();
     const patient = getState().bookingData.userid ?? null;
@@ -124,7 +124,7 @@ function untrackPendingBooking(KIV: Kiv, booking: AvailabilitiesState): void {
 }
 
 const sendBookingAndHandleResponse =
-  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (KIV: Kiv): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     // Uses the state from before the request for all later steps, because the user may change the form while the
     // booking is being sent.
@@ -182,7 +182,7 @@ const createUnknownResultAlert = (): AlertOptions => ({
 
 /** Sends the booking again after the platform was too busy. */
 export const retryInsert =
-  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (KIV: Kiv): StoreThunk<Promise<void>> =>
   async (dispatch) => {
     if (!dispatch(applyBookingEvent("retry"))) return;
     dispatch(incrementBookingRetries());
@@ -192,7 +192,7 @@ export const retryInsert =
 
 /** Cancels the booking of a patient who does not want to wait for the busy platform. */
 export const cancelRetry =
-  (KIV: Kiv): StoreAction =>
+  (KIV: Kiv): StoreThunk =>
   (dispatch) => {
     dispatch(applyBookingEvent("giveUp"));
     dispatch(updateBookingRetry({ showDialog: false }));
@@ -250,7 +250,7 @@ const keepBookingPending =
     KIV: Kiv,
     { booking, bookingSubject, requestContext, refusal, isSignedIn }: CheckedBooking,
     isUnseen: boolean,
-  ): StoreAction =>
+  ): StoreThunk =>
   (dispatch, getState) => {
     dispatch(setLoader(false));
     const isStillUnknown = () => getState().requests === booking.requests && getState().bookingStep === "unknown";
@@ -290,7 +290,7 @@ const continueWithFoundAppointments =
     { booking, bookingSubject, requestContext }: CheckedBooking,
     foundAppointments: [string, BookedReservation][],
     isOtherSlotChosen: boolean,
-  ): StoreAction<Promise<void>> =>
+  ): StoreThunk<Promise<void>> =>
   async (dispatch) => {
     const areFilesLost = !findSentBookingState(KIV, booking) && !!getOrCreatePendingBooking(KIV, booking).hasFiles;
     // For staff, the alert names the patient instead.
@@ -308,7 +308,7 @@ const continueWithFoundAppointments =
   };
 
 const allowBookingAgain =
-  (KIV: Kiv, { booking, bookingSubject, requestContext, refusal }: CheckedBooking): StoreAction =>
+  (KIV: Kiv, { booking, bookingSubject, requestContext, refusal }: CheckedBooking): StoreThunk =>
   (dispatch) => {
     untrackChange(KIV, bookingSubject.subject);
     savePendingBooking(KIV, booking, { isMissing: true });
@@ -330,7 +330,7 @@ export const checkPendingBooking =
     refusal?: InsertResponse,
     previousContext?: RequestContext,
     isOtherSlotChosen = false,
-  ): StoreAction<Promise<void>> =>
+  ): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const { requests, bookingStep } = getState();
     if (bookingStep !== "unknown" || !requests) return;
@@ -373,7 +373,7 @@ export const checkPendingBooking =
  * see whether that appointment exists.
  */
 export const leavePendingBooking =
-  (KIV: Kiv): StoreAction =>
+  (KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
     untrackPendingBooking(KIV, getState());
     if (dispatch(applyBookingEvent("leave"))) dispatch(showOtherSlots(KIV));

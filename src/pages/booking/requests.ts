@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { WindowValues } from "../../core/memory/stored-values.ts";
 import type { RequestContext } from "../../core/page/request-context.ts";
-import { getResponseItems, type Id, type ListReturn, type ResponseEnvelope } from "../../core/platform-data.ts";
+import { getResponseItems, type Id, type ResponseEnvelope, type ResponseList } from "../../core/platform-data.ts";
 import { checkResponseOrUndefined, fetchResponseOrUndefined } from "../../core/requests/checked-response.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../../core/requests/request-types.ts";
 import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
@@ -75,7 +75,7 @@ export async function fetchReservationsOfDay(
   });
   const response = rawResponse && checkResponseOrUndefined(KIV, rawResponse);
   if (response?.result !== "OK") return undefined;
-  return getResponseItems(response.return as ListReturn<BookedReservation> | undefined);
+  return getResponseItems(response.return as ResponseList<BookedReservation> | undefined);
 }
 
 export const uploadDocument = (KIV: Kiv, document: RequestData, resid: Id): Promise<ResponseEnvelope | undefined> =>
@@ -91,7 +91,7 @@ const fetchWithoutCache = (KIV: Kiv, searchPath: string) =>
 export async function fetchDocumentCount(KIV: Kiv, resid: Id): Promise<number | undefined> {
   const response = await fetchWithoutCache(KIV, `reservations/${encodePathSegment(resid)}/downloads`);
   return response?.result === "OK"
-    ? getResponseItems(response.return as ListReturn<unknown> | undefined).length
+    ? getResponseItems(response.return as ResponseList<unknown> | undefined).length
     : undefined;
 }
 

@@ -5,10 +5,10 @@ import { type Availability, getBookingFields } from "../../scheduling/slot.ts";
 import {
   type AvailabilitiesState,
   type BookingData,
-  bookingFieldNames,
+  bookingFormFieldNames,
   findSavedSlot,
   getAreaSearchResults,
-  getSearchedInsurance,
+  getSearchedInsuranceId,
 } from "../../scheduling/store/index.ts";
 import { isExternalPayment } from "../../services/instance.ts";
 import { getWebsiteRequestOfBooking } from "../../staff/website-request.ts";
@@ -27,7 +27,7 @@ const { CUSTOM_FIELD_CONSENT, CUSTOM_FIELD_UPLOAD } = sharedConstants;
 
 function getFormValues({ config }: Kiv, bookingData: BookingData, id: string): ReservationRequest {
   const values: ReservationRequest = {};
-  for (const name of bookingFieldNames) {
+  for (const name of bookingFormFieldNames) {
     const field = bookingData[name];
     // Sends "" for an unticked checkbox, because `false` would arrive as the text "false".
     if (field) values[name] = name === "waiting_list" && empty(field.data) ? "" : field.data;
@@ -78,7 +78,7 @@ export function buildReservationRequests(KIV: Kiv, state: AvailabilitiesState): 
   const areaResults = getAreaSearchResults(state);
   const commonFields = {
     userid: bookingData.userid,
-    kiv_original_searched_insurance: getSearchedInsurance(state.availabilities) || "",
+    kiv_original_searched_insurance: getSearchedInsuranceId(state.availabilities) || "",
     kiv_insurance_comparison_flow: findSavedSlot(KIV, state.id)?.comparisonFlow,
     ...(!empty(reservation_tags) && { tags: reservation_tags }),
     ...(!empty(lead_id) && { lead_id }),

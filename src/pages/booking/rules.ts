@@ -1,5 +1,5 @@
 import { ANALYTICS_EVENTS, AnalyticsSender } from "../../core/device/analytics.ts";
-import { canShowPrice, type Price, sumInCents, toCents } from "../../core/formats/money.ts";
+import { canShowPrice, type PriceOrDescription, sumInCents, toCents } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { goBackToList } from "../../core/navigation/return-route.ts";
 import { getNestedItems } from "../../core/platform-data.ts";
@@ -172,7 +172,7 @@ export const isPrescriptionIgnoredForMultiple = (KIV: Kiv, state: Availabilities
 
 /** Returns the price at the clinic with surcharges, in cents. */
 export const getPriceAtClinic = ({ activityPrice, surcharges }: Availability): number =>
-  sumInCents([activityPrice, ...getNestedItems(surcharges).map(({ total }): Price => total)]);
+  sumInCents([activityPrice, ...getNestedItems(surcharges).map(({ total }): PriceOrDescription => total)]);
 
 /** Returns the price for the chosen way to pay, in cents. */
 export const getPriceForMode = (slot: Availability, mode: BookingMode | null): number =>

@@ -19,7 +19,7 @@ import {
   type BookingData,
   type BookingField,
   findSavedSlot,
-  type StoreAction,
+  type StoreThunk,
   saveBookingHandOff,
 } from "../../scheduling/store/index.ts";
 import { openLazyPageFromList } from "../../shell/list-position.ts";
@@ -109,7 +109,7 @@ export const getStaffFormDraftKey = (KIV: Kiv, patient: unknown, slots: readonly
   getStaffDraftKey(KIV, "booking", patient, getFormScope(slots).activityids);
 
 export const saveSummaryBookingData =
-  (KIV: Kiv): StoreAction =>
+  (KIV: Kiv): StoreThunk =>
   (_, getState) => {
     const state = getState();
     const { id, bookingData, bookingMode, uploadDocument, selectedAvailabilities: slots } = state;
@@ -136,7 +136,7 @@ export const saveSummaryBookingData =
  * other steps.
  */
 export const saveFormUnlessSending =
-  (KIV: Kiv): StoreAction =>
+  (KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
     const { bookingStep, selectedAvailabilities } = getState();
     const hasForm = ["form", "unknown"].includes(bookingStep) && selectedAvailabilities.length > 0;
@@ -145,7 +145,7 @@ export const saveFormUnlessSending =
 
 /** Saves the form and the search before the page reloads or the user signs in again. */
 export const saveFormAndSearch =
-  (KIV: Kiv): StoreAction =>
+  (KIV: Kiv): StoreThunk =>
   (dispatch) => {
     dispatch(saveSummaryBookingData(KIV));
     dispatch(saveBookingHandOff(KIV));
@@ -153,7 +153,7 @@ export const saveFormAndSearch =
 
 /** Opens a profile page that leads back to this summary. */
 export const openProfileFromBooking =
-  (KIV: Kiv, route: string): StoreAction =>
+  (KIV: Kiv, route: string): StoreThunk =>
   (dispatch) => {
     dispatch(saveSummaryBookingData(KIV));
     dispatch(saveBookingHandOff(KIV));

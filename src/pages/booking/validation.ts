@@ -4,7 +4,7 @@ import type { UploadedDocument } from "../../kit/clinic/documents-slice.ts";
 import {
   type AvailabilitiesState,
   type BookingField,
-  type StoreAction,
+  type StoreThunk,
   setBookingFieldError,
   setCustomFieldError,
   setReservationNoteError,
@@ -112,7 +112,7 @@ export function scrollToFieldAndFocus(id: string): void {
 
 /** Shows errors at missing fields. Returns true if the form is complete. */
 export const validateBookingData =
-  (_KIV: Kiv): StoreAction<boolean> =>
+  (_KIV: Kiv): StoreThunk<boolean> =>
   (dispatch, getState) => {
     const missingFields = findMissingFields(getState());
     for (const { showError } of missingFields) dispatch(showError);

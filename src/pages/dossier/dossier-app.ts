@@ -36,7 +36,7 @@ export interface DossierApp extends SubApp {
 }
 
 declare module "../../core/kiv.ts" {
-  interface AppEvents {
+  interface AppEventMap {
     "dossier:show": [userid: Id];
     "dossier:disabled": [userid: Id];
   }
@@ -46,8 +46,11 @@ const getPersonRoute = (userid: Id, path: string) => `dossier/user/${encodePathS
 const getTagRoute = (userid: Id, tag: string | undefined, path: string) =>
   getPersonRoute(userid, tag ? `timeline/tag/${encodePathSegment(tag)}/${path}` : path);
 
-/** Routes of the health record's pages. Each tag or id is encoded, so that it stays one segment of the URL. */
-export const routes = {
+/**
+ * Functions that create the routes of the health record's pages. Each tag or id is encoded, so that it stays one
+ * segment of the URL.
+ */
+export const routeBuilders = {
   record: (userid: Id) => getPersonRoute(userid, "episodes"),
   timeline: (userid: Id) => getPersonRoute(userid, "timeline"),
   tags: (userid: Id) => getPersonRoute(userid, "tags"),
@@ -92,16 +95,20 @@ export function createSamePageCheck(KIV: Kiv): () => boolean {
   return () => KIV.getCurrentRoute() === route && KIV.getSessionid() === sessionid;
 }
 
-/** Returns whether the user may open this record. If not, redirects to the page that unlocks it. */
+/**
+ * Returns whether the user may open this record now. If not, redirects to the page that unlocks it, to the page for
+ * disabled records, or to the user's own record if the id belongs neither to the user nor to a family member.
+ */
 export function checkAccessOrRedirect(KIV: Kiv, userid: string): boolean {
   const ownerId = getRecordOwnerId(KIV, userid);
   if (String(ownerId) !== userid) {
-    openOwnRecordInstead(KIV, userid, () => redirectTo(KIV, routes.record(ownerId ?? "")));
-  } else if (getLoggedHealthRecordUser(KIV).isResultsPrivacyDenied(userid)) redirectTo(KIV, routes.disabled(userid));
+    openOwnRecordInstead(KIV, userid, () => redirectTo(KIV, routeBuilders.record(ownerId ?? "")));
+  } else if (getLoggedHealthRecordUser(KIV).isResultsPrivacyDenied(userid))
+    redirectTo(KIV, routeBuilders.disabled(userid));
   else if (isDossierAccessValid(KIV, userid)) return true;
   else {
     saveProtectedRoute(KIV, userid);
-    redirectTo(KIV, routes.auth(userid));
+    redirectTo(KIV, routeBuilders.auth(userid));
   }
   return false;
 }

@@ -4,9 +4,9 @@ import { fakeKiv } from "../../core/testing.ts";
 import type { DossierDocumentFields } from "../../health-record/document.ts";
 import type { EpisodeFields } from "../../health-record/episode.ts";
 import { showNextAccessStep } from "./access/show-next-access-step.ts";
-import { type DossierApp, routes } from "./dossier-app.ts";
+import { type DossierApp, routeBuilders } from "./dossier-app.ts";
 import { getRowState, sortDocumentsByCategory } from "./episode/document-rows.ts";
-import { fetchLatestRecordSilently, showWithEpisodes } from "./fetch-record.ts";
+import { refetchRecordSilently, showWithEpisodes } from "./fetch-record.ts";
 import { groupByTags } from "./lists/tag-groups.ts";
 import { showSendByEmail } from "./sharing/send-by-email.ts";
 
@@ -47,7 +47,7 @@ it("sorts documents by category, and adds episodes to the groups of all their ta
 });
 
 it("encodes tags and ids, so that each is one segment of the URL", () => {
-  expect(routes.episode("7", "../1", "50% / a__/b.png")).toBe(
+  expect(routeBuilders.episode("7", "../1", "50% / a__/b.png")).toBe(
     "dossier/user/7/timeline/tag/50%25%20%2F%20a__%2Fb.png/episodes/..%2F1",
   );
 });
@@ -92,7 +92,7 @@ describe("fetching a person's episodes", () => {
   it("ignores responses of earlier requests and of pages that the user has left", async () => {
     const show = vi.fn();
     showWithEpisodes(page, app, "1", show);
-    const refreshedEpisodes = fetchLatestRecordSilently(page, app, "1");
+    const refreshedEpisodes = refetchRecordSilently(page, app, "1");
     await respond(1, "new");
     await respond(0, "old");
     expect(show).not.toHaveBeenCalled();

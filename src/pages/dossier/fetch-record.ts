@@ -5,7 +5,7 @@ import type { EpisodeFields } from "../../health-record/episode.ts";
 import { fetchEpisodesRequest, handleEpisodesResponse, refreshEpisodes } from "../../health-record/requests.ts";
 import { getLoggedHealthRecordUser } from "../../records/health-record-user.ts";
 import { t } from "../../translations/translator.ts";
-import { createSamePageCheck, type DossierApp, redirectTo, routes } from "./dossier-app.ts";
+import { createSamePageCheck, type DossierApp, redirectTo, routeBuilders } from "./dossier-app.ts";
 import { showErrorView } from "./error-view.ts";
 
 type EpisodesQuery = Parameters<typeof fetchEpisodesRequest>[2];
@@ -14,8 +14,9 @@ type EpisodesQuery = Parameters<typeof fetchEpisodesRequest>[2];
 let latestRequestNumber = 0;
 
 /**
- * Fetches a person's episodes. Resolves with undefined if the user has left the page or must enter a code first.
- * Rejects with a message for the user.
+ * Fetches a person's episodes, and caches them in `app.state.record`. Resolves with undefined if the user has left the
+ * page, if a later request has started, or if a code is required. In the last case, redirects to the page that asks for
+ * the code. Rejects with a `UserFacingError`.
  */
 async function fetchRecord(
   KIV: Kiv,
@@ -36,7 +37,7 @@ async function fetchRecord(
     KIV.permanentLocalStorage.unset("dossierOTPVerification");
     app.state.record = undefined;
     saveProtectedRoute(KIV, userid);
-    redirectTo(KIV, routes.auth(userid));
+    redirectTo(KIV, routeBuilders.auth(userid));
     return undefined;
   }
   if (!isStillOnPage()) return undefined;
@@ -78,18 +79,19 @@ export async function showWithEpisodes(
 }
 
 /** Fetches episodes that are shown already, without the platform's cache. Resolves and rejects like `fetchRecord`. */
-export const fetchLatestRecord = (KIV: Kiv, app: DossierApp, userid: string, showsLoading = false) =>
+export const refetchRecord = (KIV: Kiv, app: DossierApp, userid: string, showsLoading = false) =>
   fetchRecord(KIV, app, userid, { nocache: 1 }, showsLoading);
 
-/** Like `fetchLatestRecord`, but resolves with undefined instead of rejecting. */
-export const fetchLatestRecordSilently = (
+/** Like `refetchRecord`, but resolves with undefined instead of rejecting. */
+export const refetchRecordSilently = (
   KIV: Kiv,
   app: DossierApp,
   userid: string,
-): Promise<EpisodeFields[] | undefined> => fetchLatestRecord(KIV, app, userid).catch(() => undefined);
+): Promise<EpisodeFields[] | undefined> => refetchRecord(KIV, app, userid).catch(() => undefined);
 
 /**
- * Fetches the current episodes without a loading mask or error messages. Resolves with undefined if the request fails.
+ * Fetches the current episodes without a loading mask or error messages. Resolves with undefined if the request fails,
+ * if the record is locked, or if the user has left the page.
  */
 export async function refreshRecordInBackground(
   KIV: Kiv,

@@ -7,15 +7,18 @@ import { showLazyScreen } from "../../shell/lazy-screen.ts";
 import { canActivateRecord, Disabled, PrivacyPolicy } from "./access/access-views.ts";
 import { showNextAccessStep } from "./access/show-next-access-step.ts";
 import { showDocument } from "./document/show-document.ts";
-import { checkAccessOrRedirect, type DossierApp, openRoute, redirectTo, routes } from "./dossier-app.ts";
+import { checkAccessOrRedirect, type DossierApp, openRoute, redirectTo, routeBuilders } from "./dossier-app.ts";
 import { showEpisode } from "./episode/show-episode.ts";
 import { redirectToTagsOrTimeline, showTags, showTimeline, showTimelineWithTag } from "./lists/show-lists.ts";
 import { openSharedDocument, showPasscodeForm, showSharedDocument } from "./shared/show-shared-document.ts";
 import { showSendByEmail } from "./sharing/send-by-email.ts";
 import "./dossier.css";
 
-/** Routes that only redirect. They get no history entry, so that the browser's Back button skips them. */
-const REDIRECT_ROUTE_PATTERN = /^dossier(\/episodes)?$|^dossier\/user\/[^/]+(\/episodes|\/auth|\/disabled)?$/;
+/**
+ * Routes that redirect, or that are shown while a record is locked. If a record opens from there, its route replaces
+ * them in the history, so that the browser's Back button skips them.
+ */
+const HISTORY_SKIPPED_ROUTE_PATTERN = /^dossier(\/episodes)?$|^dossier\/user\/[^/]+(\/episodes|\/auth|\/disabled)?$/;
 
 function guard(KIV: Kiv): boolean {
   const route = KIV.getCurrentRoute() ?? "";
@@ -43,7 +46,7 @@ export function register(KIV: Kiv): void {
 
   type Param = string | null;
   const runGuarded = (action: () => unknown) => KIV.executeAction(app.name, action, [], () => guard(KIV));
-  /** Creates the action for a page of a record. Redirects if the record is locked. */
+  /** Creates the action for a page of a record. Redirects if the user may not open the record now. */
   const createRecordAction =
     (show: (userid: string, ...more: string[]) => unknown) =>
     (userid: Param, ...parameters: Param[]) =>
@@ -56,10 +59,12 @@ export function register(KIV: Kiv): void {
     runGuarded(() => {
       const ownerId = String(getRecordOwnerId(KIV, userid) ?? "");
       if (ownerId === userid) show(ownerId);
-      else openOwnRecordInstead(KIV, userid, () => redirectTo(KIV, routes.record(ownerId)));
+      else openOwnRecordInstead(KIV, userid, () => redirectTo(KIV, routeBuilders.record(ownerId)));
     });
   const openFirstRecord = () =>
-    runGuarded(() => redirectTo(KIV, routes.record(getLoggedHealthRecordUser(KIV).getFirstRecordOwnerId() ?? "")));
+    runGuarded(() =>
+      redirectTo(KIV, routeBuilders.record(getLoggedHealthRecordUser(KIV).getFirstRecordOwnerId() ?? "")),
+    );
 
   const openDocument = createRecordAction((userid, id = "") => showDocument(KIV, app, userid, id));
   KIV.addInitializer(() =>
@@ -103,18 +108,18 @@ export function register(KIV: Kiv): void {
       "dossier/sharedDocuments/:idDocument": (id) => runGuarded(() => showSharedDocument(KIV, app, id ?? "")),
       "dossier/user/:id/auth": createAccessAction((userid) => showNextAccessStep(KIV, app, userid)),
       "dossier/user/:id/auth/privacyPolicy": createAccessAction((userid) =>
-        KIV.mainRegion.show(new PrivacyPolicy(KIV, userid, routes.auth(userid)), "never ages"),
+        KIV.mainRegion.show(new PrivacyPolicy(KIV, userid, routeBuilders.auth(userid)), "never ages"),
       ),
       "dossier/user/:id/disabled": createAccessAction((userid) => {
         const isClosed = !canActivateRecord(KIV) || getLoggedHealthRecordUser(KIV).isResultsPrivacyDenied(userid);
         if (isClosed) KIV.mainRegion.show(new Disabled(KIV, userid), "never ages");
-        else redirectTo(KIV, routes.record(userid));
+        else redirectTo(KIV, routeBuilders.record(userid));
       }),
     }),
   );
 
   const openOrRedirect = (route: string) =>
-    (REDIRECT_ROUTE_PATTERN.test(KIV.getCurrentRoute() ?? "") ? redirectTo : openRoute)(KIV, route);
-  KIV.on("dossier:show", (userid) => openOrRedirect(routes.record(userid)));
-  KIV.on("dossier:disabled", (userid) => openOrRedirect(routes.disabled(userid)));
+    (HISTORY_SKIPPED_ROUTE_PATTERN.test(KIV.getCurrentRoute() ?? "") ? redirectTo : openRoute)(KIV, route);
+  KIV.on("dossier:show", (userid) => openOrRedirect(routeBuilders.record(userid)));
+  KIV.on("dossier:disabled", (userid) => openOrRedirect(routeBuilders.disabled(userid)));
 }

@@ -15,11 +15,11 @@ export function removeNonDigitsFromField(_: Event, field: HTMLElement): void {
 let previouslyShownRoute: string | undefined;
 
 /** Base class for pages of a record, with the dropdown of family members and the Back button. */
-export abstract class RecordView extends View {
+export abstract class RecordViewBase extends View {
   constructor(
     protected readonly KIV: Kiv,
     protected readonly userid: string,
-    /** Route of the page that Back opens. Pages without it have no Back button. */
+    /** Route that Back opens if the page was not opened from a list. Pages without this route have no Back button. */
     private readonly parentRoute?: string,
   ) {
     super({ className: "qv-dossier" });

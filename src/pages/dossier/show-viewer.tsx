@@ -4,7 +4,7 @@ import type { EpisodeFields } from "../../health-record/episode.ts";
 import { DocumentViewer } from "../../health-record/viewer/index.tsx";
 import { createKitView } from "../../kit/create-kit-view.tsx";
 import { findDocumentWithEpisode, redirectFromMissingDocument } from "./document/show-document.ts";
-import { type DossierApp, goBack, redirectTo, routes } from "./dossier-app.ts";
+import { type DossierApp, goBack, redirectTo, routeBuilders } from "./dossier-app.ts";
 import { getRowState } from "./episode/document-rows.ts";
 import { showWithEpisodes } from "./fetch-record.ts";
 
@@ -17,7 +17,7 @@ export function showDocumentViewer(KIV: Kiv, app: DossierApp, userid: string, do
     }
     const { document } = found;
     if (getRowState(document) !== "open") {
-      redirectTo(KIV, routes.document(userid, downloadid));
+      redirectTo(KIV, routeBuilders.document(userid, downloadid));
       return;
     }
     const viewer = (
@@ -29,7 +29,7 @@ export function showDocumentViewer(KIV: Kiv, app: DossierApp, userid: string, do
         onToken={(token) => {
           app.state.token = token;
         }}
-        onBack={() => goBack(KIV, routes.document(userid, downloadid))}
+        onBack={() => goBack(KIV, routeBuilders.document(userid, downloadid))}
         hasZoomButtons={!KIV.config.isDesktop()}
       />
     );

@@ -9,7 +9,7 @@ import { PASSWORD_ROUTE, showDownloads } from "./show-downloads.ts";
 import "./downloads-multiple-execute.hbs";
 
 declare module "../../core/kiv.ts" {
-  interface AppEvents {
+  interface AppEventMap {
     "downloads:show": [];
   }
 }

@@ -21,7 +21,7 @@ export interface FindDoctorApp extends SubApp {
 }
 
 declare module "../../core/kiv.ts" {
-  interface AppEvents {
+  interface AppEventMap {
     "find_doctor:home": [];
     "find_doctor:showTypologies": [];
     "find_doctor:showAreas": [];
@@ -50,7 +50,8 @@ export function register(KIV: Kiv): void {
     onStart: clearDoctors,
     onStop() {
       clearDoctors();
-      // Empties the region only if this page's view is still in it. The next page may have been shown already.
+      // Empties the region only if it still shows this page. Otherwise `reset` would also remove the next page, which
+      // may be shown already.
       if (KIV.mainTransitionRegion.currentView) KIV.mainTransitionRegion.reset();
     },
   };
@@ -93,7 +94,7 @@ export function register(KIV: Kiv): void {
       [`${PAGE}/resources/recents`]: openRecentDoctors,
       [`${PAGE}/resources/contact`]: openContactList,
       [`${PAGE}/resource/:id`]: openDoctor,
-      // Older versions of the phone app have this route in their menu.
+      // Opens the start page, because older versions of the phone app have this route in their menu.
       [`${PAGE}/preferred`]: openHome,
     }),
   );

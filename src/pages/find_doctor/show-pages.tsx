@@ -23,8 +23,8 @@ const showScreen = (KIV: Kiv, screen: ReactNode) =>
   KIV.mainTransitionRegion.show(createKitView(KIV, screen), "never ages");
 
 /**
- * Shows the start page of the doctor search instead of a page without results. Replaces the history entry, otherwise
- * the back button would lead to the empty page again.
+ * Shows the start page of the doctor search instead of a page that has no results or could not be loaded. Replaces the
+ * history entry, otherwise the back button would lead to that page again.
  */
 function redirectToHome(KIV: Kiv): void {
   KIV.navigate("find_doctor", { replace: true });
@@ -60,8 +60,8 @@ export async function showHome(KIV: Kiv, app: FindDoctorApp): Promise<void> {
 }
 
 /**
- * Fetches a list for the doctor search. If the platform responds with an error, shows the start page with the reason.
- * If there was no response, the loading screen offers a retry. Returns undefined in both cases.
+ * Fetches a list for the doctor search. If the platform responds with an error or does not respond, shows the start
+ * page with the reason. Returns undefined if the request has failed or the user has left the page.
  */
 async function fetchListOrRedirectToHome<Entry>(
   KIV: Kiv,
@@ -96,7 +96,7 @@ export async function showInsurances(KIV: Kiv): Promise<void> {
 
 /**
  * Returns the name of the specialty, location or insurance whose doctors are listed. Returns undefined for a search by
- * name, or if the request fails. Usually the response is in the cache.
+ * name, if the request fails, or if the record no longer exists. Usually the response is in the cache.
  */
 async function fetchListTitle(KIV: Kiv, [name, id]: [string, unknown]): Promise<string | undefined> {
   const lists = {

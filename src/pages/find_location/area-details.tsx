@@ -105,7 +105,10 @@ const SanitizedHtml = ({ text }: { text?: string | null }) =>
   // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned where it is inserted
   text ? <div dangerouslySetInnerHTML={sanitizeMarkup(text)} /> : null;
 
-/** Shows an image of the map, as wide as the page. Shows nothing if the coordinates or the API key are missing. */
+/**
+ * Shows an image of the map, as wide as the page. Shows nothing if the coordinates or the API key are missing, or if
+ * the image cannot be loaded.
+ */
 function StaticMap({ area: { latitude, longitude } }: { area: ClinicLocation }) {
   const KIV = useKiv();
   const container = useRef<HTMLDivElement>(null);

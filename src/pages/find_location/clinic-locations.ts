@@ -27,7 +27,7 @@ export type LocationsViewKind = "map" | "list";
 /** Diameter of the earth, so that the response includes all locations of the clinic. */
 const MAX_DISTANCE_KM = "12742";
 
-export const getAreaQuery = (position?: Position) => ({
+export const getLocationListQuery = (position?: Position) => ({
   ...(position && { latitude: position.latitude, longitude: position.longitude }),
   distance: MAX_DISTANCE_KM,
 });

@@ -20,14 +20,14 @@ export interface FindLocationApp extends SubApp {
    * yet.
    */
   position?: Position | null;
-  /** The place that the user has searched on the map. The next map is centred there. */
+  /** The place that the user has searched on the map. The next map shows it. */
   place: PickedPlace | null;
   /** Number of the latest request, so that responses to earlier requests can be ignored. */
   latestRequestNumber: number;
 }
 
 declare module "../../core/kiv.ts" {
-  interface AppEvents {
+  interface AppEventMap {
     "find_location:home": [type: LocationsViewKind];
     "find_location:showArea": [areaid: Id];
   }

@@ -100,8 +100,8 @@ function LocationRow({ place, searchText }: { place: LocationWithDistanceText; s
 }
 
 /**
- * Returns the locations that are listed below the map, because the map's markers show no names: the two nearest
- * locations, or all if the distances are not known.
+ * Returns the locations that are listed below the map: the two nearest, or all if the distances are not known. The list
+ * shows their names, because the map shows a name only after a click on its marker.
  */
 const getLocationsBelowMap = (sortedLocations: readonly LocationWithDistanceText[]) =>
   hasDistances(sortedLocations) ? sortedLocations.slice(0, 2) : sortedLocations;

@@ -8,7 +8,7 @@ import { t } from "../../translations/translator.ts";
 import type { Position } from "../../utilities/distance.ts";
 import { round } from "../../utilities/numbers.ts";
 import { AreaDetails } from "./area-details.tsx";
-import { type ClinicLocation, getAreaQuery, type LocationsViewKind } from "./clinic-locations.ts";
+import { type ClinicLocation, getLocationListQuery, type LocationsViewKind } from "./clinic-locations.ts";
 import type { FindLocationApp } from "./index.ts";
 import { LocationsScreen } from "./locations-screen.tsx";
 import "./find-location.css";
@@ -31,8 +31,8 @@ const notifyNoPosition = (KIV: Kiv) => {
 };
 
 /**
- * Returns the user's position, rounded to about 100 metres. If the device provides the position only after the timeout,
- * the next list uses it.
+ * Returns the user's position, rounded to about 100 metres. Returns undefined if the device does not provide it within
+ * ten seconds. If the position arrives later, the next list uses it.
  */
 async function locateUser(KIV: Kiv, app: FindLocationApp): Promise<Position | null | undefined> {
   const savePosition = ({ latitude, longitude }: Position) => {
@@ -42,10 +42,10 @@ async function locateUser(KIV: Kiv, app: FindLocationApp): Promise<Position | nu
 }
 
 /**
- * Makes earlier requests outdated. Returns a function that checks whether this is still the latest request and the user
- * has not left the page.
+ * Ignores the responses to earlier requests. Returns a function that checks whether this is still the latest request
+ * and the user has not left the page.
  */
-function createLatestRequestCheck(app: FindLocationApp): () => boolean {
+function ignoreEarlierRequests(app: FindLocationApp): () => boolean {
   app.latestRequestNumber += 1;
   const { latestRequestNumber: requestNumber } = app;
   return () => app.latestRequestNumber === requestNumber && app.status !== "onStop";
@@ -55,7 +55,7 @@ async function fetchLocations(KIV: Kiv, position?: Position): Promise<ClinicLoca
   const records = KIV.request("area:entities:new");
   const response = await awaitCheckedResponse(
     KIV,
-    records.fetch(KIV, { querystring: getAreaQuery(position), background: true }),
+    records.fetch(KIV, { querystring: getLocationListQuery(position), background: true }),
   );
   if (response?.result !== "OK") {
     // Shows the error text, also if there was no response. Empties `exception`, because `showPageLoadError` shows no
@@ -68,7 +68,7 @@ async function fetchLocations(KIV: Kiv, position?: Position): Promise<ClinicLoca
 
 async function showAreasNear(KIV: Kiv, app: FindLocationApp, options: ShowLocationsOptions): Promise<void> {
   const { position, type, usesStoredLocations, isAroundUser } = options;
-  const isLatestRequest = createLatestRequestCheck(app);
+  const isLatestRequest = ignoreEarlierRequests(app);
   let locations = usesStoredLocations ? app.areas : null;
   if (!locations) {
     const fetchedLocations = await fetchLocations(KIV, position);
@@ -91,7 +91,7 @@ async function showAreasNear(KIV: Kiv, app: FindLocationApp, options: ShowLocati
   };
   const searchAroundUser = async () => {
     KIV.TM.blockLoading();
-    const isLatestSearch = createLatestRequestCheck(app);
+    const isLatestSearch = ignoreEarlierRequests(app);
     const userPosition = await locateUser(KIV, app);
     if (!isLatestSearch()) return;
     if (userPosition) {
@@ -124,7 +124,7 @@ async function showAreasNear(KIV: Kiv, app: FindLocationApp, options: ShowLocati
 }
 
 export async function showAreas(KIV: Kiv, app: FindLocationApp, type: LocationsViewKind): Promise<void> {
-  const isLatestRequest = createLatestRequestCheck(app);
+  const isLatestRequest = ignoreEarlierRequests(app);
   showPageLoading(KIV);
   // Requests the position only when the page is opened, so that the back button does not start a new request. A request
   // takes ten seconds if the user ignores the browser's question.
@@ -147,7 +147,7 @@ export async function showArea(
   app: FindLocationApp,
   { areaid, fromPage }: { areaid: Id | null; fromPage: string | null },
 ): Promise<void> {
-  createLatestRequestCheck(app);
+  ignoreEarlierRequests(app);
   const query = { areaid, fromPage: fromPage ?? "" };
   const result = await fetchPageList(KIV, KIV.request("area:entities:new"), query);
   if (!result) return;

@@ -5,7 +5,7 @@ import { encodePathSegment } from "../../utilities/path-segment.ts";
 import { showWaitingTimes } from "./waiting-times.ts";
 
 declare module "../../core/kiv.ts" {
-  interface AppEvents {
+  interface AppEventMap {
     "first_availability:show": [];
     "first_availability:showByTypology": [typologyid: Id];
   }

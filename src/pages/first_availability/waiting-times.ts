@@ -1,4 +1,4 @@
-import { formatPrice, type Price } from "../../core/formats/money.ts";
+import { formatPrice, type PriceOrDescription } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
 import type { Id } from "../../core/platform-data.ts";
@@ -35,7 +35,7 @@ export function createWaitingTimeRowData(KIV: Kiv, activity: ActivityFields) {
   return {
     ...activity,
     service: getServiceName(activity),
-    price: empty(price) ? EMPTY_CELL : formatPrice(KIV, price as Price),
+    price: empty(price) ? EMPTY_CELL : formatPrice(KIV, price as PriceOrDescription),
     waiting_time_in_days: formatWaitingTime(days),
     first_availability_areaTitle: empty(area) ? EMPTY_CELL : area,
     // `sortPrice` and `sortDays` are empty for services without a price or a free slot, so that these services are

@@ -8,7 +8,7 @@ import { createHomeView } from "./page/home.tsx";
 import { createHomeStore } from "./store.ts";
 
 declare module "../../core/kiv.ts" {
-  interface AppEvents {
+  interface AppEventMap {
     home: [];
   }
 }

@@ -1,6 +1,6 @@
 import { formatClockTime, humanDateToDateObjDate } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { getResponseItems, type ListReturn } from "../../core/platform-data.ts";
+import { getResponseItems, type ResponseList } from "../../core/platform-data.ts";
 import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
 import { DownloadRequests } from "../../records/downloads.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
@@ -83,7 +83,7 @@ export const getNewDocument: FetchWidgetData = async (KIV, dispatch) => {
 
 export const getCampaigns: FetchWidgetData = async (KIV, dispatch, isRefresh) => {
   dispatch({ type: "REQUEST_CAMPAIGNS", state: true });
-  const response = await KIV.ajaxRest<ListReturn<Campaign>>({
+  const response = await KIV.ajaxRest<ResponseList<Campaign>>({
     searchPath: "homepagecampaigns",
     ajax: { options: { method: "GET" } },
     ...(isRefresh ? { background: true } : ALWAYS_SETTLE_OPTIONS),

@@ -12,7 +12,7 @@ export interface LoginApp extends SubApp {
 }
 
 declare module "../../core/kiv.ts" {
-  interface AppEvents {
+  interface AppEventMap {
     "login:index": [parameters?: SignInParameters];
     "login:index:forced": [parameters?: SignInParameters];
     "login:forgot": [parameters?: { username?: string }];

@@ -49,7 +49,10 @@ export function redirectToAccessSteps(KIV: Kiv, userid: Id | null): false {
   return redirect(() => KIV.trigger("new-dossier:auth", userid, true));
 }
 
-/** Returns whether the page may open. If not, redirects to the page that fits. */
+/**
+ * Returns whether the page may open. If not, opens another page instead, for example the sign-in or the page with the
+ * missing steps.
+ */
 export function dossierGuard(KIV: Kiv, requirement: PageRequirement, userid: Id | null | undefined): boolean {
   if (requirement === "open") return true;
   if (!KIV.isLoggedIn()) {

@@ -25,7 +25,7 @@ type Param = string | null;
 type IdParam = Id | null | undefined;
 
 declare module "../../core/kiv.ts" {
-  interface AppEvents {
+  interface AppEventMap {
     "new-dossier:init": [];
     "new-dossier:show": [userid: IdParam];
     "new-dossier:showTimeline": [userid: IdParam];
@@ -107,7 +107,7 @@ export function register(KIV: Kiv): void {
         fetchAgainAndShow(() => openEpisode(userid, null, id)),
       "dossier/user/:userId/documents/:documentId/forced": (userid, id) =>
         fetchAgainAndShow(() => openDocument(userid, null, id)),
-      // Routes of older links, which still work.
+      // Routes of the older pages, so that links to them still work.
       "dossier/episodes": () => KIV.trigger("new-dossier:init"),
       "dossier/user/:userId/episodes": redirectToRecord,
       "dossier/user/:userId/timeline": redirectToRecord,

@@ -27,7 +27,7 @@ function DossierDisabledPage() {
   );
 }
 
-/** Shows that the clinic has disabled this record. */
+/** Shows that the clinic has disabled this record, or that the user has to verify their identity first. */
 export const showDisabled = (KIV: Kiv, app: NewDossierApp, userid: Id | null | undefined): void => {
   KIV.mainRegion.show(createKitView(KIV, <DossierDisabledPage />, app.getStore(userid ?? null)), "never ages");
 };

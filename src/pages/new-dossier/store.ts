@@ -11,7 +11,7 @@ import { getLoggedHealthRecordUser } from "../../records/health-record-user.ts";
 import type { Episode } from "./episodes.ts";
 
 /** What the patient entered to verify their identity. It is sent again with the code of the clinic's own system. */
-export interface ActivationData {
+export interface IdentityData {
   userIdNumber: string;
   episodeLegacyId: string;
 }
@@ -29,13 +29,13 @@ export interface DossierState {
     requesting: boolean;
     /** Number of the latest request. Responses of earlier requests are ignored. */
     request: number;
-    /** Undefined until the first list has been fetched. */
+    /** Undefined until a list has been fetched, and after the list was cleared. */
     data?: Episode[];
     /** Why the list could not be fetched. Empty if the user has been notified already. */
     errorMessage?: string;
   };
   activation: {
-    authData: ActivationData | null;
+    authData: IdentityData | null;
     otpView: "verify" | "blocked" | null;
     /** The message that says where the clinic's system has sent its code. */
     otpSentMessage: string;

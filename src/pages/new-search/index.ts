@@ -6,7 +6,7 @@ import { decodeQuery, encodeQuery } from "../../utilities/query.ts";
 import { showSearch } from "./page/show-search.tsx";
 
 declare module "../../core/kiv.ts" {
-  interface AppEvents {
+  interface AppEventMap {
     "search:show": [];
   }
 }

@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { getResponseItems, type Id, type ListReturn, type ResponseEnvelope } from "../../core/platform-data.ts";
+import { getResponseItems, type Id, type ResponseEnvelope, type ResponseList } from "../../core/platform-data.ts";
 import { fetchResponseOrUndefined } from "../../core/requests/checked-response.ts";
 import { ALWAYS_SETTLE_OPTIONS, NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -39,7 +39,7 @@ function getErrorMessage({ result, exception, msg }: ResponseEnvelope): string |
 
 /** Fetches a list of the clinic's catalogue, limited to what fits the search. */
 export async function fetchCatalogueList(KIV: Kiv, entity: CatalogueEntity, query: QueryFields): Promise<ListResponse> {
-  const response = await sendGetRequest<ListReturn<PlatformRecord>>(KIV, entity, query);
+  const response = await sendGetRequest<ResponseList<PlatformRecord>>(KIV, entity, query);
   const records = response.result === "OK" ? getResponseItems(response.return) : [];
   const showsAll = entity !== "resources" || (KIV.config.isPortalInstance() && KIV.isAdminLoggedIn());
   return { records: showsAll ? records : records.filter(isSelectableDoctor), error: getErrorMessage(response) };
@@ -47,7 +47,7 @@ export async function fetchCatalogueList(KIV: Kiv, entity: CatalogueEntity, quer
 
 /** Fetches doctors, one for each value of the field `group_by`. */
 export async function fetchDistinctResources(KIV: Kiv, query: QueryFields): Promise<ListResponse> {
-  const response = await sendGetRequest<ListReturn<PlatformRecord>>(KIV, "resources/_distinct", query);
+  const response = await sendGetRequest<ResponseList<PlatformRecord>>(KIV, "resources/_distinct", query);
   if (response.result === "OK") return { records: getResponseItems(response.return), error: null };
   return { records: [], error: response.exception === NO_RESPONSE_EXCEPTION ? LIST_ERROR_KEY : "Nothing found" };
 }
@@ -82,12 +82,12 @@ export async function fetchPrescription(
   KIV: Kiv,
   code: string,
   idnumber: string,
-): Promise<ResponseEnvelope<ListReturn<PrescribedService>> | undefined> {
+): Promise<ResponseEnvelope<ResponseList<PrescribedService>> | undefined> {
   const response = await fetchResponseOrUndefined(KIV, {
     searchPath: `prescriptions/${encodePathSegment(code)}/users/${encodePathSegment(idnumber)}`,
     ajax: { options: { method: "GET" } },
   });
-  return response as ResponseEnvelope<ListReturn<PrescribedService>> | undefined;
+  return response as ResponseEnvelope<ResponseList<PrescribedService>> | undefined;
 }
 
 /**
@@ -111,7 +111,7 @@ export async function fetchLastAppointment(
   byConsumerid: boolean,
 ): Promise<LastAppointment | undefined> {
   const { RES_APPROVED, RES_TO_APPROVE, RES_USER_CONFIRMED, RES_COMPLETED } = KIV.constants;
-  const response = await sendGetRequest<ListReturn<LastAppointment>>(KIV, "reservations", {
+  const response = await sendGetRequest<ResponseList<LastAppointment>>(KIV, "reservations", {
     userid,
     typologyid,
     is_pending: [RES_APPROVED, RES_TO_APPROVE, RES_USER_CONFIRMED, RES_COMPLETED],

@@ -5,7 +5,7 @@ import { addRoutes } from "../../screen/index.ts";
 import { showNotifications } from "./show-notifications.ts";
 
 declare module "../../core/kiv.ts" {
-  interface AppEvents {
+  interface AppEventMap {
     "notifications:show": [];
   }
 }

@@ -18,7 +18,7 @@ export type { PatientsApp } from "./patients-app.ts";
 type RouteParameter = Id | null;
 
 declare module "../../core/kiv.ts" {
-  interface AppEvents {
+  interface AppEventMap {
     "patients:show": [userid?: RouteParameter];
     "patients:old_show": [querystring?: string];
     "patients:print": [resid: Id];

@@ -14,7 +14,7 @@ export type { ProviderModule } from "./provider-contract.ts";
 export { loadProvider } from "./providers/index.ts";
 
 declare module "../../core/kiv.ts" {
-  interface AppEvents {
+  interface AppEventMap {
     "payment:pay": [id: Id, userid?: Id | null];
     "payment:document": [id: Id, userid: Id];
     "payment:payRequest": [id: Id, userid: Id, outcome?: PaymentRequestResult | null, alert?: AlertOptions | null];

@@ -5,7 +5,7 @@ import { decodeQuery, parseQueryString } from "../../utilities/query.ts";
 import { renderPrescriptionsPage } from "./prescriptions-page.tsx";
 
 declare module "../../core/kiv.ts" {
-  interface AppEvents {
+  interface AppEventMap {
     "prescription:show": [];
   }
 }

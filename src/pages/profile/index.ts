@@ -23,7 +23,7 @@ interface FamilyOptions {
 }
 
 declare module "../../core/kiv.ts" {
-  interface AppEvents {
+  interface AppEventMap {
     "profile:new": [];
     "profile:edit": [];
     "profile:family:new": [options?: FamilyOptions];

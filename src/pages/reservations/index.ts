@@ -18,7 +18,7 @@ export interface ReservationsApp extends SubApp {
 type RouteParam = Id | null;
 
 declare module "../../core/kiv.ts" {
-  interface AppEvents {
+  interface AppEventMap {
     "reservations:index": [userid?: RouteParam];
     "reservations:cancel": [userid?: RouteParam];
     "reservations:print": [userid: RouteParam | undefined, resid: Id, fromPage?: string | null];

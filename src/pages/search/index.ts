@@ -16,7 +16,7 @@ import { initWidgetFlow, resetWidgetsFlow } from "./widget-flow.ts";
 import { registerWidgetSpecificHandlers } from "./widgets/index.ts";
 
 declare module "../../core/kiv.ts" {
-  interface AppEvents {
+  interface AppEventMap {
     "search:query": [entity?: string | null, query?: string | null];
   }
 }
@@ -36,8 +36,8 @@ export function register(KIV: Kiv): void {
   const restoreVisibility = () => {
     for (const type of ["areas", "resources"]) KIV.restoreSearchEntitiesVisibility(type);
   };
-  // Also restores their visibility before another URL opens in this window, for example the search for the next
-  // patient.
+  // Also restores the visibility of locations and doctors before another URL opens in this window, for example the
+  // search for the next patient.
   window.addEventListener("pagehide", restoreVisibility);
   const app: SearchApp = {
     name: "SearchApp",

@@ -9,7 +9,7 @@ import { encodeFormData, encodeQuery } from "../../utilities/query.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 
 declare module "../../core/kiv.ts" {
-  interface AppEvents {
+  interface AppEventMap {
     "search:multiple:add": [search: SearchObject, keepsRunning?: boolean];
     "search:multiple:remove": [cid: string];
     "search:multiple:disableSearch": [];
@@ -33,7 +33,10 @@ export async function refreshServiceTitle(KIV: Kiv, search: SearchObject): Promi
 
 /** Registers the events for several appointments that are searched and booked together. */
 export function registerMultipleBooking(KIV: Kiv, restart: RestartSearch): void {
-  /** Returns the criteria that all appointments of the booking have in common. */
+  /**
+   * Returns the criteria that all appointments of the booking have in common, or undefined if there are no
+   * appointments.
+   */
   const getCommonQuery = () =>
     KIV.searchObjects?.length
       ? encodeFormData(omitEmptyInsuranceUnlessDeclined(KIV, KIV.searchObjects.getQuerystringParams()))

@@ -14,7 +14,10 @@ export interface SearchApp extends SubApp {
   entity: SearchEntity | null;
 }
 
-/** Settings for deferred requests with an insurance whose appointments the clinic arranges itself. */
+/**
+ * The selected insurance's settings for deferred requests. Used if the insurance has no slots, because the clinic
+ * arranges its appointments.
+ */
 export type InsuranceRequestSettings = Pick<DeferredRequest, "app_request_url"> & {
   app_request_enable: unknown;
   app_request_email: unknown;
@@ -25,7 +28,10 @@ export type InsuranceRequestSettings = Pick<DeferredRequest, "app_request_url"> 
 };
 
 declare module "../../core/kiv.ts" {
-  /** The shared state of the search page. Null or empty while no search is open. */
+  /**
+   * The shared state of the search page. Outside this page, `widgets` is empty and the members that can be null are
+   * null.
+   */
   interface AppMembers {
     SearchApp: SearchApp;
     searchObject: SearchObject | null;

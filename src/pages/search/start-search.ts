@@ -21,7 +21,10 @@ const SELECTABLE_CRITERIA = [
   "resourceid",
 ] as const;
 
-/** Shows the address field if the search contains an address, or the clinic's locations if it contains one of them. */
+/**
+ * Shows the address field if the search contains an address, or the list of locations if the search contains a
+ * location.
+ */
 function showAddressOrLocationWidget({ searchObject, widgets, constants }: Kiv): void {
   const [areas, nearBy] = [widgets[constants.WIDGET_AREA], widgets[constants.WIDGET_AREA_LOCALIZATION]];
   const isNearBy = !realEmpty(searchObject?.get("localization"));
@@ -32,7 +35,7 @@ function showAddressOrLocationWidget({ searchObject, widgets, constants }: Kiv):
 }
 
 /**
- * True if an earlier search, a link or the back button has set criteria. The day does not count, because it is always
+ * True if the search has criteria that the URL's parameters do not set. The day does not count, because it is always
  * set.
  */
 const hasSelectedCriteria = (criteria: CriteriaValues, prefilters: CriteriaValues): boolean =>
@@ -40,7 +43,7 @@ const hasSelectedCriteria = (criteria: CriteriaValues, prefilters: CriteriaValue
 
 /**
  * If the search has a location, leaves out a province or region that no widget shows, because it would filter every
- * list. Keeps the province of a link, even if the user selects a location.
+ * list. Keeps a province that was already set when the user selected the location, for example by a link.
  */
 function omitHiddenProvince(KIV: Kiv, criteria: CriteriaValues): CriteriaValues {
   const draftLocation = getBookingDraft(KIV, "criteria")?.place?.fields;
@@ -51,7 +54,10 @@ function omitHiddenProvince(KIV: Kiv, criteria: CriteriaValues): CriteriaValues 
   return omitKeys(criteria, (["province", "region"] as const).filter(isHiddenField));
 }
 
-/** True if the user was selecting another appointment when the page was left or reloaded. */
+/**
+ * True if a service or doctor is selected. In a booking of several appointments, the user was then selecting the next
+ * one when the page was left or reloaded.
+ */
 const wasSelectingNextAppointment = (criteria: CriteriaValues, prefilters: CriteriaValues): boolean =>
   (["typologyid", "activityid", "resourceid"] as const).some(
     (name) => !realEmpty(criteria[name]) && empty(prefilters[name]),

@@ -16,7 +16,7 @@ import { ListWidgetView } from "./engine/list-widget-view.ts";
 import { register } from "./index.ts";
 import type { WidgetClasses } from "./widgets/index.ts";
 
-/** What the clinic offers: [insurance, service, location, doctor]. */
+/** A combination that can be booked: [insurance, service, location, doctor]. */
 export type Offer = readonly [string, string, string, string];
 
 const OFFER_FIELDS = ["insuranceid", "activityid", "areaid", "resourceid"] as const;

@@ -43,7 +43,10 @@ export interface WidgetRules {
 
 type RuleRow = Partial<Omit<WidgetRules, "isCompulsory" | "earlierFilters">> & { name: WidgetName; mode: WidgetMode };
 
-/** Returns the rules of all widgets in their order. `requiredBefore` applies only to compulsory widgets. */
+/**
+ * Returns the rules of all widgets in the order of the page. `createWidgetRules` removes the widgets that are not
+ * compulsory from `requiredBefore`.
+ */
 function createRuleRows({
   entity,
   insurances,
@@ -139,10 +142,12 @@ export interface WidgetState {
   hiddenWidgets?: readonly WidgetName[];
 }
 
-/** The current states of the widgets on the page. */
 export type WidgetStates = Partial<Record<WidgetName, WidgetState>>;
 
-/** True if an earlier selection makes the widget unnecessary. Never hides the widgets before that selection. */
+/**
+ * True if an earlier selection makes the widget unnecessary. Later selections do not hide it. False for a widget whose
+ * value the user cannot change.
+ */
 export function isWidgetHidden(allRules: readonly WidgetRules[], name: WidgetName, states: WidgetStates): boolean {
   if (states[name]?.isForced) return false;
   const widgetIndex = allRules.findIndex((rules) => rules.name === name);
@@ -152,8 +157,8 @@ export function isWidgetHidden(allRules: readonly WidgetRules[], name: WidgetNam
 }
 
 /**
- * True if the widget is not hidden and all required widgets have a value. A value from a link counts only after its own
- * widget can be shown.
+ * True if the widget is not hidden and each required widget has a value or is hidden. A value from a link counts only
+ * after its own widget can be shown.
  */
 export function isWidgetActive(
   allRules: readonly WidgetRules[],
@@ -171,8 +176,8 @@ export function isWidgetActive(
 
 /**
  * Returns the widgets whose values do not filter this list: the widget itself and the later ones, so that the user can
- * always select another item. If this widget is compulsory and has no value yet, later values, for example from a link,
- * do filter its list.
+ * always select another item. Later values do filter the list if the user cannot change them, or if this widget is
+ * compulsory and has no value yet.
  */
 export function getIgnoredFilters(
   allRules: readonly WidgetRules[],

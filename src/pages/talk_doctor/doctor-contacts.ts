@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { RequestContext } from "../../core/page/request-context.ts";
-import { getResponseItems, type Id, type ListReturn, type ResponseEnvelope } from "../../core/platform-data.ts";
+import { getResponseItems, type Id, type ResponseEnvelope, type ResponseList } from "../../core/platform-data.ts";
 import { getLatestAppointmentsQuery } from "../../records/latest-appointments.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { getReservationEndDate, getReservationStartDate } from "../../records/reservation-status.ts";
@@ -125,7 +125,7 @@ export function getDoctorContacts(KIV: Kiv, issues: TalkIssue[], reservations: R
  */
 export type LoadResult<Value> = { value: Value } | { refusal?: ResponseEnvelope };
 
-const getListItems = <Item>(response?: ResponseEnvelope<ListReturn<Item>>): Item[] | undefined =>
+const getListItems = <Item>(response?: ResponseEnvelope<ResponseList<Item>>): Item[] | undefined =>
   response?.result === "OK" ? getResponseItems(response.return) : undefined;
 
 /** Loads the doctors in the order of the list. */

@@ -25,7 +25,7 @@ export interface TalkDoctorApp extends SubApp {
 }
 
 declare module "../../core/kiv.ts" {
-  interface AppEvents {
+  interface AppEventMap {
     "talk_doctor:show": [];
     "talk_doctor:start_talk": [resourceid: Id, resourceName: string];
     "talk_doctor:issues_for_resource": [resourceid: Id];

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { RequestContext } from "../../core/page/request-context.ts";
-import type { Id, ListReturn, ResponseEnvelope } from "../../core/platform-data.ts";
+import type { Id, ResponseEnvelope, ResponseList } from "../../core/platform-data.ts";
 import type { RequestData, RequestMethod } from "../../core/requests/request-types.ts";
 import { awaitCheckedResponse } from "../../shell/form-request.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
@@ -71,7 +71,7 @@ type ResponsePromise<Value = unknown> = Promise<ResponseEnvelope<Value> | undefi
 export const silentRequestContext: RequestContext = { isStillOnPage: () => false, isSameUser: () => true, notify() {} };
 
 /** Fetches the list of conversations. A check by the change tracker passes that change's request context. */
-export const fetchIssues = (KIV: Kiv, requestContext?: RequestContext): ResponsePromise<ListReturn<TalkIssue>> =>
+export const fetchIssues = (KIV: Kiv, requestContext?: RequestContext): ResponsePromise<ResponseList<TalkIssue>> =>
   sendRequest(KIV, ISSUES_PATH, "GET", undefined, requestContext);
 
 export const fetchConversation = (KIV: Kiv, id: Id, requestContext?: RequestContext): ResponsePromise<Conversation> =>

@@ -11,7 +11,10 @@ const CATALOGUE_REQUESTS = {
   resourceid: "resource:entities:new",
 } as const;
 
-/** Fetches a service, a location or a doctor from the clinic's catalogue. Rejects if the catalogue cannot be loaded. */
+/**
+ * Fetches a service, a location or a doctor from the clinic's catalogue. Returns an empty object if the catalogue does
+ * not contain the id, and rejects if the catalogue cannot be loaded.
+ */
 async function fetchCatalogueEntry(KIV: Kiv, name: keyof typeof CATALOGUE_REQUESTS, id: Id | undefined) {
   const list = KIV.request(CATALOGUE_REQUESTS[name]) as unknown as BaseCollection<BaseModel<DeferredRequest>>;
   const response = await list.fetch(KIV, { querystring: { [name]: id }, background: true });
@@ -28,7 +31,10 @@ const TITLE_FIELDS = {
   resourceid: ["resourceName"],
 } as const;
 
-/** Fetches names that are missing in the criteria, for example after a link that contains only ids. */
+/**
+ * Fetches the names of the service, location and doctor if the criteria contain only their ids, for example after a
+ * link. Ignores criteria with several ids.
+ */
 export async function fetchMissingCriteriaTitles(
   KIV: Kiv,
   criteria: Record<string, unknown>,

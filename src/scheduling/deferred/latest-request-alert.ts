@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 
-/** Subject of the alert that confirms the latest request on the search page. */
+/** Subject of the alert that confirms the latest request on the page that opens after the request page. */
 export const LATEST_REQUEST_SUBJECT = "latest-request";
 
 /**

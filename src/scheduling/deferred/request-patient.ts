@@ -8,8 +8,8 @@ import { omitKeys } from "../../utilities/record-keys.ts";
 import { getBookingDraft } from "../booking-draft.ts";
 
 /**
- * Returns the patient who was chosen for this booking: a patient of staff, or a family member. Returns undefined if no
- * patient was chosen.
+ * Returns the patient who was chosen for this booking. For staff this is one of their patients, for other users the
+ * account holder or a family member. Returns undefined if no patient was chosen.
  */
 export function findDraftPatientId(KIV: Kiv): Id | undefined {
   const isStaff = KIV.isAdminLoggedIn();

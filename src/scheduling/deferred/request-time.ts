@@ -2,7 +2,10 @@ import type { Kiv } from "../../core/kiv.ts";
 import { isSameVisitor } from "../../core/memory/same-visitor.ts";
 import { getTimestamp } from "../../utilities/clock.ts";
 
-/** Time at which the user made a request that is still waiting. Deleted when a visitor leaves the sign-in page. */
+/**
+ * Time at which the user made a request that is still waiting. Deleted when a visitor leaves the sign-in and the
+ * registration.
+ */
 const REQUESTED_AT_STORAGE_KEY = "deferredRequestedAt";
 
 /** Call this when a request is not sent at once, for example because the user has to sign in first. */

@@ -27,17 +27,18 @@ import { findDeferredRequestPatientId, omitOtherPatientsPrescription } from "./r
 /**
  * The result of a deferred request.
  * - "unanswered": the connection was lost, so the result is unknown.
- * - "told": the user has been notified already, for example that the session has expired.
+ * - "told": no message is needed. The user has been notified already, for example that the session has expired, or
+ * another user has signed in.
  *
  * `id` is the platform's id of the request, if there is one.
  */
 export type DeferredRequestResult = DeferredRequestStatus & {
-  /** Notifies the user who has sent the request, on any page. */
+  /** Knows whether the request page is still shown, and notifies the user who has sent the request on any page. */
   requestContext?: RequestContext;
   /** The patient's name, if staff have sent the request. */
   patient?: string | undefined;
   patientId?: Id | undefined;
-  /** The service, and the family member for whom it was requested. */
+  /** The services, and the family member for whom they were requested. */
   subjectName?: string;
 };
 
@@ -50,7 +51,6 @@ type DeferredRequestStatus =
 interface PartialDelivery {
   /** The part of the request that the clinic has not received, if another part has arrived. */
   missingPart?: DeferredRequest;
-  /** Names of the services that have arrived. */
   receivedServiceNames?: string;
 }
 
@@ -110,7 +110,10 @@ function getStatusAlert(result: DeferredRequestResult): AlertOptions | undefined
   }
 }
 
-/** Contains the patient, because the same service can be requested for several people. */
+/**
+ * Returns the name under which the request is tracked. Contains the patient, because the same service can be requested
+ * for several people.
+ */
 const getRequestSubject = (KIV: Kiv, request: DeferredRequest, patientId: Id | undefined): string =>
   `request:${patientId ?? KIV.getLoggedUserId()}:${formatServiceNames(request)}`;
 
@@ -162,9 +165,8 @@ export function leaveDeferredRequestPage(
   }
 }
 
-/** The values that the user has typed on the request page. */
+/** The values of the request page that are sent with a deferred request. */
 export interface DeferredRequestFormValues {
-  /** Further values of the form, which are sent with the request. */
   formValues: Record<string, unknown>;
   patientId: Id;
   /** The patient's name, if staff send the request. */
@@ -207,7 +209,10 @@ const RESPONSES_BY_STATUS: Record<DeferredRequestStatus["kind"], ResponseEnvelop
   told: undefined,
 };
 
-/** Sends one request for each service and returns the result, also if the connection breaks in between. */
+/**
+ * Sends one request for each service until a request fails, and returns the result. Sends nothing if another user has
+ * signed in.
+ */
 export async function sendDeferredRequestToClinic(
   KIV: Kiv,
   deferredRequest: DeferredRequest,
@@ -244,7 +249,7 @@ export async function sendDeferredRequestToClinic(
   return { ...result, patient, patientId, subjectName };
 }
 
-/** Returns undefined if the user has no family members. */
+/** Returns the patient's name, also for the account holder. Returns undefined if the user has no family members. */
 function findFamilyMemberName(KIV: Kiv, userid: Id | undefined): string | undefined {
   const people = User.getReservationUsersByPatient(KIV);
   return Object.keys(people).length > 1 ? people[String(userid)]?.name : undefined;
@@ -304,7 +309,6 @@ const formatServiceNames = ({ others: otherServices = [], ...firstService }: Def
 export const formatShortServiceNames = (request: DeferredRequest): string =>
   request.others?.length ? formatServiceNames(request) : (request.activityTitle ?? "");
 
-/** Opens the clinic's own form, and sends the request to the platform too. */
 export async function sendRequestAndOpenClinicForm(
   KIV: Kiv,
   deferredRequest: DeferredRequest,

@@ -23,7 +23,10 @@ export interface DeferredRequestOptions {
    * sent.
    */
   showSummary: unknown;
-  /** Route of the search page that opens after a waiting request was sent. */
+  /**
+   * Route of the search from which the user makes the request. If the request has to wait for the sign-in and then
+   * fails, the user returns to this search.
+   */
   autoRequestRoute?: string;
   /** Opens the search page, which then sends the request. */
   redirectToSearch?: boolean;

@@ -33,7 +33,7 @@ export interface RowDay {
   slots: WeekTableSlot[];
   date_timestamp?: number;
   start_date?: string;
-  /** The date in words. */
+  /** The date in words, such as "Wednesday 4 February 2026". */
   dateFull?: string;
 }
 
@@ -67,8 +67,8 @@ export interface WeekRow {
   date_timestamp?: number;
 }
 
-/** Returns the same days without slots. */
-export const getDaysWithoutSlots = (days: WeekRow["days"]): WeekRow["days"] =>
+/** Keeps only the labels of the days. */
+export const copyDaysWithoutSlots = (days: WeekRow["days"]): WeekRow["days"] =>
   Object.fromEntries(
     dayColumnKeys.map((key) => [key, { dayUi: days[key].dayUi, slots: [] }]),
   ) as unknown as WeekRow["days"];
@@ -86,7 +86,6 @@ export interface DayListSlot extends Omit<Availability, "distance"> {
  */
 export type DoctorDaySlots = [DayListSlot, ...Availability[]];
 
-/** One day in the list for staff. */
 export interface StaffListDay {
   timestamp: number;
   date: string;

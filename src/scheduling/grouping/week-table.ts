@@ -111,8 +111,8 @@ function getRowDetails(KIV: Kiv, slot: Availability): Omit<WeekRow, "groupKey" |
 }
 
 /**
- * Groups the slots of seven days into one row for each doctor or location. The table begins with the day of the
- * earliest slot.
+ * Groups the slots of seven days into one row for each doctor, for each location, or for each doctor at a location. The
+ * table begins with the day of the earliest slot.
  */
 export function groupAvailabilitiesByMergerKey(
   KIV: Kiv,

@@ -15,7 +15,7 @@ function open(...setup: Parameters<typeof fakeKivWithSlotList>) {
   const { KIV } = page;
   store.loadAvailabilitiesSearch(KIV, { activityid: "12", insuranceid: "6", insurance_tags: "public" }, false);
   const app = KIV.AvailabilitiesApp;
-  const run = (action: (KIV: Kiv) => store.StoreAction<unknown>) => app.store?.dispatch(action(KIV));
+  const run = (action: (KIV: Kiv) => store.StoreThunk<unknown>) => app.store?.dispatch(action(KIV));
   const state = () => {
     if (!app.store) throw new Error("There is no store");
     return app.store.getState();

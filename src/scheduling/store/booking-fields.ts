@@ -1,7 +1,7 @@
 import { createAction } from "@reduxjs/toolkit";
 import type { Id } from "../../core/platform-data.ts";
 import type { Availability } from "../slot.ts";
-import type { BookingData, BookingField, BookingFieldName, BookingState } from "./booking-state.ts";
+import type { BookingData, BookingField, BookingFormFieldName, BookingState } from "./booking-state.ts";
 import { createRecordField, createValueField, type FieldReducer } from "./field-reducers.ts";
 
 /**
@@ -20,13 +20,13 @@ const selectedAvailabilitiesReducer: FieldReducer<Availability[]> = (previousSlo
   return slots.map((slot) => (slot.client_availabilityid === id ? { ...slot, ...data } : slot));
 };
 
-const bookingDataRecordField = createRecordField<BookingData>("bookingData", {});
+const bookingDataMergeField = createRecordField<BookingData>("bookingData", {});
 const bookingDataField = createValueField<BookingData>("bookingData", {});
 export const setBookingData = bookingDataField.set;
-export const setBookingUserId = (userid: Id | null) => bookingDataRecordField.change({ userid });
+export const setBookingUserId = (userid: Id | null) => bookingDataMergeField.change({ userid });
 
 type BookingFieldPath =
-  | { field: BookingFieldName }
+  | { field: BookingFormFieldName }
   | { custom: string; slot: string }
   /** `note` is the `client_availabilityid` of the slot to which the note belongs. */
   | { note: string };
@@ -37,7 +37,7 @@ const updateBookingField = createAction<{ path: BookingFieldPath; change: Partia
 const createSetValueAction = (path: BookingFieldPath, data: unknown) =>
   updateBookingField({ path, change: { data, error: false } });
 const createSetErrorAction = (path: BookingFieldPath) => updateBookingField({ path, change: { error: true } });
-const createFieldSetter = (field: BookingFieldName) => (value: unknown) => createSetValueAction({ field }, value);
+const createFieldSetter = (field: BookingFormFieldName) => (value: unknown) => createSetValueAction({ field }, value);
 
 export const setWaitingList = createFieldSetter("waiting_list");
 export const setInsuranceCardNumber = createFieldSetter("insurance_card_number");
@@ -52,14 +52,14 @@ export const setCustomFields = ({ id, name, data }: { id: string; name: string; 
   createSetValueAction({ custom: name, slot: id }, data);
 export const setReservationNote = ({ id, text }: { id: string; text: string }) =>
   createSetValueAction({ note: id }, text);
-export const setBookingFieldError = (field: BookingFieldName) => createSetErrorAction({ field });
+export const setBookingFieldError = (field: BookingFormFieldName) => createSetErrorAction({ field });
 export const setCustomFieldError = ({ id, field }: { id: string; field: string }) =>
   createSetErrorAction({ custom: field, slot: id });
 export const setReservationNoteError = (id: string) => createSetErrorAction({ note: id });
 
 /**
- * Returns the fields unchanged if this one does not exist. The platform may report an error in a field that this
- * booking does not have.
+ * Changes one field. Returns the fields unchanged if this field does not exist, because the platform may report an
+ * error in a field that this booking does not have.
  */
 function updateFieldIfPresent<Fields extends object>(
   fields: Fields | undefined,
@@ -71,7 +71,7 @@ function updateFieldIfPresent<Fields extends object>(
 }
 
 const bookingDataReducer: FieldReducer<BookingData> = (previousData, action) => {
-  const data = bookingDataRecordField.reducer(bookingDataField.reducer(previousData, action), action);
+  const data = bookingDataMergeField.reducer(bookingDataField.reducer(previousData, action), action);
   if (!updateBookingField.match(action)) return data;
   const { path, change } = action.payload;
   if ("field" in path) return updateFieldIfPresent(data, path.field, change) ?? data;
@@ -86,14 +86,14 @@ export const setCouponError = (error: boolean, isWorseThanDiscount = false) =>
 export const setCouponCode = (code: string) => couponField.change({ code });
 export const setCouponLoading = (isLoading: boolean) => couponField.change({ isLoading });
 
-const previousSlotField = createValueField<BookingState["previousAvailability"]>("previousAvailability", null);
-export const setPreviousAvailability = previousSlotField.set;
+const slotBeforeCouponField = createValueField<BookingState["previousAvailability"]>("previousAvailability", null);
+export const setPreviousAvailability = slotBeforeCouponField.set;
 const bookableUsersField = createValueField<BookingState["usersList"]>("usersList", []);
 export const setBookableUsers = bookableUsersField.set;
-const selectedIdField = createValueField<BookingState["id"]>("id", null);
-export const setSelectedId = selectedIdField.set;
-const requestsField = createValueField<BookingState["requests"]>("requests", null);
-export const setRequests = requestsField.set;
+const selectedSlotIdField = createValueField<BookingState["id"]>("id", null);
+export const setSelectedId = selectedSlotIdField.set;
+const bookingRequestsField = createValueField<BookingState["requests"]>("requests", null);
+export const setRequests = bookingRequestsField.set;
 const bookingModeField = createValueField<BookingState["bookingMode"]>("bookingMode", null);
 export const setBookingMode = bookingModeField.set;
 const bookingStepField = createValueField<BookingState["bookingStep"]>("bookingStep", "form");
@@ -124,10 +124,10 @@ export const bookingStateReducers: { [Name in keyof BookingState]: FieldReducer<
   usersList: bookableUsersField.reducer,
   bookingData: bookingDataReducer,
   coupon: couponField.reducer,
-  previousAvailability: previousSlotField.reducer,
-  id: selectedIdField.reducer,
+  previousAvailability: slotBeforeCouponField.reducer,
+  id: selectedSlotIdField.reducer,
   retryInsertReservation: bookingRetryReducer,
-  requests: requestsField.reducer,
+  requests: bookingRequestsField.reducer,
   bookingMode: bookingModeField.reducer,
   bookingStep: bookingStepField.reducer,
   sincro: sincro.reducer,

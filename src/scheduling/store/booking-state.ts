@@ -16,7 +16,10 @@ export interface BookingField<Value = unknown> {
   id: string;
   options: {
     surveyid?: Id;
-    /** The texts of all options at the time of the patient's answer. */
+    /**
+     * The texts of all options when the patient answered. After a change of the language, the answer is found by its
+     * position in this list.
+     */
     choices?: string[];
   };
   validation: {
@@ -26,7 +29,7 @@ export interface BookingField<Value = unknown> {
   };
 }
 
-export const bookingFieldNames = [
+export const bookingFormFieldNames = [
   "waiting_list",
   "insurance_card_number",
   "communication_email",
@@ -37,9 +40,9 @@ export const bookingFieldNames = [
   "prescription_doctor",
   "privacy",
 ] as const;
-export type BookingFieldName = (typeof bookingFieldNames)[number];
+export type BookingFormFieldName = (typeof bookingFormFieldNames)[number];
 
-export interface BookingData extends Partial<Record<BookingFieldName, BookingField>> {
+export interface BookingData extends Partial<Record<BookingFormFieldName, BookingField>> {
   userid?: Id | null;
   /** The patient of the prescription with which the slot was searched, if known. */
   prescribedPatientId?: Id | undefined;
@@ -80,7 +83,7 @@ export interface BookingState {
   /** Id of the slot or solution in the route. */
   id: Id | null;
   retryInsertReservation: { enabled: boolean; attempts: number; maxAttempts: number; showDialog: boolean };
-  /** Key: `client_availabilityid`. */
+  /** The data that the booking sends for each appointment. Key: the slot's `client_availabilityid`. */
   requests: Record<string, Record<string, unknown>> | null;
   bookingMode: BookingMode | null;
   bookingStep: BookingStep;

@@ -10,7 +10,7 @@ import {
   type SlotResponse,
   type Solution,
 } from "../slot.ts";
-import type { StoreAction } from "./hooks.ts";
+import type { StoreThunk } from "./hooks.ts";
 import { findSlotOrSolution, getAreaSearchResults, getSearchAnswers, isInsuranceChosen } from "./selectors.ts";
 import {
   type AvailabilitiesState,
@@ -58,14 +58,14 @@ export function saveChosenSlot(
   );
 }
 
-export function getSearchedInsurance({ searchParams }: SearchResultSlice): unknown {
+export function getSearchedInsuranceId({ searchParams }: SearchResultSlice): unknown {
   return isMultipleAppointmentsSearch(searchParams) ? searchParams.querystring.insuranceid : searchParams?.insuranceid;
 }
 
 function getComparisonFlow(state: AvailabilitiesState, chosen: Availability | Solution): ChosenSlot["comparisonFlow"] {
   const [slot] = getSlotsOfEntry(chosen);
   if (!slot || !state.comparedAvailabilities.searchParams) return undefined;
-  if (String(slot.insuranceid) !== String(getSearchedInsurance(state.comparedAvailabilities))) return 0;
+  if (String(slot.insuranceid) !== String(getSearchedInsuranceId(state.comparedAvailabilities))) return 0;
   // 1: chosen in the list of the other insurance. 2: chosen in the same list, but after selecting a day in the two
   // columns of the comparison.
   return state.currentAvailabilitiesView === COMPARED_VIEW && !state.comparedSlots.selected ? 1 : 2;
@@ -119,7 +119,7 @@ const getCurrentRouteOrDefault = (KIV: Kiv) => KIV.getCurrentRoute() ?? "availab
  * has its own history entry.
  */
 export const handOffToLogin =
-  (KIV: Kiv, id: Id, replace = false): StoreAction =>
+  (KIV: Kiv, id: Id, replace = false): StoreThunk =>
   (_, getState) => {
     const route = getCurrentRouteOrDefault(KIV);
     const summary = route.includes("/summary/") ? route : `${route}/summary/${id}`;
@@ -130,6 +130,6 @@ export const handOffToLogin =
 
 /** Call this before a page of the profile opens from the summary. That page returns to the summary. */
 export const saveBookingHandOff =
-  (KIV: Kiv): StoreAction =>
+  (KIV: Kiv): StoreThunk =>
   (_, getState) =>
     saveBookingBeforeDetour(KIV, getState(), getState().id, getCurrentRouteOrDefault(KIV));

@@ -9,7 +9,7 @@ import { type ComparedGroup, compareFirstSlots, groupSlotsForComparison } from "
 import { searchAvailabilitiesByArea } from "../search-requests.ts";
 import { isSearchFailure } from "../search-responses.ts";
 import { getSlots } from "../slot.ts";
-import type { StoreAction } from "./hooks.ts";
+import type { StoreThunk } from "./hooks.ts";
 import { updateComparedSlots } from "./list-fields.ts";
 import { getCurrentSearch } from "./selectors.ts";
 import {
@@ -19,7 +19,7 @@ import {
   isMultipleAppointmentsSearch,
   type SearchResultSlice,
 } from "./state.ts";
-import { goToDateResults, isComparedHistoryEntry, setView } from "./views.ts";
+import { goToDateResults, isOtherInsuranceHistoryEntry, setView } from "./views.ts";
 import { getNextWeek, isDateBefore } from "./weeks.ts";
 
 /**
@@ -27,10 +27,10 @@ import { getNextWeek, isDateBefore } from "./weeks.ts";
  * with the searched insurance.
  */
 export const setComparedView =
-  (KIV: Kiv): StoreAction =>
+  (KIV: Kiv): StoreThunk =>
   (dispatch) => {
     const hasColumns = toWholeNumber(KIV.config.getInstanceConfig("kivInsuranceComparisonMode")) === 1;
-    if (!isComparedHistoryEntry()) {
+    if (!isOtherInsuranceHistoryEntry()) {
       window.history.pushState({ isCompared: true }, "");
       markOrReplaceHistoryEntry(KIV);
     }
@@ -39,12 +39,12 @@ export const setComparedView =
 
 /** Shows the slots that belong to the current history entry. */
 export const syncViewWithHistory =
-  (KIV: Kiv): StoreAction =>
+  (KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
     const { currentAvailabilitiesView: view, comparedAvailabilities } = getState();
     const isComparisonShown = view === COMPARED_VIEW || view === COMPARED_SIDE_BY_SIDE_VIEW;
     // After a reload there is no comparison yet.
-    const isComparisonExpected = isComparedHistoryEntry() && comparedAvailabilities.rawResponse.length > 0;
+    const isComparisonExpected = isOtherInsuranceHistoryEntry() && comparedAvailabilities.rawResponse.length > 0;
     if (isComparisonExpected !== isComparisonShown)
       dispatch(isComparisonExpected ? setComparedView(KIV) : setView(KIV, DEFAULT_VIEW));
   };
@@ -90,7 +90,7 @@ async function fetchFirstSlotGroups(KIV: Kiv, search: SearchResultSlice): Promis
 
 /** Fills both columns with the results of the two searches. */
 export const initComparedSlot =
-  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (KIV: Kiv): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const state = getState();
     const { availabilities: ownSearch, comparedAvailabilities: otherSearch } = state;
@@ -117,7 +117,7 @@ export const initComparedSlot =
 
 /** Adds the slots of the next week to both columns of the insurance comparison. */
 export const fetchNextComparedSlots =
-  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (KIV: Kiv): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const { availabilities, comparedAvailabilities, comparedSlots } = getState();
     const { currentData, comparedData, next, isFetching } = comparedSlots;
@@ -128,7 +128,7 @@ export const fetchNextComparedSlots =
       fetchNextSlotGroups(KIV, availabilities, { groups: currentData, next: next.current }),
       fetchNextSlotGroups(KIV, comparedAvailabilities, { groups: comparedData, next: next.compared }),
     ]);
-    // Ignores the result if the user has left or reopened the comparison while it was loading.
+    // Ignores the result if the user has reopened the comparison while it was loading.
     if (getState().comparedSlots.currentData !== currentData) return;
     dispatch(
       updateComparedSlots({
@@ -150,7 +150,7 @@ const DAYS_PER_WEEK = 7;
 
 /** Shows the slots of the chosen insurance, in the week of the chosen day. */
 export const selectSlot =
-  (KIV: Kiv, { isComparedSlot, slotData }: { isComparedSlot: boolean; slotData: ComparedGroup }): StoreAction =>
+  (KIV: Kiv, { isComparedSlot, slotData }: { isComparedSlot: boolean; slotData: ComparedGroup }): StoreThunk =>
   (dispatch, getState) => {
     const { startDate } = slotData;
     dispatch(updateComparedSlots({ selected: slotData }));

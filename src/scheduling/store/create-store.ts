@@ -12,7 +12,7 @@ import { buildAvailabilitiesSearchParams, buildMultipleAvailabilitiesRequest } f
 import { newFetchRetryAttempts } from "../search-responses.ts";
 import { buildSlotListCriteria } from "../slot-list-criteria.ts";
 import type { BookableUser, BookingState } from "./booking-state.ts";
-import type { StoreAction } from "./hooks.ts";
+import type { StoreThunk } from "./hooks.ts";
 import { availabilitiesReducers, searchActions, updateSlots } from "./list-fields.ts";
 import { clearComparison } from "./other-insurance.ts";
 import { isRescheduling } from "./selectors.ts";
@@ -123,7 +123,7 @@ export function loadAvailabilitiesSearch(KIV: Kiv, query: SearchCriteria, isMult
  * were found for the previous patient.
  */
 export const reloadForPatient =
-  (KIV: Kiv, isOtherPatient = false): StoreAction =>
+  (KIV: Kiv, isOtherPatient = false): StoreThunk =>
   (dispatch, getState) => {
     const { querystring, availabilities } = getState();
     const { searchParams } = availabilities;
@@ -133,17 +133,20 @@ export const reloadForPatient =
     } else {
       dispatch(searchActions.main.change({ searchParams: { ...searchParams, userid: querystring.userid } }));
     }
-    // Keeps the responses, because they contain the slot of the summary.
+    // For another patient, removes the rows, but not the responses, because these contain the slot of the summary.
     if (!isOtherPatient) return;
     dispatch(updateSlots({ data: [], header: {}, retyFetchAttempts: newFetchRetryAttempts(KIV) }));
-    // Keeps the responses of the other insurance while its slots are shown, because the slot in the summary may be one
-    // of them.
+    // Keeps the other insurance's responses while its slots are shown, because the booking summary may show one of
+    // these slots.
     if (getState().currentAvailabilitiesView === DEFAULT_VIEW) dispatch(clearComparison());
   };
 
-/** Call this after a chosen slot was taken by somebody else. The list then searches again as soon as it is shown. */
+/**
+ * Removes the found slots. The list then searches again as soon as it is shown. Call this if the chosen slot is no
+ * longer free, or if the user wants to choose another one.
+ */
 export const clearResults =
-  (KIV: Kiv): StoreAction =>
+  (KIV: Kiv): StoreThunk =>
   (dispatch) => {
     dispatch(searchActions.main.change({ rawResponse: [], multipleData: {} }));
     dispatch(updateSlots({ data: [], header: {}, retyFetchAttempts: newFetchRetryAttempts(KIV) }));

@@ -5,7 +5,7 @@ import { toWholeNumber } from "../../utilities/numbers.ts";
 import { buildDeferredRequest } from "../deferred/build-request.ts";
 import { startDeferredRequest } from "../deferred/start-request.ts";
 import type { SlotResponse } from "../slot.ts";
-import type { StoreAction } from "./hooks.ts";
+import type { StoreThunk } from "./hooks.ts";
 import { setDeferredBanner } from "./list-fields.ts";
 import { getCurrentSearch } from "./selectors.ts";
 import type { SearchCriteria } from "./state.ts";
@@ -31,7 +31,10 @@ const findDeferredRequestSettings = (responses: readonly SlotResponse[]): Deferr
 export const canRequestAppointment = (responses: readonly SlotResponse[]): boolean =>
   findDeferredRequestSettings(responses) !== undefined;
 
-/** Builds the request that the clinic receives after a search without slots. */
+/**
+ * Builds a deferred request from the criteria of the list of slots. Used if the search has found no slots, or if the
+ * clinic only accepts requests for the other insurance.
+ */
 export const buildFallbackDeferredObject = (
   KIV: Kiv,
   { querystring, ...settings }: DeferredRequestSettings & { querystring: SearchCriteria },
@@ -44,7 +47,7 @@ export const buildFallbackDeferredObject = (
 
 /** Asks the clinic to contact the patient. */
 export const sendDeferredRequest =
-  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (KIV: Kiv): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const state = getState();
     const { rawResponse } = getCurrentSearch(state);
@@ -62,7 +65,7 @@ export const sendDeferredRequest =
 
 /** Asks the clinic for an appointment with the other insurance, which only accepts requests. */
 export const deferredComparisonButtonClicked =
-  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (KIV: Kiv): StoreThunk<Promise<void>> =>
   async (_dispatch, getState) => {
     const { querystring, deferredComparisonData: otherInsurance, slots } = getState();
     const origin = querystring.insurance_title || slots.header.insurance_title;

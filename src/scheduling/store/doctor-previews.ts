@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import type { StoreAction } from "./hooks.ts";
+import type { StoreThunk } from "./hooks.ts";
 import { searchActions, setCurrentView, updateDoctorPreviews } from "./list-fields.ts";
 import { searchWeek } from "./search-slots.ts";
 import { createEmptySearch, isMultipleAppointmentsSearch, RESOURCE_NEXT_AVAILABILITIES_VIEW } from "./state.ts";
@@ -11,7 +11,7 @@ const PREVIEW_DELAY_MS = 500;
 
 /** Searches in the background for the next slots of the service's other doctors. */
 export const scheduleDoctorPreviews =
-  (KIV: Kiv): StoreAction =>
+  (KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
     const { resourceNextAvailabilities, availabilities } = getState();
     const { requestedWeek: week } = availabilities;
@@ -28,7 +28,7 @@ export const scheduleDoctorPreviews =
 
 /** Call this when the user leaves the list, to avoid needless searches. */
 export const cancelDoctorPreviews =
-  (_KIV: Kiv): StoreAction =>
+  (_KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
     const { timer } = getState().resourceNextAvailabilities;
     if (!timer) return;
@@ -38,7 +38,7 @@ export const cancelDoctorPreviews =
 
 /** Shows the slots of one doctor, beginning with the first one. */
 export const selectResourceNextAvailabilities =
-  (KIV: Kiv, resourceid: Id, areaid?: Id): StoreAction<Promise<void>> =>
+  (KIV: Kiv, resourceid: Id, areaid?: Id): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const { searchParams } = getState().availabilities;
     if (!searchParams || isMultipleAppointmentsSearch(searchParams)) return;

@@ -14,7 +14,7 @@ export type ReschedulingStatus = "movable" | "ended" | "unknown";
 
 /**
  * Fetches and saves the appointment that is being moved, because it may have changed in another window. If the
- * appointment can no longer be moved, its page opens and the result is "ended".
+ * appointment can no longer be moved, opens its page and returns "ended". Returns "unknown" if the request fails.
  */
 export async function refreshOrAbortRescheduling(KIV: Kiv, resid: Id, userid?: Id): Promise<ReschedulingStatus> {
   const route = KIV.getCurrentRoute();

@@ -7,8 +7,7 @@ import { useKiv } from "../../kit/kiv-context.ts";
 import type { AvailabilitiesState } from "./state.ts";
 
 export type AvailabilitiesStore = PageStore<AvailabilitiesState>;
-/** A thunk: what an asynchronous action of the store passes to `dispatch`. */
-export type StoreAction<Result = void> = ThunkAction<Result, AvailabilitiesState, unknown, UnknownAction>;
+export type StoreThunk<Result = void> = ThunkAction<Result, AvailabilitiesState, unknown, UnknownAction>;
 export type StoreDispatch = AvailabilitiesStore["dispatch"];
 
 export const useAvailabilities = useSelector.withTypes<AvailabilitiesState>();
@@ -30,5 +29,5 @@ export function useBoundAction<Parameters extends unknown[], Action, Result>(
 
 /** Example: `const select = useStoreAction(selectAvailability)`, then `select(id)`. */
 export const useStoreAction = <Parameters extends unknown[], Result>(
-  action: (KIV: Kiv, ...parameters: Parameters) => StoreAction<Result>,
-) => useBoundAction<Parameters, StoreAction<Result>, Result>(action, useAvailabilitiesDispatch());
+  action: (KIV: Kiv, ...parameters: Parameters) => StoreThunk<Result>,
+) => useBoundAction<Parameters, StoreThunk<Result>, Result>(action, useAvailabilitiesDispatch());

@@ -16,7 +16,7 @@
  * | confirmUpdate (`send-reschedule.ts`) | moves the appointment | its page, or the week again if the slot is taken |
  * | setView, backToDefaultView, showNeighbourSolutions, setToggle | | rows from responses that are already loaded |
  * | handleBackButton | | the searched slots. From there: the search, or the page where rescheduling began |
- * | reloadForPatient, clearResults | | no rows. The list searches when it is shown again |
+ * | reloadForPatient for another patient, clearResults | | no rows. The list searches when it is shown again |
  * | sendDeferredRequest | asks the clinic to contact the patient | an alert, the clinic's own form, or the sign-in |
  * | handOffToLogin, saveBookingHandOff | | saves the chosen slot in the session storage |
  *

@@ -5,11 +5,11 @@ import { ApiStatus } from "../../core/requests/api-status.ts";
 import { SearchObject } from "../../records/search-object.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { getDaysWithoutSlots, type WeekRow } from "../grouping/row-types.ts";
+import { copyDaysWithoutSlots, type WeekRow } from "../grouping/row-types.ts";
 import { findEarliestSlot, groupAvailabilitiesByMergerKey } from "../grouping/week-table.ts";
 import { searchAvailabilitiesByArea } from "../search-requests.ts";
 import { type Availability, getRowGroupingField, getSlots } from "../slot.ts";
-import type { StoreAction } from "./hooks.ts";
+import type { StoreThunk } from "./hooks.ts";
 import { addDoctorPreview, updateDoctorPreview } from "./list-fields.ts";
 import { getWeekRows, isRescheduling } from "./selectors.ts";
 import {
@@ -25,7 +25,7 @@ const MAX_DOCTOR_PREVIEWS = 4;
 
 /**
  * Returns the criteria for the previews of doctors. Returns undefined if the list has no previews: for staff, when
- * rescheduling, for several services, after a doctor was chosen, or if each row is a location.
+ * rescheduling, for several services, after a doctor was chosen, without slots, or if each row is a location.
  */
 function getPreviewCriteria(KIV: Kiv, state: AvailabilitiesState): SearchCriteria | undefined {
   const { searchParams, rawResponse } = state.availabilities;
@@ -36,7 +36,9 @@ function getPreviewCriteria(KIV: Kiv, state: AvailabilitiesState): SearchCriteri
   return isByDoctor && empty(searchParams.resourceid) ? searchParams : undefined;
 }
 
-/** Returns the ids of doctors who offer the service, but have no slots in the shown week. */
+/**
+ * Returns the ids of at most `MAX_DOCTOR_PREVIEWS` doctors who offer the service, but have no slots in the shown week.
+ */
 async function fetchDoctorIdsWithoutSlots(KIV: Kiv, criteria: SearchCriteria, rows: readonly WeekRow[]): Promise<Id[]> {
   const list = KIV.request("resource:entities:new");
   // Removes criteria that the list of doctors does not accept.
@@ -53,7 +55,10 @@ async function fetchDoctorIdsWithoutSlots(KIV: Kiv, criteria: SearchCriteria, ro
     .slice(0, MAX_DOCTOR_PREVIEWS);
 }
 
-/** Creates a row for the doctor with the days of the shown week, and the date of the first slot. */
+/**
+ * Creates a row for the doctor with the days of the shown week, and the date of the first slot. Returns null if the
+ * doctor has no slots.
+ */
 function createDoctorPreviewRow(
   KIV: Kiv,
   slots: readonly Availability[],
@@ -65,14 +70,14 @@ function createDoctorPreviewRow(
   const date = formatWeekdayDayMonth(KIV, firstSlot.start_date);
   return {
     ...row,
-    days: getDaysWithoutSlots((shownRow ?? row).days),
+    days: copyDaysWithoutSlots((shownRow ?? row).days),
     firstAvaPreview: t("Kiv Next Free Times From", [date]),
   };
 }
 
 /** Loads the date of the next slot for the service's other doctors. */
 export const loadDoctorPreviews =
-  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (KIV: Kiv): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const state = getState();
     const { requestedWeek } = state.availabilities;

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { fetchMissingCriteriaTitles } from "../deferred/catalogue-names.ts";
-import type { StoreAction } from "./hooks.ts";
+import type { StoreThunk } from "./hooks.ts";
 import { setStoreQuery } from "./list-fields.ts";
 
 /**
@@ -9,7 +9,7 @@ import { setStoreQuery } from "./list-fields.ts";
  * response contains their names.
  */
 export const addMissingCriteriaTitles =
-  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (KIV: Kiv): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const { querystring: originalQuery } = getState();
     const missingNames = await fetchMissingCriteriaTitles(KIV, originalQuery);

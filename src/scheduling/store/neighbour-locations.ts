@@ -3,7 +3,7 @@ import { empty } from "../../utilities/emptiness.ts";
 import { buildNeighbourSearchParams, searchAvailabilitiesByArea } from "../search-requests.ts";
 import { getAreaSearchStates } from "../search-responses.ts";
 import { getSlots, type SlotResponse } from "../slot.ts";
-import type { StoreAction } from "./hooks.ts";
+import type { StoreThunk } from "./hooks.ts";
 import { searchActions, setNeighbourLocationsDialog } from "./list-fields.ts";
 import { isRescheduling } from "./selectors.ts";
 import {
@@ -15,9 +15,9 @@ import {
   type SearchResultSlice,
 } from "./state.ts";
 
-/** Stores slots at other locations, and asks the patient in a dialog whether to show them. */
+/** Stores slots at other locations or with other doctors, and asks the patient in a dialog whether to show them. */
 export const offerSlotsAtNeighbourLocations =
-  (responses: readonly SlotResponse[], searchParams: SearchResultSlice["searchParams"]): StoreAction =>
+  (responses: readonly SlotResponse[], searchParams: SearchResultSlice["searchParams"]): StoreThunk =>
   (dispatch) => {
     const result = { rawResponse: responses, multipleData: getAreaSearchStates(responses), searchedAt: Date.now() };
     dispatch(searchActions.neighbour.change({ ...createEmptySearch(searchParams), ...result }));
@@ -25,8 +25,8 @@ export const offerSlotsAtNeighbourLocations =
   };
 
 /**
- * Whether other locations may be searched. False if the link that opened the app contains the location, because the
- * patient has not chosen it.
+ * Whether other locations may be searched. False for several appointments, when rescheduling, and if the patient has
+ * not chosen a location. A location in the link that opened the app does not count as chosen.
  */
 function canSearchNeighbourLocations(KIV: Kiv, state: AvailabilitiesState): boolean {
   const areaOfPageUrl = KIV.AvailabilitiesApp.searchObject?.preFilters.areaid;
@@ -38,7 +38,7 @@ function canSearchNeighbourLocations(KIV: Kiv, state: AvailabilitiesState): bool
  * locations.
  */
 export const searchNeighbourLocations =
-  (KIV: Kiv, requestedWeek: RequestedWeek): StoreAction<Promise<void>> =>
+  (KIV: Kiv, requestedWeek: RequestedWeek): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const { searchParams } = getState().availabilities;
     if (!searchParams || isMultipleAppointmentsSearch(searchParams) || !canSearchNeighbourLocations(KIV, getState()))

@@ -8,17 +8,17 @@ import { getSuggestedInsurance } from "../insurance-comparison.ts";
 import { searchAvailabilitiesByArea } from "../search-requests.ts";
 import { classifyAvailabilitiesFallback, getAreaSearchStates } from "../search-responses.ts";
 import { getSlots } from "../slot.ts";
-import type { StoreAction } from "./hooks.ts";
+import type { StoreThunk } from "./hooks.ts";
 import { searchActions, setComparisonBanner, setRequestOnlyInsurance } from "./list-fields.ts";
 import { isRescheduling } from "./selectors.ts";
 import { createEmptySearch, isMultipleAppointmentsSearch } from "./state.ts";
 
 /**
- * Searches once with another insurance that the platform suggests, in the background. Offers the comparison only if it
- * finds slots.
+ * Searches in the background with another insurance that the platform suggests, and offers the comparison if there are
+ * slots. If the clinic only accepts requests for this insurance, offers a request without searching.
  */
 export const searchOtherInsurance =
-  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (KIV: Kiv): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const state = getState();
     const { searchParams, rawResponse } = state.availabilities;
@@ -27,7 +27,7 @@ export const searchOtherInsurance =
       otherInsurance;
     if (!searchParams || isMultipleAppointmentsSearch(searchParams) || isRescheduling(state) || empty(title)) return;
     if (toWholeNumber(otherInsurance.insurance_comparison_is_deferred) === 1) {
-      // The clinic only accepts requests for the other insurance. Staff do not see this offer.
+      // Staff do not see the offer to send a request.
       if (KIV.isAdminLoggedIn()) return;
       dispatch(setRequestOnlyInsurance({ ...otherInsurance }));
       dispatch(setComparisonBanner(true));
@@ -63,7 +63,7 @@ export const searchOtherInsurance =
   };
 
 /** Deletes the comparison with the other insurance. Call this when the patient or the search changes. */
-export const clearComparison = (): StoreAction => (dispatch) => {
+export const clearComparison = (): StoreThunk => (dispatch) => {
   dispatch(searchActions.compared.change(createEmptySearch()));
   dispatch(setComparisonBanner(false));
   dispatch(setRequestOnlyInsurance(null));

@@ -1,7 +1,7 @@
 import { formatTodayInstanceDate } from "../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { classifyAvailabilitiesFallback, getAreaSearchStates, isSearchFailure } from "../search-responses.ts";
-import type { StoreAction } from "./hooks.ts";
+import type { StoreThunk } from "./hooks.ts";
 import { type SearchName, searchActions } from "./list-fields.ts";
 import { clearComparison } from "./other-insurance.ts";
 import { buildSlotListRows } from "./rows.ts";
@@ -11,7 +11,7 @@ import { isDateBefore } from "./weeks.ts";
 
 /** Requests the same week again. If that fails, the old slots stay, and the result is `false`. */
 const refreshSearch =
-  (KIV: Kiv, name: SearchName): StoreAction<Promise<boolean>> =>
+  (KIV: Kiv, name: SearchName): StoreThunk<Promise<boolean>> =>
   async (dispatch, getState) => {
     const search = getSearch(getState(), name);
     const { pageCounter: page, startDatePages, requestedWeek, rawResponse } = search;
@@ -36,7 +36,7 @@ const refreshSearch =
     const needsConsent = name !== "neighbour" && classifyAvailabilitiesFallback(KIV, responses) === "ask";
     const week = buildSlotListRows(KIV, state, needsConsent ? [] : responses);
     if (!week.start_date) {
-      // None of the shown slots is available any more.
+      // None of the old slots is available any more.
       if (isShown && state.slots.data.length > 0) await dispatch(searchWeek(KIV, { page: 1 }));
       else if (!isShown && name === "compared") dispatch(clearComparison());
       return true;
@@ -49,9 +49,12 @@ const refreshSearch =
     return true;
   };
 
-/** Removes past and taken slots from the list, and from the list of the other insurance, in the background. */
+/**
+ * Requests the shown week again in the background, also for the other insurance, to remove past and taken slots.
+ * Returns false if a request fails. The old slots then stay.
+ */
 export const refreshSlots =
-  (KIV: Kiv): StoreAction<Promise<boolean>> =>
+  (KIV: Kiv): StoreThunk<Promise<boolean>> =>
   async (dispatch, getState) => {
     if (getState().isSearching) return true;
     const shownSearch = getSearchName(getState().currentAvailabilitiesView);

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
 import type { ReschedulingStatus } from "./fetch-rescheduled.ts";
-import type { StoreAction } from "./hooks.ts";
+import type { StoreThunk } from "./hooks.ts";
 import { updateRescheduling } from "./list-fields.ts";
 
 /** Whether the appointment that is being moved is already stored, so that the list can show it at once. */
@@ -22,6 +22,6 @@ export const refreshOrAbortReschedulingLazily = (KIV: Kiv, resid: Id, userid?: I
   );
 
 export const closeRescheduleDialog =
-  (_KIV: Kiv): StoreAction =>
+  (_KIV: Kiv): StoreThunk =>
   (dispatch) =>
     void dispatch(updateRescheduling({ confirmDialog: false }));

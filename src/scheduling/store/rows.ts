@@ -2,7 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { groupSolutionsByDate } from "../grouping/day-list.ts";
 import { buildAvailabilitiesHeader } from "../grouping/list-header.ts";
-import { getDaysWithoutSlots, type SlotListHeader, type SlotRow, type WeekRow } from "../grouping/row-types.ts";
+import { copyDaysWithoutSlots, type SlotListHeader, type SlotRow, type WeekRow } from "../grouping/row-types.ts";
 import { findEarliestSlot, groupAvailabilitiesByMergerKey } from "../grouping/week-table.ts";
 import { type Availability, getSlots, getSolutions, type SlotResponse } from "../slot.ts";
 import { getCurrentSearch, isRescheduling } from "./selectors.ts";
@@ -51,7 +51,7 @@ export function buildSlotListRows(
     canSwitch && hasScores && !isRescheduling(state) && state.sponsoredResources.enabled === SPONSORED_ENABLED;
   const data = KIV.isAdminLoggedIn()
     ? groupSolutionsByDate(KIV, slots, onlyScored)
-    : addPinnedRow(groupAvailabilitiesByMergerKey(KIV, slots), state);
+    : insertMissingPinnedRow(groupAvailabilitiesByMergerKey(KIV, slots), state);
   return {
     data: isRescheduling(state)
       ? sortAppointmentDoctorFirst(data, state.rescheduling.prevReservation.resourceid)
@@ -62,14 +62,14 @@ export function buildSlotListRows(
   };
 }
 
-/** Keeps the row that the user is reading in its position, as an empty row if it has no slots in this week. */
-function addPinnedRow(rows: WeekRow[], state: AvailabilitiesState): WeekRow[] {
+/** If the row that the user is reading has no slots in this week, inserts an empty row at its previous position. */
+function insertMissingPinnedRow(rows: WeekRow[], state: AvailabilitiesState): WeekRow[] {
   const pinnedRow = getCurrentSearch(state).requestedWeek?.pinnedRow?.row;
   const isPinned = (row: SlotRow) => "groupKey" in row && row.groupKey === pinnedRow?.groupKey;
   const [firstRow] = rows;
   if (!pinnedRow || !firstRow || rows.some(isPinned)) return rows;
   const position = Math.max(0, state.slots.data.findIndex(isPinned));
-  const emptyRow = { ...pinnedRow, days: getDaysWithoutSlots(firstRow.days), date_timestamp: undefined };
+  const emptyRow = { ...pinnedRow, days: copyDaysWithoutSlots(firstRow.days), date_timestamp: undefined };
   return [...rows.slice(0, position), emptyRow, ...rows.slice(position)];
 }
 

@@ -20,7 +20,7 @@ import {
 } from "../search-responses.ts";
 import { type Availability, getSlots, getSolutions, type SlotResponse } from "../slot.ts";
 import { canRequestAppointment } from "./deferred-request.ts";
-import type { StoreAction } from "./hooks.ts";
+import type { StoreThunk } from "./hooks.ts";
 import {
   type SearchName,
   searchActions,
@@ -71,7 +71,7 @@ export function fetchSlotsOfWeek(
  * list.
  */
 export const fetchSlotResponses =
-  (KIV: Kiv, start_date?: string, insuranceCriteria: CriteriaFields = {}): StoreAction<Promise<SlotResponse[]>> =>
+  (KIV: Kiv, start_date?: string, insuranceCriteria: CriteriaFields = {}): StoreThunk<Promise<SlotResponse[]>> =>
   async (_, getState) => {
     const search = getSearch(getState(), "main");
     const { searchParams: originalParams } = search;
@@ -86,7 +86,7 @@ export const fetchSlotResponses =
  * unchanged: it may be taken, or belong to another insurance.
  */
 export const fetchTranslatedSlots =
-  (KIV: Kiv, chosenSlots: readonly Availability[]): StoreAction<Promise<Availability[]>> =>
+  (KIV: Kiv, chosenSlots: readonly Availability[]): StoreThunk<Promise<Availability[]>> =>
   async (dispatch) => {
     const responses = await dispatch(fetchSlotResponses(KIV, chosenSlots[0]?.start_date));
     const translatedSlots = [
@@ -106,7 +106,10 @@ const isLatestRequest = (KIV: Kiv, state: AvailabilitiesState, name: SearchName,
   getSearch(state, name).requestedWeek === requestedWeek &&
   getSearchName(state.currentAvailabilitiesView) === name;
 
-/** Shows one message for each kind of problem, even if it concerns several locations. */
+/**
+ * Shows a single warning if only some locations could be searched. Otherwise shows one message for each kind of
+ * problem, but none if the platform is overloaded.
+ */
 function notifySearchProblems(KIV: Kiv, responses: readonly SlotResponse[]): void {
   if (responses.some(({ result }) => result === "OK") && responses.some(isSearchFailure)) {
     KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Places Not Searched") });
@@ -152,9 +155,9 @@ const markCalendarConflicts =
     name: SearchName,
     requestedWeek: RequestedWeek,
     responses: readonly SlotResponse[],
-  ): StoreAction<Promise<void>> =>
+  ): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
-    // Only phones have a calendar that the app can read.
+    // Only the mobile app can read the phone's calendar.
     const conflictsCode = isMobileApp(true) ? await import("../calendar-conflicts.ts").catch(KIV.log) : undefined;
     const ids = (await conflictsCode?.findDeviceCalendarConflicts(KIV, responses)) ?? [];
     if (!isLatestRequest(KIV, getState(), name, requestedWeek)) return;
@@ -164,7 +167,7 @@ const markCalendarConflicts =
 
 /** Shows the rows of a week, or that nothing was found. */
 export const showSlotListRows =
-  (KIV: Kiv, { data, header, hasScores }: SlotListRows): StoreAction =>
+  (KIV: Kiv, { data, header, hasScores }: SlotListRows): StoreThunk =>
   (dispatch) => {
     const hasRows = data.length > 0;
     dispatch(updateSlots({ data, header }));
@@ -184,7 +187,7 @@ const askOrRetrySearch =
     name: SearchName,
     requestedWeek: RequestedWeek,
     responses: readonly SlotResponse[],
-  ): StoreAction<Promise<void>> =>
+  ): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const { data, retyFetchAttempts } = getState().slots;
     const { attempts, confirmed } = retyFetchAttempts;
@@ -211,7 +214,7 @@ const hasNoSlotInformation = (response: SlotResponse): boolean => isSearchFailur
  * finds slots.
  */
 const checkForSlotsWithoutInsurance =
-  (KIV: Kiv, { start_date }: RequestedWeek, ownResponses: readonly SlotResponse[]): StoreAction<Promise<boolean>> =>
+  (KIV: Kiv, { start_date }: RequestedWeek, ownResponses: readonly SlotResponse[]): StoreThunk<Promise<boolean>> =>
   async (dispatch) => {
     if (hasSlots(ownResponses) || ownResponses.some(hasNoSlotInformation)) return false;
     return hasSlots(await dispatch(fetchSlotResponses(KIV, start_date, { insuranceid: "" })));
@@ -219,7 +222,7 @@ const checkForSlotsWithoutInsurance =
 
 /** Searches a week for the current view and shows it. */
 export const searchWeek =
-  (KIV: Kiv, requestedWeek: RequestedWeek): StoreAction<Promise<void>> =>
+  (KIV: Kiv, requestedWeek: RequestedWeek): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const name = getSearchName(getState().currentAvailabilitiesView);
     const { change, setResponses, mergeAreaStates, mergeStartDates } = searchActions[name];
@@ -314,7 +317,7 @@ export const searchWeek =
 
 /** Repeats the search for the shown week, or searches the first week. */
 export const repeatSearch =
-  (KIV: Kiv, isInsurancePrefilled?: boolean): StoreAction<Promise<void>> =>
+  (KIV: Kiv, isInsurancePrefilled?: boolean): StoreThunk<Promise<void>> =>
   (dispatch, getState) => {
     const { pageCounter: page, startDatePages } = getCurrentSearch(getState());
     return dispatch(searchWeek(KIV, { page, start_date: startDatePages[page], isInsurancePrefilled }));

@@ -6,16 +6,19 @@ import { saveListPosition } from "../../shell/list-position.ts";
 import { newFetchRetryAttempts } from "../search-responses.ts";
 import { type Availability, getBookingFields, type Solution } from "../slot.ts";
 import { saveChosenSlotById } from "./chosen-slot.ts";
-import type { StoreAction } from "./hooks.ts";
+import type { StoreThunk } from "./hooks.ts";
 import { setLockRequestErrorDialog, setRetryDialog, updateRescheduling, updateSlots } from "./list-fields.ts";
 import { repeatSearch, searchWeek } from "./search-slots.ts";
 import { findSlotOrSolution, getCurrentSearch, isRescheduling, isStateOfCurrentStore } from "./selectors.ts";
 
 const isSolution = (entry: Availability | Solution): entry is Solution => "solutionid" in entry;
 
-/** Locks the slot, or all slots of a solution, and opens the booking summary. */
+/**
+ * Locks the slot, or all slots of a solution, and opens the booking summary. When rescheduling, opens the dialog that
+ * confirms the new slot instead.
+ */
 export const selectAvailability =
-  (KIV: Kiv, id: Id): StoreAction<Promise<void>> =>
+  (KIV: Kiv, id: Id): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const state = getState();
     const chosenEntry = findSlotOrSolution(state, id);
@@ -57,7 +60,7 @@ export const selectAvailability =
 
 /** Refreshes the list after the chosen slot was taken by somebody else. */
 export const confirmRetry =
-  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (KIV: Kiv): StoreThunk<Promise<void>> =>
   (dispatch) => {
     dispatch(setLockRequestErrorDialog(false));
     return dispatch(repeatSearch(KIV));
@@ -65,7 +68,7 @@ export const confirmRetry =
 
 /** Repeats the search after an error of the platform. */
 export const retrySearch =
-  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (KIV: Kiv): StoreThunk<Promise<void>> =>
   (dispatch) => {
     KIV.execute("KIV:clearAlert");
     return dispatch(repeatSearch(KIV));
@@ -76,7 +79,7 @@ export const retrySearch =
  * first retry.
  */
 export const newRetryAttempts =
-  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (KIV: Kiv): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const { attempts } = newFetchRetryAttempts(KIV);
     dispatch(setRetryDialog(false));
@@ -86,7 +89,7 @@ export const newRetryAttempts =
   };
 
 export const noResultsCancelButton =
-  (KIV: Kiv): StoreAction =>
+  (KIV: Kiv): StoreThunk =>
   (dispatch) => {
     dispatch(setRetryDialog(false));
     dispatch(updateSlots({ retyFetchAttempts: newFetchRetryAttempts(KIV) }));

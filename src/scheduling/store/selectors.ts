@@ -17,7 +17,10 @@ import {
 
 type State = AvailabilitiesState;
 
-/** False after the user has left the page or started another search, which creates a new store. */
+/**
+ * False after the user has left the page or started another search, which creates a new store. `state` must be the
+ * latest state, because every change creates a new one.
+ */
 export const isStateOfCurrentStore = (KIV: Kiv, state: State): boolean =>
   KIV.AvailabilitiesApp.store?.getState() === state;
 
@@ -45,7 +48,10 @@ export function hasSearchFailed(state: State): boolean {
   return rawResponse.length > 0 && rawResponse.every(isSearchFailure);
 }
 
-/** Whether the user has chosen the insurance of the shown slots. */
+/**
+ * Whether the search for the shown slots contains an insurance, which the user has chosen or the app has prefilled.
+ * Otherwise the platform assumes one.
+ */
 export function isInsuranceChosen(state: State): boolean {
   const { searchParams } = getCurrentSearch(state);
   return hasInsuranceCriterion(
@@ -68,7 +74,7 @@ export const getWeekRows = (state: State) => state.slots.data as readonly WeekRo
 export const getStaffListDays = (state: State) => state.slots.data as readonly StaffListDay[];
 export const getSolutionRows = (state: State) => state.slots.data as readonly Solution[];
 
-/** Returns the responses that contain the slots: first those of the current view, then those of the original search. */
+/** Returns the responses of the current view, followed by those of the original search. */
 export function getSearchAnswers(state: State): readonly SlotResponse[] {
   const main = state.availabilities.rawResponse;
   const { rawResponse } = getCurrentSearch(state);

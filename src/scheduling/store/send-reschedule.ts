@@ -11,13 +11,13 @@ import { escapeMarkup } from "../../utilities/text.ts";
 import { createRescheduleData, type RescheduleResponse, rescheduleChange } from "../reschedule-change.ts";
 import { type Availability, getBookingFields, isSlotForSameService, SLOT_TAKEN_EXCEPTIONS } from "../slot.ts";
 import { openAppointmentAfterRescheduling, refreshOrAbortRescheduling } from "./fetch-rescheduled.ts";
-import type { StoreAction } from "./hooks.ts";
+import type { StoreThunk } from "./hooks.ts";
 import { updateRescheduling } from "./list-fields.ts";
 import { repeatSearch } from "./search-slots.ts";
 
 /** Moves the appointment to the chosen slot. */
 export const confirmUpdate =
-  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (KIV: Kiv): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const { prevReservation, nextReservation, loading } = getState().rescheduling;
     if (loading || !prevReservation.resid) return;
@@ -38,7 +38,7 @@ export const confirmUpdate =
 /** Staff see a message if moving the appointment takes longer than this. */
 const ALERT_DELAY_MS = 300;
 
-/** This alert stays until the result is known. */
+/** Shows an alert that stays until the result is known. */
 function notifyReschedulingStarted(KIV: Kiv, reservation: ReservationFields): void {
   if (!KIV.isLoggedIn()) return;
   const { subject, subjectName } = getAppointmentSubjectFields(KIV, reservation);
@@ -68,7 +68,7 @@ function saveRescheduledAppointment(
 }
 
 const sendReschedule =
-  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (KIV: Kiv): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const { rescheduling, querystring } = getState();
     const { prevReservation: previousAppointment, nextReservation } = rescheduling;

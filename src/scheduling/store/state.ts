@@ -9,7 +9,10 @@ import type { ComparedGroup, FirstSlotComparison, SuggestedInsurance } from "../
 import type { Availability, SlotResponse } from "../slot.ts";
 import type { BookingState } from "./booking-state.ts";
 
-/** The search whose slots the list shows. */
+/**
+ * The search whose slots the list shows: the user's own search, the search with the other insurance (alone or in two
+ * columns), the search at other locations, or the search for one doctor.
+ */
 export const DEFAULT_VIEW = "default";
 export const COMPARED_VIEW = "compared";
 export const COMPARED_SIDE_BY_SIDE_VIEW = "comparedSideBySide";
@@ -63,7 +66,10 @@ export interface RequestedWeek {
    * searched, because this week has no slots.
    */
   mustStartBefore?: string;
-  /** First days of the pages that the user has skipped by choosing a date. Key: page number. */
+  /**
+   * Key: page number. The first days of the weeks between the first page and a date that the user has chosen. These
+   * weeks get pages, so that going back leads through them.
+   */
   startDatePages?: Record<number, string>;
   /** The row that the user is reading day by day. It keeps its position in the list, even in a week without slots. */
   pinnedRow?: { row: WeekRow; partView: ListPartView };
@@ -113,7 +119,7 @@ export interface ListPartView {
 }
 
 export interface AvailabilitiesState extends BookingState, StateWithPolicies {
-  /** Criteria of the shown search. */
+  /** Criteria of the user's own search, also while the list shows another search. */
   querystring: SearchCriteria;
   isMultiple: boolean;
   isMultipleArea: boolean;

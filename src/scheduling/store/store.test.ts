@@ -22,7 +22,7 @@ function open(query: store.SearchCriteria = {}, ...setup: Setup) {
     return app.store.getState();
   };
   const run = <Rest extends unknown[]>(
-    action: (KIV: Kiv, ...rest: Rest) => store.StoreAction<unknown>,
+    action: (KIV: Kiv, ...rest: Rest) => store.StoreThunk<unknown>,
     ...rest: Rest
   ) => {
     const done = app.store?.dispatch(action(KIV, ...rest));

@@ -5,7 +5,7 @@ import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { encodeFormData, encodeQuery } from "../../utilities/query.ts";
 import { getBookingDraft } from "../booking-draft.ts";
 import { omitEmptyInsuranceUnlessDeclined } from "../search-insurance.ts";
-import type { StoreAction } from "./hooks.ts";
+import type { StoreThunk } from "./hooks.ts";
 import {
   searchActions,
   setCurrentView,
@@ -30,7 +30,7 @@ import { getNextWeek, getPreviousWeek, getWeekStartingAt } from "./weeks.ts";
 
 /** Rebuilds the rows of the current view from the loaded responses. */
 const rebuildRows =
-  (KIV: Kiv): StoreAction =>
+  (KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
     const search = getCurrentSearch(getState());
     const week = buildSlotListRows(KIV, getState(), search.rawResponse);
@@ -41,7 +41,7 @@ const rebuildRows =
 
 /** Shows the slots of another search, without a new request. */
 export const setView =
-  (KIV: Kiv, view: AvailabilitiesView): StoreAction =>
+  (KIV: Kiv, view: AvailabilitiesView): StoreThunk =>
   (dispatch) => {
     dispatch(setCurrentView(view));
     // Shows all doctors, because the first slot of this search may be with a doctor who has no score.
@@ -50,21 +50,21 @@ export const setView =
   };
 
 /**
- * Whether the current history entry shows the slots of another insurance. It has its own entry, so that the back button
- * returns to the searched slots.
+ * Whether the current history entry shows the slots of the other insurance. These slots have their own entry, so that
+ * the back button returns to the searched slots.
  */
-export const isComparedHistoryEntry = (): boolean => Boolean(window.history.state?.isCompared);
+export const isOtherInsuranceHistoryEntry = (): boolean => Boolean(window.history.state?.isCompared);
 
 export const backToDefaultView =
-  (KIV: Kiv): StoreAction =>
+  (KIV: Kiv): StoreThunk =>
   (dispatch) => {
     // Goes back to the previous history entry. `syncViewWithHistory` then shows the searched slots.
-    if (isComparedHistoryEntry()) window.history.back();
+    if (isOtherInsuranceHistoryEntry()) window.history.back();
     else dispatch(setView(KIV, DEFAULT_VIEW));
   };
 
 export const showNeighbourSolutions =
-  (KIV: Kiv): StoreAction =>
+  (KIV: Kiv): StoreThunk =>
   (dispatch) => {
     dispatch(setNeighbourLocationsDialog(false));
     dispatch(setView(KIV, NEIGHBOUR_VIEW));
@@ -72,37 +72,37 @@ export const showNeighbourSolutions =
 
 /** Opens another week and clears the alert, because it was about the shown week. */
 const openWeek =
-  (KIV: Kiv, week: RequestedWeek): StoreAction<Promise<void>> =>
+  (KIV: Kiv, week: RequestedWeek): StoreThunk<Promise<void>> =>
   (dispatch) => {
     KIV.execute("KIV:clearAlert");
     return dispatch(searchWeek(KIV, week));
   };
 
 export const nextWeek =
-  (KIV: Kiv, pinnedRow?: RequestedWeek["pinnedRow"]): StoreAction<Promise<void>> =>
+  (KIV: Kiv, pinnedRow?: RequestedWeek["pinnedRow"]): StoreThunk<Promise<void>> =>
   (dispatch, getState) =>
     dispatch(openWeek(KIV, { ...getNextWeek(KIV, getCurrentSearch(getState())), pinnedRow }));
 
 export const prevWeek =
-  (KIV: Kiv, pinnedRow?: RequestedWeek["pinnedRow"]): StoreAction<Promise<void>> =>
+  (KIV: Kiv, pinnedRow?: RequestedWeek["pinnedRow"]): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const week = getPreviousWeek(getCurrentSearch(getState()));
     if (week) await dispatch(openWeek(KIV, { ...week, pinnedRow }));
   };
 
 export const goToDateResults =
-  (KIV: Kiv, date: Date): StoreAction<Promise<void>> =>
+  (KIV: Kiv, date: Date): StoreThunk<Promise<void>> =>
   (dispatch, getState) =>
     dispatch(openWeek(KIV, getWeekStartingAt(KIV, getCurrentSearch(getState()), date)));
 
 export const setListPartView =
-  (part: string, partView: ListPartView): StoreAction =>
+  (part: string, partView: ListPartView): StoreThunk =>
   (dispatch, getState) =>
     void dispatch(setPartViews({ ...getState().partViews, [part]: partView }));
 
 /** Switches between sponsored doctors and all doctors. */
 export const setToggle =
-  (KIV: Kiv): StoreAction =>
+  (KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
     const isOn = getState().sponsoredResources.enabled === SPONSORED_ENABLED;
     dispatch(updateSponsoredResources({ enabled: isOn ? SPONSORED_DISABLED : SPONSORED_ENABLED }));
@@ -145,7 +145,7 @@ export const shouldReturnToSearchedSlots = ({
 
 /** Returns from another view to the searched slots, and from there to the search with its criteria. */
 export const handleBackButton =
-  (KIV: Kiv): StoreAction =>
+  (KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
     const state = getState();
     if (shouldReturnToSearchedSlots(state)) {

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { RequestContext } from "../../../core/page/request-context.ts";
-import type { Id, ListReturn, ResponseEnvelope } from "../../../core/platform-data.ts";
+import type { Id, ResponseEnvelope, ResponseList } from "../../../core/platform-data.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../../../core/requests/request-types.ts";
 import { ALWAYS_SETTLE_OPTIONS } from "../../../core/requests/requests.ts";
 import { ReservationFilter } from "../../../records/reservation-filter.ts";
@@ -38,7 +38,7 @@ export const fetchNotes = (
   resid: Id,
   memberid: Id | null,
   silent: boolean,
-): Promise<ResponseEnvelope<ListReturn<Observation>>> =>
+): Promise<ResponseEnvelope<ResponseList<Observation>>> =>
   KIV.ajaxRest({
     ...(silent ? background : ALWAYS_SETTLE_OPTIONS),
     searchPath: "observations",

@@ -85,7 +85,10 @@ export function buildAgendaGrid(
   };
 }
 
-/** True if the appointment does not fit into the grid. It is then listed separately, so that staff do not miss it. */
+/**
+ * True if the appointment does not fit into the grid, which covers the working hours rounded to full hours. The
+ * appointment is then listed separately, so that staff do not miss it.
+ */
 export const isOutsideWorkingHours = ({ topUnits, infos }: GridBooking): boolean =>
   topUnits < 0 || infos.isAfterClosing;
 
@@ -94,7 +97,10 @@ const getNonEmptyTexts = (parts: readonly unknown[]): string[] => parts.filter((
 /** Fields for files and questionnaires, whose values cannot be shown as text. */
 const NON_TEXT_FIELD_TYPES: number[] = [sharedConstants.CUSTOM_FIELD_UPLOAD, sharedConstants.CUSTOM_FIELD_SURVEY];
 
-/** Returns the service and duration of an appointment, and the values that were entered when booking it. */
+/**
+ * Returns the service and duration of an appointment, the values that were entered when booking it, and its number in
+ * the clinic's own system.
+ */
 export function formatAppointmentText(
   infos: GridBooking["infos"],
   customFields: Record<string, CustomReservationField | undefined>,

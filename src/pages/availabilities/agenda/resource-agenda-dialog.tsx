@@ -37,7 +37,7 @@ interface ResourceAgendaDialogProps {
  */
 const DIALOG_STYLE = { width: "600px", maxWidth: "100%", maxHeight: "calc(var(--screen-height, 100vh) - 2rem)" };
 
-/** Returns the day's grid, or "loading" or "failed". */
+/** Loads the doctor's day while the dialog is open. Returns its grid, or "loading" or "failed". */
 function useAgenda(open: boolean, { resourceid, areaid, start_date, start_date_num_week }: AgendaQuery) {
   const KIV = useKiv();
   const [grid, setGrid] = useState<AgendaGrid | "loading" | "failed">("loading");

@@ -4,7 +4,10 @@ import { t } from "../../../translations/translator.ts";
 import { getServiceName } from "../../../utilities/service-name.ts";
 import "./deferred-request-banner.css";
 
-/** Offers to send a request, for services that can only be requested. */
+/**
+ * Offers to send a request to the clinic if the search has found no slots and the clinic accepts requests for this
+ * service.
+ */
 export function DeferredRequestBanner() {
   const isOffered = useAvailabilities((state) => state.deferredBanner);
   const service = useAvailabilities((state) => getServiceName(state.querystring));

@@ -34,8 +34,9 @@ function getEmptyListTexts(KIV: Kiv, state: AvailabilitiesState): [title: string
   }
   if (state.isMultiple) {
     const reason = rawResponse[0]?.msg || t("Kiv Multiple None");
-    // Suggests other hours if the search is limited to certain hours. The classic search page uses the hours of the
-    // first appointment for all of them, so the patient cannot change them for a later one.
+    // Suggests other hours if the search is limited to certain hours, but only with the newer search page. The classic
+    // search page uses the hours of the first appointment for all of them, so the patient cannot change them for a
+    // later one.
     const hasHourLimits =
       usesNewerPage(KIV, "search") && questions.hours.some((name) => !empty(state.querystring[name]));
     const tip = hasHourLimits ? t("Kiv Multiple None Then") : "";
@@ -74,8 +75,8 @@ export function NoAvailabilitiesCard() {
       .then(({ searchWithoutDoctor }) => searchWithoutDoctor(KIV))
       .catch(KIV.log);
   const canBeRequested = useAvailabilities((state) => state.deferredBanner);
-  // Hides this card if the service can be requested. Otherwise the patient would read "Nothing found" and miss the
-  // offer.
+  // Hides this card if the page already offers slots with another insurance, or a request to the clinic. Otherwise the
+  // patient would read "Nothing found" and miss the offer.
   if (hasOtherInsuranceSlots || canBeRequested) return null;
   return (
     <StatusCard icon="CalendarXmarkLight" title={title} text={subtitle} isPage e2eid="no-availabilities">

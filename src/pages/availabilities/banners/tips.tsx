@@ -22,7 +22,10 @@ export const AvailabilitiesTip = () => (
 
 export const PriceTip = () => <ClinicTip setting="showPriceTooltip" text={t("Price tip")} />;
 
-/** Shown only in the phone app, because browsers cannot read the patient's calendar. */
+/**
+ * Warns about slots that overlap with events in the patient's calendar. Shown only in the phone app, because browsers
+ * cannot read this calendar.
+ */
 export function SlotConflictWarning() {
   const hasConflicts = useAvailabilities((state) => state.conflictingSlots.length > 0);
   if (!isMobileApp() || !hasConflicts) return null;

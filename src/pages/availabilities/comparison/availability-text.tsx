@@ -8,7 +8,7 @@ const formatDays = (days: number) =>
 
 const getTestIdSuffix = (days: number) => ["today", "tomorrow"][days] ?? `${days}-days`;
 
-/** Shows when the first slot is free: "tomorrow", or a date if the search starts on a later day. */
+/** Shows when the first slot is free: "tomorrow" or "5 days", or a date if the search starts on a later day. */
 export function NextAvailability({ days, date, isFromToday }: { days: number; date: string; isFromToday: boolean }) {
   if (!isFromToday) {
     return (
@@ -25,7 +25,7 @@ export function NextAvailability({ days, date, isFromToday }: { days: number; da
   );
 }
 
-/** Shows how long the patient waits with the other insurance and, below it, with the searched one. */
+/** Shows when the first slot is free with the other insurance and, below it, with the searched one. */
 function WaitingTimeComparison(comparedDates: FirstSlotComparison) {
   const {
     currentAvailabilityInDays: currentDays,
@@ -54,8 +54,8 @@ function WaitingTimeComparison(comparedDates: FirstSlotComparison) {
 }
 
 /**
- * Shows the waiting time with both insurances, only with the other one, or not at all, depending on the clinic's
- * setting.
+ * Shows when the first slot is free with both insurances, only with the other one, or not at all, depending on the
+ * clinic's setting.
  */
 export function ComparisonAvailabilityText(comparedDates: FirstSlotComparison) {
   const KIV = useKiv();

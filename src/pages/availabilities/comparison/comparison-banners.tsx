@@ -15,7 +15,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { ComparisonAvailabilityText } from "./availability-text.tsx";
 import { ComparisonCard, ComparisonRow } from "./comparison-card.tsx";
 
-/** Offers the slots of another insurance that is better for the same search. */
+/** Offers the slots of another insurance, and compares the waiting time, the choice of doctor and the price. */
 export function InsuranceComparisonBanner() {
   const KIV = useKiv();
   const state = useAvailabilities((all) => all);
@@ -61,7 +61,10 @@ export function InsuranceComparisonBanner() {
   );
 }
 
-/** True if the patient can choose the doctor with the current insurance, but not with the other one. */
+/**
+ * True if the patient cannot choose the doctor with the other insurance, but can with the searched one. Also true if
+ * the search has found no slots.
+ */
 function isDoctorChoiceLost({ availabilities: { rawResponse } }: AvailabilitiesState): boolean {
   const isHiddenForOther = !empty(getSuggestedInsurance(rawResponse).insurance_comparison_isHiddenResource);
   const [first] = rawResponse.flatMap(getSlots);

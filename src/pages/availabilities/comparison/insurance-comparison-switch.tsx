@@ -14,24 +14,27 @@ import {
 import { PageBackButton, StatusCard } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
+import { ComparisonBannerPlaceholder, useHasComparisonBannerPlaceholder } from "./comparison-banner-placeholder.tsx";
 import { DeferredComparisonBanner, InsuranceComparisonBanner } from "./comparison-banners.tsx";
-import { ComparisonPlaceholder, useHasComparisonPlaceholder } from "./comparison-placeholder.tsx";
 import "./comparison.css";
 
-/** Shows the offer of another insurance, if there is one. */
+/**
+ * Shows the offer of another insurance above the list. While the list shows the slots of this insurance, shows the way
+ * back to the searched slots instead.
+ */
 export function InsuranceComparisonSwitch() {
   const isOffered = useAvailabilities((state) => state.comparisonBanner);
   const hasOnlyComparedSlots = useAvailabilities((state) => state.comparedAvailabilities.emptyAvailabilities);
   const isShown = useAvailabilities((state) => state.currentAvailabilitiesView === COMPARED_VIEW);
   const canOnlyBeRequested = useAvailabilities((state) => state.deferredComparisonData !== null);
-  const hasPlaceholder = useHasComparisonPlaceholder();
+  const hasPlaceholder = useHasComparisonBannerPlaceholder();
   if (!isOffered && !hasPlaceholder) return null;
   if (isOffered && isShown) return <BackToSearchedInsuranceNotice />;
   if (isOffered && hasOnlyComparedSlots) return <ComparedInsteadCard />;
   if (isOffered && canOnlyBeRequested) return <DeferredComparisonBanner />;
   return (
     <div className={hasPlaceholder ? "qv-comparison-place" : undefined}>
-      {isOffered ? <InsuranceComparisonBanner /> : <ComparisonPlaceholder />}
+      {isOffered ? <InsuranceComparisonBanner /> : <ComparisonBannerPlaceholder />}
     </div>
   );
 }

@@ -39,7 +39,8 @@ function useHideBanners(): void {
 }
 
 /**
- * Returns the height of the columns on phones, where each column scrolls separately and fills the rest of the window.
+ * Returns a ref for the columns and, on phones, their height. Each column scrolls separately there and fills the rest
+ * of the window.
  */
 function useColumnHeight(isEmpty: boolean) {
   const columnsRef = useRef<HTMLDivElement>(null);

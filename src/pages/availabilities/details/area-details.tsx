@@ -5,7 +5,8 @@ import { type Availability, isHiddenArea } from "../../../scheduling/slot.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 
 /**
- * False if the location is hidden, or if the clinic has only one location, which does not have to be named everywhere.
+ * False if the location is hidden, or if the clinic has set `show_default_area`, because a clinic with only one
+ * location does not have to name it everywhere.
  */
 export const isAreaDetailsVisible = (KIV: Kiv, slot: Pick<Availability, "isHiddenArea">): boolean =>
   !isHiddenArea(KIV, slot) && empty(KIV.config.getInstanceShowDefaultArea());

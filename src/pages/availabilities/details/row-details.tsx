@@ -15,7 +15,10 @@ interface RowDetailsProps {
   isMobile?: boolean;
 }
 
-/** Shows doctor, location and price. On phones the name is no link, because users would tap it by accident. */
+/**
+ * Shows the details of a row, such as doctor, location and price. On phones the doctor's name is no link, because users
+ * would tap it by accident.
+ */
 export const RowDetails = ({ row, isMobile }: RowDetailsProps) => (
   <>
     <ResourceNameLink

@@ -21,7 +21,7 @@ function getOtherLocationsMessage({ neighbourAvailabilities, slots }: Availabili
   ]);
 }
 
-/** Offers the free slots of other locations if the searched location has none. */
+/** Offers the free slots of other locations if the search has found none. */
 export function NeighbourSlotsDialog() {
   const message = useAvailabilities((state) => (state.neighbourDialog ? getOtherLocationsMessage(state) : ""));
   const dispatch = useAvailabilitiesDispatch();

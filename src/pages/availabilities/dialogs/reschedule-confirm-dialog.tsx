@@ -71,8 +71,8 @@ interface AppointmentDetail {
 }
 
 /**
- * Returns patient, doctor and location of the new slot, because a free slot may be with another doctor or in another
- * town.
+ * Returns the patient, and the doctor and location of the new slot unless they are hidden, because a free slot may be
+ * with another doctor or in another town. Also says whether the new slot is reserved.
  */
 function getNewSlotDetails(
   KIV: Kiv,

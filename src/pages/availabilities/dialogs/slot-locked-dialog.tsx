@@ -9,7 +9,7 @@ import {
 import { t } from "../../../translations/translator.ts";
 import { QuestionDialog } from "./question-dialog.tsx";
 
-/** Says that another patient is booking the selected slot. */
+/** Says that the selected slot is not available, for example because another patient is booking it. */
 export function SlotLockedDialog() {
   const isOpen = useAvailabilities((state) => state.lockRequestErrorDialog);
   const dispatch = useAvailabilitiesDispatch();

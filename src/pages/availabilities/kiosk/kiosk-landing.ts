@@ -118,7 +118,8 @@ class KioskResultPage extends View {
   }
 
   /**
-   * Refreshes the page until the payment is settled, because the clinic may receive it while the patient is reading.
+   * Refreshes the page until the appointments are paid or cancelled, because the clinic may receive a payment while the
+   * patient is reading.
    */
   private async pollBookingStatus(): Promise<void> {
     while (this.ids.length > 0 && !["paid", "cancelled"].includes(this.bookingStatus.payment)) {
@@ -149,7 +150,10 @@ interface KioskLandingOptions {
   id: string | null | undefined;
 }
 
-/** Returns the ids of all appointments that were booked together, even if only one of them was paid. */
+/**
+ * Returns the ids of all appointments that were booked together, even if only one of them was paid. Returns only the
+ * given id if it belongs to another booking.
+ */
 function getBookedIds(KIV: Kiv, id: KioskLandingOptions["id"]): Id[] {
   const { resids = [] } = KIV.localStorage.get("last_availability_booked") ?? {};
   return !id || resids.some((resid) => String(resid) === id) ? resids : [id];
@@ -165,7 +169,8 @@ export function showKioskLanding(KIV: Kiv, { done, id }: KioskLandingOptions): v
     openSearchPage(KIV);
     return;
   }
-  // Cancels the pending payment, because the patient has cancelled or postponed it.
+  // Deletes the saved payment attempt that ended on the payment provider's page, because the patient has cancelled or
+  // postponed the payment.
   if (done === "unpaid" && id) deleteProviderAttempts(KIV, buildPaymentKey("reservation", id));
   const extendKioskSession = scheduleKioskSessionEnd(KIV, READING_TIME_MS);
   const isRequest = done === "request";

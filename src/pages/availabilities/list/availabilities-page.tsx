@@ -29,12 +29,12 @@ import {
 import "./list.css";
 
 /** Loads the comparison in two columns on demand, because few clinics use it. */
-const columns = createLazyComponent(
+const lazySideBySide = createLazyComponent(
   async () => (await import("../comparison/side-by-side.tsx")).InsuranceComparisonSideBySide,
 );
 
-function LazyInsuranceComparison() {
-  const InsuranceComparison = useLazyComponent(columns, true, useStoreAction(backToDefaultView));
+function LazySideBySideComparison() {
+  const InsuranceComparison = useLazyComponent(lazySideBySide, true, useStoreAction(backToDefaultView));
   return InsuranceComparison ? <InsuranceComparison /> : <SlotListPlaceholder />;
 }
 
@@ -42,12 +42,12 @@ function useListComponent(): ComponentType {
   const KIV = useKiv();
   const isMultiple = useAvailabilities((state) => state.isMultiple);
   const isSideBySide = useAvailabilities((state) => state.currentAvailabilitiesView === COMPARED_SIDE_BY_SIDE_VIEW);
-  if (isSideBySide) return LazyInsuranceComparison;
+  if (isSideBySide) return LazySideBySideComparison;
   if (isMultiple) return MultipleSolutionList;
   return KIV.isAdminLoggedIn() ? OperatorSlotList : PatientSlotList;
 }
 
-const ALWAYS_LOADED_COMPONENT = { current: true, load: async () => {} };
+const EMPTY_LAZY_COMPONENT = { current: true, load: async () => {} };
 
 /**
  * True if the code of the list has loaded. It loads during the search, so that the list is rendered only once and keeps
@@ -56,7 +56,7 @@ const ALWAYS_LOADED_COMPONENT = { current: true, load: async () => {} };
 function useIsListCodeLoaded(): boolean {
   const isStaff = useKiv().isAdminLoggedIn();
   const isMultiple = useAvailabilities((state) => state.isMultiple);
-  const dayList = isStaff ? lazyOperatorDayList : ALWAYS_LOADED_COMPONENT;
+  const dayList = isStaff ? lazyOperatorDayList : EMPTY_LAZY_COMPONENT;
   return Boolean(useLazyComponent(isMultiple ? lazySolutionCard : dayList, true));
 }
 

@@ -11,10 +11,10 @@ interface SlotListContainerProps {
 }
 
 /**
- * True if the user has moved to another week. The first week is not always the current one, because rescheduling starts
- * at the appointment's day.
+ * True if the user has moved to another week, even back to the first one. The page number does not show this, because
+ * rescheduling starts at the appointment's day, which may be on a later page.
  */
-function isNotFirstWeek(state: AvailabilitiesState): boolean {
+function hasUserChangedWeek(state: AvailabilitiesState): boolean {
   const { requestedWeek } = getCurrentSearch(state);
   return Boolean(requestedWeek?.continuesSearch || requestedWeek?.mustStartBefore || requestedWeek?.startDatePages);
 }
@@ -23,9 +23,10 @@ function isNotFirstWeek(state: AvailabilitiesState): boolean {
 export function SlotListContainer({ children, className, e2eid }: SlotListContainerProps) {
   const handleClick = useSlotClickHandler();
   const element = useRef<HTMLDivElement>(null);
-  const hasChangedWeek = useRef(useAvailabilities(isNotFirstWeek));
+  const hasChangedWeek = useRef(useAvailabilities(hasUserChangedWeek));
   useEffect(() => {
-    // Focuses the heading of the new week for keyboard users, because the clicked button was removed with the old week.
+    // Moves the focus to the page's title or, after a change of the week, to the new days. Otherwise keyboard users
+    // would lose their position, because the clicked button was removed with the old week.
     const title = !hasChangedWeek.current && document.querySelector("h1");
     const daysElement = document.querySelector(".qv-week-chooser__days, .qv-change-date");
     const heading = (title || daysElement || element.current?.querySelector("h2")) as HTMLElement | null | undefined;

@@ -21,7 +21,8 @@ export function SearchAgainButton({ isOnlyAction = false }) {
   const currentStartTime = useAvailabilities(
     (state) => isRescheduling(state) && state.rescheduling.prevReservation.startTime,
   );
-  // Hides the button after a failed search on a phone, because the button "Try again" is enough there.
+  // Hides the button on a phone after a failed search for a new appointment, because the button "Try again" is enough
+  // there.
   const hasFailed = useAvailabilities(hasSearchFailed);
   if (
     (isMobileList && (!isOnlyAction || (hasFailed && !currentStartTime))) ||

@@ -65,8 +65,8 @@ function TitleLines({ header }: SearchTitlesProps) {
 }
 
 /**
- * Returns the text of the back button if the button leads from another view back to the searched slots. Returns
- * undefined if it leads to the search.
+ * Returns the text of the back button if the button leads from another view back to the searched slots. Otherwise
+ * returns undefined.
  */
 export const useBackText = (): string | undefined =>
   useAvailabilities(shouldReturnToSearchedSlots) ? t("Kiv Compare Insurance Back") : undefined;

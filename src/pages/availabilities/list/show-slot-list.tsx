@@ -12,7 +12,7 @@ import {
 } from "../../../scheduling/store/index.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { AvailabilitiesPage } from "./availabilities-page.tsx";
-import { searchSavedWeek } from "./shown-week.ts";
+import { searchSavedOrFirstWeek } from "./shown-week.ts";
 
 export interface SlotListOptions {
   querystringObj: SearchCriteria;
@@ -35,7 +35,8 @@ function isSameSearch(KIV: Kiv, query: SearchCriteria): boolean {
 }
 
 /**
- * Fetches the appointment that is being rescheduled again, because the clinic or another window may have changed it.
+ * Creates the function that refreshes the appointment to be rescheduled, because the clinic or another window may have
+ * changed it. The function returns false if the refresh has failed, or while the appointment is being moved.
  */
 const createRescheduledAppointmentRefresh =
   (KIV: Kiv, { reservationid, userid }: SearchCriteria) =>
@@ -55,8 +56,9 @@ export function showSlotList(KIV: Kiv, { querystringObj, isMultiple, isInsurance
   const { store } = app;
   // Starts the search before rendering the page, so that the platform responds sooner.
   const searching =
-    store?.getState().slots.data.length === 0 && store.dispatch(searchSavedWeek(KIV, isInsurancePrefilled));
-  // Loads the code of the booking pages while the patient reads the list. Rescheduling does not need it.
+    store?.getState().slots.data.length === 0 && store.dispatch(searchSavedOrFirstWeek(KIV, isInsurancePrefilled));
+  // Loads the code of the booking pages while the patient reads the list. If the list is empty, also checks whether the
+  // searched service, doctor and location still exist. Rescheduling needs neither.
   const isRescheduled = !empty(querystringObj.reservationid);
   if (!isRescheduled) {
     void Promise.resolve(searching).then(() => {

@@ -5,7 +5,7 @@ import {
   type AvailabilitiesState,
   fetchAvailabilities,
   isDateBefore,
-  type StoreAction,
+  type StoreThunk,
   searchActions,
   setPartViews,
   useAvailabilities,
@@ -28,9 +28,12 @@ export function useSaveShownWeek(): void {
   }, [pageCounter, startDatePages, partViews]);
 }
 
-/** Searches the week that was saved in this history entry, or the first one with free slots. */
-export const searchSavedWeek =
-  (KIV: Kiv, isInsurancePrefilled?: boolean): StoreAction<Promise<void>> =>
+/**
+ * Starts the search for the list. A new list, for example after a reload, begins with the week that was saved in this
+ * history entry, if there is one.
+ */
+export const searchSavedOrFirstWeek =
+  (KIV: Kiv, isInsurancePrefilled?: boolean): StoreThunk<Promise<void>> =>
   (dispatch, getState) => {
     const { availabilities, querystring } = getState();
     const savedWeek: ShownWeek | undefined = window.history.state?.shownWeek;

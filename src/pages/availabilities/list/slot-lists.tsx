@@ -70,7 +70,6 @@ function LazyPaymentCardWarning() {
   return PaymentCardWarning && <PaymentCardWarning />;
 }
 
-/** The list for patients, also for rescheduling an appointment. */
 export function PatientSlotList() {
   const KIV = useKiv();
   const data = useAvailabilities(getWeekRows);

@@ -9,7 +9,7 @@ import { ContentDialog } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import "./survey-questions.css";
 
-/** This value is sent if the patient closes the survey without an answer. It is not among the options. */
+/** This value is sent if the patient closes the survey without an answer. It is never shown as an option. */
 const CLOSED_WITHOUT_ANSWER = "ava_kiv_choice_1_5";
 
 interface SurveySettings {
@@ -115,7 +115,7 @@ const isOtherDialogOpen = (state: AvailabilitiesState) =>
  * Opens the survey after the delay that the clinic has set, unless the patient has already answered or closed it for
  * this search.
  */
-function useSurveyStep() {
+function useDelayedSurveyStep() {
   const KIV = useKiv();
   const store = useStore();
   const [step, setStep] = useState<SurveyStep>("closed");
@@ -138,6 +138,6 @@ function useSurveyStep() {
 /** Asks patients once for each search whether the free slots suit them. Waits until other dialogs are closed. */
 export function Survey() {
   const hasOtherDialog = useAvailabilities(isOtherDialogOpen);
-  const { step, changeStep } = useSurveyStep();
+  const { step, changeStep } = useDelayedSurveyStep();
   return <SurveyDialog step={step} setStep={changeStep} hasOtherDialog={hasOtherDialog} />;
 }

@@ -1,6 +1,5 @@
 /** Constants that the app itself does not use. The views of single clinics read them from `KIV.constants`. */
 export const clinicViewConstants = {
-  // Search widgets
   WIDGET_INSURANCE: "Insurance",
   WIDGET_RESOURCE: "Resource",
   WIDGET_TIME: "Time",
@@ -8,30 +7,25 @@ export const clinicViewConstants = {
 
   SECONDS_IN_A_DAY: 86400,
 
-  // Week table of slots
   AVAILABILITIES_WEEK_MAX_RESULTS_PER_DAY: 7,
   AVAILABILITIES_WEEK_MAX_RESULTS_PER_DAY_MOBILE: 3,
   AVAILABILITIES_WEEK_MAX_RESULTS_TO_SHOW: 3,
 
-  // Search configuration templates
+  // Values of the setting `kivConfigurationTemplate`, which selects the clinic's search page
   KIV_ACTIVITIES_CONFIGURATION: "activity",
   KIV_ACTIVITIES_REGIONS: "activity_2",
   KIV_ACTIVITIES_REGIONS_PROVINCES: "activity_2_1",
 
-  // Devices that send requests
   CLIENT_BROWSER_TABLET: "tablet",
   CLIENT_APP_TABLET: "app_tablet",
 
-  // Passwords and messages
   PASSWORD_SEND_TOLERANCE: 100,
   MESSAGES_ENABLED: 1,
   PASSWORD_SINCRO_OFF_SEND_TOLERANCE: 4147200,
 
-  // Payment methods
   PAYPAL_STANDARD: "standard",
   PAYPAL_PRO: "pro",
 
-  // Payment items
   PAYMENT_ITEM_RESERVATION: "reservation",
   PAYMENT_ITEM_CREDITS: "credits",
   PAYMENT_ITEM_DOWNLOAD: "download",
@@ -40,47 +34,43 @@ export const clinicViewConstants = {
   PAYMENT_REQUEST: "request",
   PAYMENT_OPTIONAL: 1,
 
-  // Sort order
   ORDER_WAY_ASC: "ASC",
   ORDER_WAY_DESC: "DESC",
 
-  // Patient matching
+  // Match codes of the check for duplicate patients
   STRONG_PARENT_MATCHING: "sp",
   CONTACT_COMPULSORY_MATCHING: "cc",
   LOGIN_MATCHING: "l",
 
-  // Profiles (`is_admin`); a reseller has an administrator's rights
+  // Values of `is_admin`. A reseller has an administrator's rights.
   HIDDEN_USER: 5,
   CAMPAIGN_USER: 6,
   RESELLER: 1,
 
   COOKIE_STORAGE: "cookie",
 
-  // Prescriptions
   ELECTRONIC_PRESCRIPTION: 0,
   CLASSIC_PRESCRIPTION: 1,
 
-  // Instance types of the translation files
+  // Values of the setting `special_lang`. These types of clinics have their own translation files.
   DOCTOR_SPECIAL_LANG: "doctor",
   BEAUTY_SPECIAL_LANG: "beauty",
   COMPANY_SPECIAL_LANG: "company",
 
-  // Removal of data from the health record: processed requests
+  // Processed requests to remove past appointments, the account or the health record
   HIDE_HISTORY_PARTIAL_PROCESSED: 2,
   HIDE_HISTORY_FULL_PROCESSED: 4,
   HIDE_HISTORY_DOSSIER_PROCESSED: 6,
 
-  // Date input kinds
   INPUT_FIELD_DATE_DDMMYYYY: 0,
   INPUT_FIELD_DATE_MMYYYY: 1,
   INPUT_FIELD_DATE_YYYY: 2,
 
   MIN_PASSWORD_LENGTH: 8,
 
-  // Home carousel
   IMAGES_CAROUSEL: 1,
 
-  // Crash-reporter breadcrumbs
+  // Categories of breadcrumbs in crash reports
   SENTRY_INFO_VIEW_SUMMARY: "KIV_VIEW_SUMMARY",
   SENTRY_INFO_CLICK_BOOK_FROM_SUMMARY: "KIV_CLICK_BOOK_FROM_SUMMARY",
   SENTRY_INFO_CLICK_PAY_FROM_SUMMARY: "KIV_CLICK_PAY_FROM_SUMMARY",
@@ -90,13 +80,13 @@ export const clinicViewConstants = {
   SENTRY_INFO_DO_LOGIN: "KIV_DO_LOGIN",
   SENTRY_INFO_CHANGED_KEYS: "CHANGED_KEYS",
 
-  // Health record
+  // Document types in the health record
   DOCUMENT_MEDICAL_REPORT: 0,
   DOCUMENT_INVOICE: 1,
   DOCUMENT_DIAGNOSTIC_IMAGE: 2,
   DOCUMENT_PRESCRIPTION: 4,
 
-  // Surveys (the show time in milliseconds)
+  // `SURVEY_SHOW_TIME` is in milliseconds.
   SURVEY_TYPE_TEXT_BOX: 2,
   SURVEY_TYPE_RADIO: 4,
   SURVEY_AVAILABILITIES_KIV_NAME: "ava_kiv_satisfaction",
@@ -104,13 +94,10 @@ export const clinicViewConstants = {
   SURVEY_AVAILABILITIES_QUESTION_TEXT_1: "ava_kiv_text_1",
   SURVEY_SHOW_TIME: 60000,
 
-  // Remote meetings
   MEETING_STATUS_NOT_STARTED: 0,
 
-  // Account origins
   REGISTRATION_FROM_IVR: 3,
 
-  // Content types
   CONTENT_TYPE_BINARY: "application/octet-stream",
   CONTENT_TYPE_APPLICATION_PDF: "application/pdf",
   CONTENT_TYPE_APPLICATION_PS: "application/postscript",

@@ -20,7 +20,7 @@ interface DaysProps {
 
 const formatDayLabel = (date: string | undefined, rowName: string) => [date, rowName].filter(Boolean).join(", ");
 
-/** Shows all days below each other. Used if the list has only one row. */
+/** Shows all days with free slots below each other. Used if the list has only one row. */
 const MobileDayList = ({ row: { days, groupKey }, rowName }: DaysProps) =>
   getDaysWithSlots(days).map(({ dayUi, dateFull, slots }) => (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is for what is filled in
@@ -33,7 +33,10 @@ const MobileDayList = ({ row: { days, groupKey }, rowName }: DaysProps) =>
     </div>
   ));
 
-/** Shows one day at a time. After the last day it loads the next week and stays at the same doctor. */
+/**
+ * Shows one day at a time. Before the first and after the last day, it loads the previous or next week and stays at the
+ * same row.
+ */
 function MobileDayPager({ row, rowName }: DaysProps) {
   const KIV = useKiv();
   const isFirstPage = useAvailabilities(currentPage) === 1;

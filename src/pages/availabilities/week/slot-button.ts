@@ -10,7 +10,6 @@ import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 
-/** The fields that a slot's button needs. Slots of the week table and complete slot records have them. */
 export interface SlotButtonData {
   id: Id;
   startTime: string;

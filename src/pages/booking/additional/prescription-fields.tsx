@@ -1,7 +1,7 @@
 import { UiFormField, UiSelectField, UiTextInput, useKiv } from "../../../kit/index.ts";
 import {
   type BookingField,
-  type BookingFieldName,
+  type BookingFormFieldName,
   setPrescriptionCode,
   setPrescriptionDoctor,
   setPrescriptionPriority,
@@ -95,7 +95,7 @@ export const prescriptionFieldComponents = {
   prescription_doctor: PrescriptionDoctorField,
   prescription_priority: PrescriptionPriorityField,
   prescription_summary: PrescriptionDiagnosisField,
-} satisfies Partial<Record<BookingFieldName, unknown>>;
+} satisfies Partial<Record<BookingFormFieldName, unknown>>;
 
 export const prescriptionFieldNames = Object.keys(
   prescriptionFieldComponents,

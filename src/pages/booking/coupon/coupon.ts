@@ -3,7 +3,7 @@ import { createRequestContext } from "../../../core/page/request-context.ts";
 import { checkResponseOrUndefined } from "../../../core/requests/checked-response.ts";
 import { restoreClinicIds } from "../../../scheduling/slot.ts";
 import {
-  type StoreAction,
+  type StoreThunk,
   setCouponCode,
   setCouponError,
   setCouponLoading,
@@ -24,7 +24,7 @@ function getMinutesSinceMidnight(time: string): number {
 
 /** Checks whether the coupon applies to the chosen slot, and updates the slot's price. */
 export const validateCoupon =
-  (KIV: Kiv, code: string): StoreAction<Promise<void>> =>
+  (KIV: Kiv, code: string): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const { selectedAvailabilities, bookingData, coupon } = getState();
     const [slot] = selectedAvailabilities;
@@ -76,7 +76,7 @@ export const validateCoupon =
  * Removes the coupon after a change of patient and checks it again, because it may not be valid for the new patient.
  */
 export const revalidateCoupon =
-  (KIV: Kiv): StoreAction =>
+  (KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
     const { previousAvailability, coupon, bookingData } = getState();
     if (!previousAvailability) return;
@@ -86,7 +86,7 @@ export const revalidateCoupon =
 
 /** Restores the slot as it was before the coupon was applied. */
 export const deleteCoupon =
-  (_KIV: Kiv): StoreAction =>
+  (_KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
     const { selectedAvailabilities, previousAvailability: originalSlot } = getState();
     if (!originalSlot) return;

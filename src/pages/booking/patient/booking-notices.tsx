@@ -2,7 +2,7 @@ import { UiCheckbox, UiText, UiTitledSection, useKiv } from "../../../kit/index.
 import { getServiceAndDoctorNotices } from "../../../scheduling/slot.ts";
 import {
   type AvailabilitiesState,
-  bookingFieldNames,
+  bookingFormFieldNames,
   setContactEmail,
   setContactPhone,
   setWaitingList,
@@ -80,7 +80,7 @@ const Announcement = ({ title, markup }: { title: string; markup?: string | null
 export function hasRequiredFields({ bookingData }: AvailabilitiesState): boolean {
   const { customFields, summary } = bookingData;
   const allFields = [
-    ...bookingFieldNames.filter((name) => name !== "insurance_card_number").map((name) => bookingData[name]),
+    ...bookingFormFieldNames.filter((name) => name !== "insurance_card_number").map((name) => bookingData[name]),
     ...Object.values(summary ?? {}),
     ...Object.values(customFields ?? {}).flatMap((fieldsOfSlot) => Object.values(fieldsOfSlot)),
   ];

@@ -13,7 +13,7 @@ import { shouldHidePatientContacts } from "../../../records/patient-contacts.ts"
 import { getBookingDraft } from "../../../scheduling/booking-draft.ts";
 import type { Availability } from "../../../scheduling/slot.ts";
 import {
-  type StoreAction,
+  type StoreThunk,
   useAvailabilities,
   useAvailabilitiesDispatch,
   useStoreAction,
@@ -38,7 +38,7 @@ import { WebsiteRequestNotice } from "./website-request-notice.tsx";
  * search again might choose somebody with the same name. Ignores late responses.
  */
 const fetchPatientOrClear =
-  (KIV: Kiv, id: Id): StoreAction<Promise<void>> =>
+  (KIV: Kiv, id: Id): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const isErrorShownOnPage = String(getState().bookingData.userid ?? "") === String(id);
     const result = await dispatch(getPatient(KIV, isErrorShownOnPage ? { id, isErrorShownOnPage } : id));

@@ -9,7 +9,7 @@ import {
   type BookingData,
   type BookingField,
   reloadForPatient,
-  type StoreAction,
+  type StoreThunk,
   setBookingData,
   setBookingUserId,
   setCustomFields,
@@ -33,7 +33,7 @@ const mapValues = <Value>(record: Record<string, Value>, getNewValue: (value: Va
  * Resets the form when staff change the patient, so that notes about one patient do not reach the next one's record.
  */
 const resetFormForNextPatient =
-  (KIV: Kiv): StoreAction =>
+  (KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
     const { bookingData, isMultiple, selectedAvailabilities } = getState();
     const { userid = null, prescribedPatientId } = bookingData;
@@ -74,7 +74,7 @@ function getPersonalFields({ insurance_card_number: card, customFields = {} }: B
  * share all other values. If staff change the patient, the whole form is reset.
  */
 export const switchPersonalFields =
-  (KIV: Kiv, previousUserid: Id | null | undefined): StoreAction =>
+  (KIV: Kiv, previousUserid: Id | null | undefined): StoreThunk =>
   (dispatch, getState) => {
     if (KIV.isAdminLoggedIn() && !empty(previousUserid)) return void dispatch(resetFormForNextPatient(KIV));
     const { bookingData } = getState();
@@ -106,7 +106,7 @@ const isUnchanged = ({ data, prefilledValue, options }: BookingField): boolean =
  * Values that the user has changed stay.
  */
 export const fillWebsiteRequestAnswers =
-  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (KIV: Kiv): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const getRequestId = () => getWebsiteRequestOfBooking(KIV).booking_requestid;
     const id = getRequestId();
@@ -132,7 +132,7 @@ export const fillWebsiteRequestAnswers =
 
 /** Fills in the prescription code of the search, or removes it if the prescription belongs to another patient. */
 export const fillPrescriptionCode =
-  (KIV: Kiv): StoreAction =>
+  (KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
     const state = getState();
     const { prescription_code: field } = state.bookingData;
@@ -144,7 +144,7 @@ export const fillPrescriptionCode =
 
 /** Changes the patient of the booking. `restoreDraft` restores what staff have typed about that patient before. */
 export const selectPatient =
-  (KIV: Kiv, userid: Id | null, restoreDraft?: StoreAction): StoreAction =>
+  (KIV: Kiv, userid: Id | null, restoreDraft?: StoreThunk): StoreThunk =>
   (dispatch, getState) => {
     const { bookingData, querystring } = getState();
     const isOtherPatient = String(bookingData.userid ?? "") !== String(userid ?? "");

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { restoreSavedDocuments } from "../../../kit/clinic/documents-slice.ts";
-import { type StoreAction, setBookingData } from "../../../scheduling/store/index.ts";
+import { type StoreThunk, setBookingData } from "../../../scheduling/store/index.ts";
 import { runWithLoadingMask } from "../../../shell/run-with-loading-mask.ts";
 import { getWebsiteRequestOfBooking } from "../../../staff/website-request.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
@@ -13,7 +13,7 @@ import { fillWebsiteRequestAnswers, hasBookingFormValues, selectPatient } from "
 
 /** Assigns the prescription to the first patient whom staff choose. Staff can change that later. */
 const assignPrescriptionToFirstPatient =
-  (KIV: Kiv, userid: Id | null): StoreAction =>
+  (KIV: Kiv, userid: Id | null): StoreThunk =>
   (dispatch, getState) => {
     const { bookingData, selectedAvailabilities } = getState();
     const prescribedPatientId = getOrSavePrescriptionPatient(KIV, selectedAvailabilities, userid);
@@ -22,7 +22,7 @@ const assignPrescriptionToFirstPatient =
   };
 
 export const assignPrescriptionToCurrentPatient =
-  (KIV: Kiv): StoreAction =>
+  (KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
     const { bookingData, selectedAvailabilities } = getState();
     const prescribedPatientId = savePrescriptionPatient(KIV, selectedAvailabilities, bookingData.userid ?? "");
@@ -31,7 +31,7 @@ export const assignPrescriptionToCurrentPatient =
 
 /** Saves the form before staff choose another patient. */
 const saveFormOfPatient =
-  (KIV: Kiv): StoreAction =>
+  (KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
     const { bookingData, selectedAvailabilities } = getState();
     if (getStaffFormDraftKey(KIV, bookingData.userid, selectedAvailabilities)) dispatch(saveSummaryBookingData(KIV));
@@ -39,7 +39,7 @@ const saveFormOfPatient =
 
 /** Restores the form if staff choose a patient again. */
 const restoreFormOfPatient =
-  (KIV: Kiv): StoreAction =>
+  (KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
     const { id, bookingData, selectedAvailabilities, uploadDocument } = getState();
     const savedForm = takeSavedForm(KIV, id ?? "", selectedAvailabilities, bookingData.userid ?? null);
@@ -50,7 +50,7 @@ const restoreFormOfPatient =
 
 /** Covers the page until the answers of the website request are loaded, so that staff do not book without them. */
 export const fillWebsiteRequestAnswersWithMask =
-  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (KIV: Kiv): StoreThunk<Promise<void>> =>
   (dispatch) => {
     const fillAnswers = () => dispatch(fillWebsiteRequestAnswers(KIV));
     return getWebsiteRequestOfBooking(KIV).booking_requestid ? runWithLoadingMask(KIV, fillAnswers) : fillAnswers();
@@ -61,10 +61,10 @@ export const fillWebsiteRequestAnswersWithMask =
  * the form.
  */
 export const selectPatientAsStaff =
-  (KIV: Kiv, userid: Id | null): StoreAction =>
+  (KIV: Kiv, userid: Id | null): StoreThunk =>
   (dispatch, getState) => {
     if (String(getState().bookingData.userid ?? "") !== String(userid ?? "")) dispatch(saveFormOfPatient(KIV));
-    const restoreDraft: StoreAction = () => {
+    const restoreDraft: StoreThunk = () => {
       const state = getState();
       // Restores the saved form only if the current form is empty, so that new texts are not replaced by older ones.
       const isFormEmpty = !hasBookingFormValues(state) && realEmpty(state.bookingData.insurance_card_number?.data);

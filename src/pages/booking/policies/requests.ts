@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { RequestContext } from "../../../core/page/request-context.ts";
-import { getResponseItems, type Id, type ListReturn, type ResponseEnvelope } from "../../../core/platform-data.ts";
+import { getResponseItems, type Id, type ResponseEnvelope, type ResponseList } from "../../../core/platform-data.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../../../core/requests/request-types.ts";
 import type { CardAuthInsurer, PolicySubscription } from "../../../records/insurance-card.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
@@ -23,16 +23,16 @@ const send = <Value>(
     ...options,
   });
 
-export const getListItems = <Item>({ return: list }: ResponseEnvelope<ListReturn<Item>>): Item[] =>
+export const getListItems = <Item>({ return: list }: ResponseEnvelope<ResponseList<Item>>): Item[] =>
   getResponseItems(list);
 
 export const getUserPolicySubscriptions = (KIV: Kiv, userid: Id | null) =>
-  send<ListReturn<PolicySubscription>>(KIV, "GET", POLICIES_PATH, undefined, {
+  send<ResponseList<PolicySubscription>>(KIV, "GET", POLICIES_PATH, undefined, {
     querystring: { userid: userid ?? undefined },
   });
 
 export const getCardAuthInsurances = (KIV: Kiv) =>
-  send<ListReturn<CardAuthInsurer>>(KIV, "GET", "insurances", undefined, { querystring: { card_auth_enabled: 1 } });
+  send<ResponseList<CardAuthInsurer>>(KIV, "GET", "insurances", undefined, { querystring: { card_auth_enabled: 1 } });
 
 interface CardImage {
   /** A data URL. */
@@ -47,7 +47,7 @@ const MANUAL_ERROR_HANDLING = { bypassCheckResponse: true, handlesNoResponse: tr
 /** Fetches the patient's saved cards in the background. Returns undefined if that fails. */
 export async function fetchStoredCards(KIV: Kiv, userid: Id | null): Promise<PolicySubscription[] | undefined> {
   const options = { querystring: { userid: userid ?? undefined }, background: true };
-  const response = await send<ListReturn<PolicySubscription>>(KIV, "GET", POLICIES_PATH, undefined, options).catch(
+  const response = await send<ResponseList<PolicySubscription>>(KIV, "GET", POLICIES_PATH, undefined, options).catch(
     () => undefined,
   );
   return response?.result === "OK" ? getListItems(response) : undefined;

@@ -3,7 +3,7 @@ import { UiButton, UiStickyButton, useKiv } from "../../../kit/index.ts";
 import { restoreClinicIds } from "../../../scheduling/slot.ts";
 import {
   type AvailabilitiesState,
-  type StoreAction,
+  type StoreThunk,
   setLoader,
   useAvailabilities,
   useStoreAction,
@@ -19,7 +19,7 @@ const createSlotRequests = ({ selectedAvailabilities, bookingData }: Availabilit
   }));
 
 const sendSlotRequests =
-  (KIV: Kiv): StoreAction<Promise<void>> =>
+  (KIV: Kiv): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const { bookingData, selectedAvailabilities } = getState();
     dispatch(setLoader(true));

@@ -4,8 +4,8 @@ import { getFamilyMemberName } from "../../../health-record/notifications.ts";
 import { getDossierPrivacyPolicy, isParentsDossierEnabled } from "../../../health-record/settings.ts";
 import { t } from "../../../translations/translator.ts";
 import { normalizeCode } from "../../../utilities/text.ts";
-import { routes } from "../dossier-app.ts";
-import { RecordView, removeNonDigitsFromField } from "../record-view.ts";
+import { routeBuilders } from "../dossier-app.ts";
+import { RecordViewBase, removeNonDigitsFromField } from "../record-view.ts";
 import "./dossier-auth-privacy.hbs";
 import "./dossier-auth-subsession.hbs";
 import "./dossier-auth-twofactor.hbs";
@@ -14,7 +14,7 @@ import "./dossier-otp-verification.hbs";
 import "./dossier-privacy-policy.hbs";
 
 /** Base class for the forms that a user completes before a record opens. */
-abstract class AccessForm extends RecordView {
+abstract class AccessForm extends RecordViewBase {
   protected abstract submit(): void;
 
   override onRender(): void {
@@ -35,7 +35,6 @@ abstract class AccessForm extends RecordView {
     return this.find<HTMLInputElement>(`[name="${name}"]`);
   }
 
-  /** Returns the trimmed text of a field. */
   protected getFieldValue(name: string): string {
     return this.field(name)?.value.trim() ?? "";
   }
@@ -50,7 +49,7 @@ export class Privacy extends AccessForm {
   override template = "dossier-auth-privacy";
 
   override data() {
-    return { policyRoute: routes.privacyPolicy(this.userid) };
+    return { policyRoute: routeBuilders.privacyPolicy(this.userid) };
   }
 
   override events() {
@@ -124,8 +123,8 @@ export class OTPVerification extends AccessForm {
   }
 
   /**
-   * Clears a wrong code. Otherwise the user might type the next code behind it, and the platform would count another
-   * failed attempt.
+   * Focuses the code field, and clears a wrong code. Otherwise the user might type the next code behind the wrong one,
+   * and the platform would count another failed attempt.
    */
   focusCodeField(isWrong: boolean): void {
     const field = this.field("otp");
@@ -158,7 +157,7 @@ export class SubSession extends AccessForm {
   }
 }
 
-export class PrivacyPolicy extends RecordView {
+export class PrivacyPolicy extends RecordViewBase {
   override template = "dossier-privacy-policy";
 
   override data() {
@@ -166,7 +165,7 @@ export class PrivacyPolicy extends RecordView {
   }
 }
 
-export class Disabled extends RecordView {
+export class Disabled extends RecordViewBase {
   override template = "dossier-disabled";
 
   override onRender(): void {

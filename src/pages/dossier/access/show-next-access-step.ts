@@ -8,7 +8,7 @@ import { getLoggedHealthRecordUser } from "../../../records/health-record-user.t
 import { handleAppWideError } from "../../../shell/response-errors.ts";
 import { t } from "../../../translations/translator.ts";
 import { getTimestamp } from "../../../utilities/clock.ts";
-import { createSamePageCheck, type DossierApp, redirectTo, routes } from "../dossier-app.ts";
+import { createSamePageCheck, type DossierApp, redirectTo, routeBuilders } from "../dossier-app.ts";
 import { OTPVerification, Privacy, SubSession, TwoFactor } from "./access-views.ts";
 
 const toErrorResponse = (error: unknown) => (error ?? {}) as Partial<ResponseEnvelope<{ receiver?: string }>>;
@@ -35,7 +35,7 @@ function showTermsForm(KIV: Kiv, userid: string, onComplete: () => void): void {
     const requestContext = createAccessRequestContext(KIV, userid);
     getLoggedHealthRecordUser(KIV)
       .confirmDossierPrivacy(userid, requestContext)
-      // The error is empty if the patient has been notified already.
+      // `error` is empty if the patient has been notified already.
       .then(
         () => continueOrNotify(requestContext, onComplete),
         (error) => error && notifyError(KIV, requestContext, error),
@@ -142,6 +142,6 @@ export function showNextAccessStep(KIV: Kiv, app: DossierApp, userid: string): v
     // Shows the message before the record opens, because a message scrolls the page to the top. The record's page then
     // restores its own scroll position.
     if (msg) KIV.execute("KIV:alert", { type: "success", msg: t(msg) });
-    if (!openProtectedRoute(KIV, userid)) redirectTo(KIV, routes.record(userid));
+    if (!openProtectedRoute(KIV, userid)) redirectTo(KIV, routeBuilders.record(userid));
   }
 }

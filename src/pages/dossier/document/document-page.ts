@@ -1,5 +1,5 @@
 import { isTimestampBeforeNow } from "../../../core/formats/date-helpers.ts";
-import { formatPlatformDateTime } from "../../../core/formats/platform-date-time.ts";
+import { formatDateTimeFromPlatform } from "../../../core/formats/platform-date-time.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { isFlagOn } from "../../../core/platform-data.ts";
 import { lockExpiredRecord } from "../../../health-record/access.ts";
@@ -20,11 +20,11 @@ import { templates } from "../../../screen/index.ts";
 import { openFromList } from "../../../shell/list-position.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { type DossierApp, openRoute, routes } from "../dossier-app.ts";
+import { type DossierApp, openRoute, routeBuilders } from "../dossier-app.ts";
 import { getDocumentTexts } from "../episode/document-rows.ts";
 import { getEpisodeHeader } from "../episode/show-episode.ts";
 import { getEpisodeKind } from "../lists/episode-kinds.ts";
-import { RecordView } from "../record-view.ts";
+import { RecordViewBase } from "../record-view.ts";
 import { showTokenRetryDialog } from "./token-retry-dialog.ts";
 import "./dossier-document-sharingItem.hbs";
 import "./dossier-document-sharingList.hbs";
@@ -34,7 +34,7 @@ import "./dossier-document-summary.hbs";
 const renderTemplate = (template: string, data: unknown) => templates.get(template)?.(data) ?? "";
 
 /** Page of a document that the patient can open, download and share. */
-export class DocumentPage extends RecordView {
+export class DocumentPage extends RecordViewBase {
   override template = "dossier-document-summary";
   private content: "there" | "fetching" | "failed";
   private isWaitingForToken = true;
@@ -65,7 +65,7 @@ export class DocumentPage extends RecordView {
       buttonsVisibility,
       isForOtherDevice: !buttonsVisibility.open && !buttonsVisibility.download,
       saveOnCloud: this.saveOnCloud,
-      shareRoute: isShared && routes.sharing(userid, document.downloadid),
+      shareRoute: isShared && routeBuilders.sharing(userid, document.downloadid),
     };
   }
 
@@ -158,7 +158,7 @@ export class DocumentPage extends RecordView {
     trackDocumentAction(KIV, "Open");
     this.runWithToken(({ token }) => {
       if (canShowDocumentInApp(document))
-        openFromList(KIV, () => openRoute(KIV, routes.viewer(userid, document.downloadid)));
+        openFromList(KIV, () => openRoute(KIV, routeBuilders.viewer(userid, document.downloadid)));
       else DocumentLinks.openExternalUrl(KIV, DocumentLinks.getDocumentDownloadUrl(KIV, { readonly: 1, token }));
     });
   }
@@ -180,7 +180,10 @@ export class DocumentPage extends RecordView {
     this.redraw();
   }
 
-  /** Polls until the clinic's own system has sent the document, then shows it. */
+  /**
+   * Waits until the clinic's own system has sent the document's file, then triggers `document:arrived`. After an error
+   * or a timeout, the page offers a retry.
+   */
   private async fetchContent(): Promise<void> {
     this.content = "fetching";
     this.redraw();
@@ -205,7 +208,7 @@ export class DocumentPage extends RecordView {
     if (this.isDestroyed || !listElement) return;
     const items = shares.map((share: DocumentSharing) => ({
       ...share,
-      created: formatPlatformDateTime(KIV, share.created),
+      created: formatDateTimeFromPlatform(KIV, share.created),
       isActive: isShareActive(share),
     }));
     listElement.innerHTML = renderTemplate("dossier-document-sharingList", { shares: items });

@@ -3,10 +3,10 @@ import type { EpisodeFields } from "../../../health-record/episode.ts";
 import { isPaymentUnconfirmed } from "../../../health-record/pending-document-payments.ts";
 import { createPageRefresh } from "../../../shell/page-refresh.ts";
 import { t } from "../../../translations/translator.ts";
-import { type DossierApp, redirectTo, routes } from "../dossier-app.ts";
+import { type DossierApp, redirectTo, routeBuilders } from "../dossier-app.ts";
 import { getRowState } from "../episode/document-rows.ts";
 import { showEpisode } from "../episode/show-episode.ts";
-import { fetchLatestRecordSilently, refreshRecordInBackground, showWithEpisodes } from "../fetch-record.ts";
+import { refetchRecordSilently, refreshRecordInBackground, showWithEpisodes } from "../fetch-record.ts";
 import { DocumentPage } from "./document-page.ts";
 
 /** Returns a document together with its episode, or undefined if there is no such document. */
@@ -19,7 +19,7 @@ export function findDocumentWithEpisode(episodes: EpisodeFields[], downloadid: s
 }
 
 export function redirectFromMissingDocument(KIV: Kiv, userid: string): void {
-  redirectTo(KIV, routes.record(userid));
+  redirectTo(KIV, routeBuilders.record(userid));
   KIV.execute("KIV:alert:danger", { msg: t("Document non trovato") });
 }
 
@@ -37,8 +37,8 @@ export function showDocument(
       return;
     }
     const { episode, document } = found;
-    const parentRoute = routes.episode(userid, listRoute.episodeid ?? episode.episodeid, listRoute.tag);
-    // A locked document has no page. Redirects to its episode, which says why the document is locked.
+    const parentRoute = routeBuilders.episode(userid, listRoute.episodeid ?? episode.episodeid, listRoute.tag);
+    // A document that cannot be opened has no page. Redirects to its episode, which shows why.
     if (getRowState(document) !== "open") {
       // If the payment is not confirmed yet, shows the episode without a redirect. The URL stays, so that a refresh
       // opens the document after the confirmation.
@@ -49,7 +49,7 @@ export function showDocument(
     }
     const view = new DocumentPage(KIV, userid, app, episode, document, parentRoute);
     view.on("document:arrived", async () => {
-      const newEpisodes = await fetchLatestRecordSilently(KIV, app, userid);
+      const newEpisodes = await refetchRecordSilently(KIV, app, userid);
       if (view.isDestroyed) return;
       if (newEpisodes) show(newEpisodes);
       else view.showContent();

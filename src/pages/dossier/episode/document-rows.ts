@@ -45,7 +45,7 @@ function getStateText(state: DocumentRowState, document: DossierDocumentFields):
   return undefined;
 }
 
-/** Texts that every page shows for a document: its category, its title and the doctor's notes. */
+/** Returns a document's category, its title and the doctor's notes as texts for the page. */
 export const getDocumentTexts = ({ category_description, description }: DossierDocumentFields) => ({
   document_title_text: t(category_description || "KIV Generic Document"),
   title: description?.title,

@@ -11,10 +11,10 @@ import { startPaymentFlow } from "../../../services/payment-flow.ts";
 import { createPageRefresh } from "../../../shell/page-refresh.ts";
 import { declareTranslationKeys, t } from "../../../translations/translator.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
-import { type DossierApp, redirectTo, routes } from "../dossier-app.ts";
-import { fetchLatestRecordSilently, refreshRecordInBackground, showWithEpisodes } from "../fetch-record.ts";
+import { type DossierApp, redirectTo, routeBuilders } from "../dossier-app.ts";
+import { refetchRecordSilently, refreshRecordInBackground, showWithEpisodes } from "../fetch-record.ts";
 import { type EpisodeKind, getEpisodeKind, getEpisodeName, getServiceTitle } from "../lists/episode-kinds.ts";
-import { RecordView } from "../record-view.ts";
+import { RecordViewBase } from "../record-view.ts";
 import { getDocumentRow, sortDocumentsByCategory } from "./document-rows.ts";
 import "../../../shell/dialogs/loader.hbs";
 import "../../../shell/common/way-back.hbs";
@@ -68,7 +68,7 @@ export const getEpisodeHeader = (episode: EpisodeFields) => ({
   title: episode.category_description ? t(episode.category_description) : getEpisodeName(episode),
 });
 
-class EpisodePage extends RecordView {
+class EpisodePage extends RecordViewBase {
   override template = "dossier-episode-summary";
   private stopPolling = () => {};
 
@@ -78,13 +78,13 @@ class EpisodePage extends RecordView {
     private readonly episode: EpisodeFields,
     private readonly tag?: string,
   ) {
-    super(KIV, userid, tag === undefined ? routes.record(userid) : routes.tag(userid, tag));
+    super(KIV, userid, tag === undefined ? routeBuilders.record(userid) : routeBuilders.tag(userid, tag));
   }
 
   override data() {
     const { KIV, episode, userid, tag } = this;
     const documents = sortDocumentsByCategory(episode.downloads ?? []).map((document) =>
-      getDocumentRow(KIV, document, routes.document(userid, document.downloadid, tag, episode.episodeid)),
+      getDocumentRow(KIV, document, routeBuilders.document(userid, document.downloadid, tag, episode.episodeid)),
     );
     return { header: getEpisodeHeader(episode), lines: getFactLines(KIV, episode), documents };
   }
@@ -155,14 +155,14 @@ export function showEpisode(
   const show = (episodes: EpisodeFields[]) => {
     const episode = episodes.find(({ episodeid }) => String(episodeid) === id);
     if (!episode) {
-      redirectTo(KIV, routes.record(userid));
+      redirectTo(KIV, routeBuilders.record(userid));
       KIV.execute("KIV:alert:danger", { msg: t("Episode Not Found") });
       return;
     }
     const view = new EpisodePage(KIV, userid, episode, tag);
     view.on("reloadContent", async (downloadid: string) => {
       const isRequested = (document: DossierDocumentFields) => String(document.downloadid) === downloadid;
-      const newEpisodes = await fetchLatestRecordSilently(KIV, app, userid);
+      const newEpisodes = await refetchRecordSilently(KIV, app, userid);
       if (view.isDestroyed) return;
       // Marks the document as requested even if the new list cannot be fetched, because the request has succeeded.
       for (const document of newEpisodes ? [] : (episode.downloads ?? []).filter(isRequested)) document.demanded = "1";

@@ -9,8 +9,8 @@ import { isParentsDossierManualUpdate } from "../../../health-record/settings.ts
 import { getSavedListPosition } from "../../../shell/list-position.ts";
 import { t } from "../../../translations/translator.ts";
 import { sleep } from "../../../utilities/promises.ts";
-import { routes } from "../dossier-app.ts";
-import { RecordView } from "../record-view.ts";
+import { routeBuilders } from "../dossier-app.ts";
+import { RecordViewBase } from "../record-view.ts";
 import { getEpisodeKind, getEpisodeName } from "./episode-kinds.ts";
 import { showManualUpdateDialog } from "./manual-update.ts";
 import { type EpisodeTagGroup, hasNewDocuments } from "./tag-groups.ts";
@@ -28,7 +28,7 @@ const FIRST_EPISODE_COUNT = 40;
 const getDossierTitle = () => t("Dossier Page Dossier");
 
 /** Shows episodes by year: all of them, or those of one tag. */
-export class Timeline extends RecordView {
+export class Timeline extends RecordViewBase {
   override template = "dossier-timeline";
   private readonly years: EpisodeYearGroup<EpisodeFields>[] = [];
   private readonly remainingYears: EpisodeYearGroup<EpisodeFields>[];
@@ -40,7 +40,7 @@ export class Timeline extends RecordView {
     episodes: EpisodeFields[],
     private readonly tag?: string,
   ) {
-    super(KIV, userid, tag === undefined ? undefined : routes.tags(userid));
+    super(KIV, userid, tag === undefined ? undefined : routeBuilders.tags(userid));
     this.remainingYears = groupEpisodesByYear(KIV, episodes);
     // In a long list the browser skips the layout of rows outside the window. A frame that grows with its content
     // cannot use this, because it needs the real height.
@@ -88,7 +88,7 @@ export class Timeline extends RecordView {
       kind: getEpisodeKind(episode),
       name: getEpisodeName(episode),
       isNew: hasNewDocuments(this.KIV, episode),
-      route: routes.episode(this.userid, episodeid, this.tag),
+      route: routeBuilders.episode(this.userid, episodeid, this.tag),
     };
   }
 
@@ -101,7 +101,7 @@ export class Timeline extends RecordView {
   }
 }
 
-export class TagsView extends RecordView {
+export class TagsView extends RecordViewBase {
   override template = "dossier-tagsview";
 
   constructor(
@@ -116,7 +116,7 @@ export class TagsView extends RecordView {
     const tags = this.groups.map(({ tag, episodes }) => ({
       label: parseTag(tag).label,
       new_document: episodes.some((episode) => hasNewDocuments(this.KIV, episode)),
-      route: routes.tag(this.userid, tag),
+      route: routeBuilders.tag(this.userid, tag),
     }));
     return { title: getDossierTitle(), tags };
   }

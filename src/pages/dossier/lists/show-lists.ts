@@ -6,18 +6,18 @@ import type { View } from "../../../screen/index.ts";
 import { createPageRefresh } from "../../../shell/page-refresh.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { type DossierApp, redirectTo, routes } from "../dossier-app.ts";
-import { fetchLatestRecord, refreshRecordInBackground, showWithEpisodes } from "../fetch-record.ts";
+import { type DossierApp, redirectTo, routeBuilders } from "../dossier-app.ts";
+import { refetchRecord, refreshRecordInBackground, showWithEpisodes } from "../fetch-record.ts";
 import { TagsView, Timeline } from "./list-views.ts";
 import { removeOutdatedNotice, showOutdatedNotice } from "./outdated-notice.ts";
 import { groupByTags } from "./tag-groups.ts";
 
-/** An older list is fetched again as soon as it is shown. */
+/** A list that was fetched longer ago is fetched again as soon as it is shown. */
 const LIST_MAX_AGE_MS = 30_000;
 
 /**
- * Waits until the clinic's own system has sent its documents, then reloads the list. Does nothing if the user has left
- * the page.
+ * Waits until the clinic's own system has sent its documents, then reloads the list, unless the user has left the page.
+ * Returns at once if the documents are complete already, or if the user updates this record manually.
  */
 async function reloadAfterSynchronisation(
   KIV: Kiv,
@@ -56,7 +56,7 @@ function showList(
     const reload = async (showsLoading = false): Promise<boolean> => {
       let newEpisodes: EpisodeFields[] | undefined;
       try {
-        newEpisodes = await fetchLatestRecord(KIV, app, userid, showsLoading);
+        newEpisodes = await refetchRecord(KIV, app, userid, showsLoading);
       } catch {
         if (!view.isDestroyed) showOutdatedNotice(KIV, view, () => reload(true));
         return false;
@@ -84,7 +84,7 @@ function showList(
 
 /** Redirects to the list of tags or to the timeline, depending on the clinic's settings. */
 export const redirectToTagsOrTimeline = (KIV: Kiv, userid: string): void =>
-  redirectTo(KIV, getGroupEpisodesByTag(KIV) ? routes.tags(userid) : routes.timeline(userid));
+  redirectTo(KIV, getGroupEpisodesByTag(KIV) ? routeBuilders.tags(userid) : routeBuilders.timeline(userid));
 
 export const showTimeline = (KIV: Kiv, app: DossierApp, userid: string): void =>
   showList(KIV, app, userid, (episodes) => new Timeline(KIV, userid, episodes));
@@ -93,7 +93,7 @@ export const showTimelineWithTag = (KIV: Kiv, app: DossierApp, userid: string, t
   showList(KIV, app, userid, (episodes) => {
     const group = groupByTags(episodes).find((tagGroup) => tagGroup.tag === tag);
     if (group) return new Timeline(KIV, userid, group.episodes, tag);
-    redirectTo(KIV, routes.tags(userid));
+    redirectTo(KIV, routeBuilders.tags(userid));
     return undefined;
   });
 
@@ -101,6 +101,6 @@ export const showTags = (KIV: Kiv, app: DossierApp, userid: string): void =>
   showList(KIV, app, userid, (episodes) => {
     const groups = groupByTags(episodes);
     if (groups.length > 0) return new TagsView(KIV, userid, groups);
-    redirectTo(KIV, routes.timeline(userid));
+    redirectTo(KIV, routeBuilders.timeline(userid));
     return undefined;
   });

@@ -3,7 +3,7 @@ import { isNewDossierDocument } from "../../../health-record/document.ts";
 import { type EpisodeFields, splitTags } from "../../../health-record/episode.ts";
 
 export interface EpisodeTagGroup {
-  /** The platform's text for the tag, which may contain the name of an image: "Heart__heart.png". */
+  /** The platform's text for the tag, which may contain the URL of an image: "Heart__heart.png". */
   tag: string;
   episodes: EpisodeFields[];
 }

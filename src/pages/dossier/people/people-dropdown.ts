@@ -79,7 +79,8 @@ class PeopleDropdown extends View {
     }
     const userid = option.getAttribute("js-qv-dropdown-data") ?? "";
     const { KIV, container } = this;
-    // Hides the other people at once, so that no old name remains below the selected one.
+    // Opens the record after a short animation. The other people are hidden before, so that no old name remains below
+    // the selected one.
     const openRecord = () => !this.isDestroyed && KIV.trigger("dossier:show", userid);
     for (const otherOption of this.findAll("[js-qv-dropdown-data]"))
       if (otherOption !== option) otherOption.hidden = true;
@@ -89,7 +90,10 @@ class PeopleDropdown extends View {
   }
 }
 
-/** Adds the dropdown to the page. Does nothing if the page has no container for it or there is only one person. */
+/**
+ * Adds the dropdown to the page. Does nothing if the page has no container for it, if the clinic does not allow family
+ * records, or if there is only one person.
+ */
 export function initDropdown(KIV: Kiv, page: View, userid: Id): void {
   const containerElement = page.find("[js-qv-dropdown]");
   const people = KIV.config.isDossierDropdownEnabled(KIV) ? prepareParentsDropdown(KIV, userid) : [];

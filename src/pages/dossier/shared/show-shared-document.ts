@@ -3,7 +3,7 @@ import { NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
 import { validateDocument } from "../../../health-record/requests.ts";
 import { t } from "../../../translations/translator.ts";
-import { type DossierApp, redirectTo, routes } from "../dossier-app.ts";
+import { type DossierApp, redirectTo, routeBuilders } from "../dossier-app.ts";
 import { showErrorView } from "../error-view.ts";
 import { Passcode, SharedDocumentView } from "./shared-document-views.ts";
 
@@ -33,7 +33,7 @@ async function validate(KIV: Kiv, app: DossierApp, link: SharedDocumentLink, pas
   if (response.result !== "OK" || !response.return) return { ...response, msg: response.msg || t("There were errors") };
   app.state.shared = { downloadid: link.downloadid, document: response.return };
   KIV.localStorage.set(SHARED_LINK_STORAGE_KEY, link);
-  redirectTo(KIV, routes.shared(link.downloadid));
+  redirectTo(KIV, routeBuilders.shared(link.downloadid));
   return undefined;
 }
 
@@ -81,6 +81,6 @@ export function showSharedDocument(KIV: Kiv, app: DossierApp, downloadid: string
   }
   const savedLink = KIV.localStorage.get(SHARED_LINK_STORAGE_KEY);
   if (savedLink?.downloadid === downloadid)
-    redirectTo(KIV, routes.sharedDocumentLink(downloadid, savedLink.sharingid, savedLink.requiresPasscode));
+    redirectTo(KIV, routeBuilders.sharedDocumentLink(downloadid, savedLink.sharingid, savedLink.requiresPasscode));
   else showErrorView(KIV, t("Shared Document Without Link"));
 }

@@ -20,11 +20,11 @@ import { createFreeTextDraft } from "../../../shell/free-text-draft.ts";
 import { handleAppWideError } from "../../../shell/response-errors.ts";
 import { t } from "../../../translations/translator.ts";
 import { findDocumentWithEpisode, redirectFromMissingDocument } from "../document/show-document.ts";
-import { type DossierApp, redirectTo, routes } from "../dossier-app.ts";
+import { type DossierApp, redirectTo, routeBuilders } from "../dossier-app.ts";
 import { getDocumentTexts, getRowState } from "../episode/document-rows.ts";
 import { showWithEpisodes } from "../fetch-record.ts";
 import { getServiceTitle } from "../lists/episode-kinds.ts";
-import { RecordView, removeNonDigitsFromField } from "../record-view.ts";
+import { RecordViewBase, removeNonDigitsFromField } from "../record-view.ts";
 import { openShareMenu } from "./link-dialog.ts";
 import "../../../shell/common/way-back.hbs";
 import "./dossier-document-send_by_email.hbs";
@@ -51,7 +51,7 @@ function runAfterPointerRelease(callback: () => void): void {
     window.addEventListener(event, handleRelease, { signal: abortController.signal });
 }
 
-class SendByEmail extends RecordView {
+class SendByEmail extends RecordViewBase {
   override template = "dossier-document-send_by_email";
   private readonly calendars = new Map<HTMLElement, DatepickerHandle>();
 
@@ -63,7 +63,7 @@ class SendByEmail extends RecordView {
     /** Draft values by the id of their field. */
     private readonly draftValues: Record<string, string> = {},
   ) {
-    super(KIV, userid, routes.document(userid, document.downloadid));
+    super(KIV, userid, routeBuilders.document(userid, document.downloadid));
   }
 
   override data() {
@@ -246,9 +246,10 @@ export function showSendByEmail(KIV: Kiv, app: DossierApp, userid: string, downl
       redirectFromMissingDocument(KIV, userid);
       return;
     }
-    // A document that the patient cannot open cannot be shared either. Its own page says why.
+    // A document that the patient cannot open cannot be shared either. Its route redirects to the episode, which shows
+    // why.
     if (getRowState(found.document) !== "open") {
-      redirectTo(KIV, routes.document(userid, downloadid));
+      redirectTo(KIV, routeBuilders.document(userid, downloadid));
       return;
     }
     const writerId = KIV.getLoggedUserId();
@@ -267,8 +268,8 @@ export function showSendByEmail(KIV: Kiv, app: DossierApp, userid: string, downl
       handleShareResponse(KIV, view, requestContext, response);
     });
     KIV.mainRegion.show(view, "never ages");
-    // Shows an empty form if the user has reopened the form and its values have been sent meanwhile. Otherwise the user
-    // might send them twice.
+    // Shows an empty form if the draft has been deleted, because its values were then sent while the user was on
+    // another page. Otherwise the user might send them twice.
     view.listenTo(KIV, "data:changed", (data) => {
       if (data === "documents" && !shareDraft.load()) showSendByEmail(KIV, app, userid, downloadid);
     });

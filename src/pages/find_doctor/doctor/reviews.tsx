@@ -32,7 +32,7 @@ export function Reviews({ resourceid, onNoReviews }: ReviewsProps) {
       setComplete(page.length < REVIEWS_PER_PAGE);
       setReviews((previousReviews) => [...previousReviews, ...page]);
     } catch (failure) {
-      // Shows a retry button. The user can also load the reviews again by scrolling to the end again.
+      // Shows a retry button. If some reviews are already shown, scrolling to the end again also loads the next page.
       KIV.log(failure);
       setFailed(true);
     }

@@ -38,9 +38,9 @@ interface DoctorRowProps {
 /** Memoized, because the list is rendered again for each typed character. */
 const DoctorRow = memo(function DoctorRow({ doctor, onOpen }: DoctorRowProps) {
   const { machid, name, face_img_link, area_face_img_link, areas } = doctor;
-  // Shows the picture of the location if the clinic does not show its doctors' names.
-  const isDoctorNamed = useKiv().isSearchEntitiesVisible("resources");
-  const picture = isDoctorNamed ? (
+  // Shows the picture of the location if the clinic has turned off the search by doctor.
+  const canSearchByDoctor = useKiv().isSearchEntitiesVisible("resources");
+  const picture = canSearchByDoctor ? (
     <UiDoctorOrAreaPicture of="doctor" url={face_img_link} />
   ) : (
     <UiDoctorOrAreaPicture of="area" url={area_face_img_link} />

@@ -1,4 +1,4 @@
-import type { AppEvents } from "../../../core/kiv.ts";
+import type { AppEventMap } from "../../../core/kiv.ts";
 import { UiInfiniteList, UiListItem, useKiv } from "../../../kit/index.ts";
 import type { AreaFields, InsuranceFields, TypologyFields } from "../../../records/catalogue.ts";
 import { getSavedListPosition, saveListPosition } from "../../../shell/list-position.ts";
@@ -18,7 +18,7 @@ const FILTER_ROUTES = {
   typologies_id: { event: "find_doctor:showResourcesByTypologyid", route: "typologyid" },
   resources_areaid: { event: "find_doctor:showResourcesByAreaid", route: "areaid" },
   insurance_id: { event: "find_doctor:showResourcesByInsuranceid", route: "insuranceid" },
-} as const satisfies Record<string, { event: keyof AppEvents; route: string }>;
+} as const satisfies Record<string, { event: keyof AppEventMap; route: string }>;
 
 function FilterOptionList({ kind, options }: { kind: keyof typeof FILTER_ROUTES; options: readonly FilterOption[] }) {
   const KIV = useKiv();
@@ -78,7 +78,10 @@ export const InsurancesList = ({ insurances }: { insurances: readonly InsuranceF
   </FindDoctorSubpageLayout>
 );
 
-/** List of doctors. `title` is the specialty, location or insurance that the user has chosen. */
+/**
+ * List of doctors. `title` is the specialty, location or insurance that the user has chosen. It is undefined after a
+ * search by name.
+ */
 export const ResourcesList = ({ title, doctors }: { title?: string | undefined; doctors: readonly Doctor[] }) => (
   <FindDoctorSubpageLayout title={title || t("Find Doctors")}>
     <div className="qv-find__box">

@@ -19,5 +19,5 @@ export function FindDoctorSubpageLayout({ title, children }: { title?: string; c
   );
 }
 
-/** Shown instead of an empty list. */
+/** Message for an empty list of specialties or recent doctors. */
 export const NoResources = () => <StatusCard icon="UserLight" title="Ooops!" text={t("App No Recent Doctors")} />;

@@ -65,7 +65,10 @@ export function DossierOtpPage({ forceOtp = false }: { forceOtp?: boolean }) {
   );
 }
 
-/** Returns true if the clinic and the phone support biometrics and the user has not decided yet. */
+/**
+ * Returns true if the clinic and the phone support biometrics, and the user has neither activated them nor chosen never
+ * to be asked again.
+ */
 async function shouldOfferBiometrics(KIV: Kiv): Promise<boolean> {
   const isUndecided = getDossierAuth(KIV).biometrics_active === BIOMETRICS_INACTIVE;
   if (!isMobileApp() || !isBiometricRecognitionEnabled(KIV) || !isUndecided) return false;

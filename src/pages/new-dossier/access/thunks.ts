@@ -18,7 +18,10 @@ export const syncDossierAuth =
   (dispatch) =>
     void dispatch(setDossierAuthCopy(getDossierAuth(KIV)));
 
-/** Sends a one-time code. Resolves with its receiver, or with undefined if sending failed. */
+/**
+ * Sends a one-time code. Resolves with its receiver, or with undefined if sending failed. With `shouldResetAuth`, an
+ * earlier code no longer counts, and biometrics are switched off.
+ */
 export const sendOTP =
   (KIV: Kiv, shouldResetAuth: boolean): DossierThunk<Promise<string | undefined>> =>
   async (dispatch, getState) => {

@@ -10,7 +10,7 @@ import { DossierUserSelector } from "../record/user-selector.tsx";
 import { getRecordOwner, useDossier, useDossierDispatch } from "../store.ts";
 import { PatientDatumField } from "./patient-datum-field.tsx";
 import { TermsCheckbox } from "./terms-checkbox.tsx";
-import { checkTwoFactor, fetchPatientDatum, type PatientDatum, submitPrivacy } from "./thunks.ts";
+import { checkTwoFactor, fetchIdentityField, type IdentityField, submitPrivacy } from "./thunks.ts";
 
 /** Asks the patient to accept the terms, and then to verify their identity. */
 export function DossierActivation() {
@@ -42,7 +42,7 @@ export function DossierActivation() {
 function IdentityForm() {
   const KIV = useKiv();
   const dispatch = useDossierDispatch();
-  const [patientDatum, setPatientDatum] = useState<PatientDatum>();
+  const [identityField, setIdentityField] = useState<IdentityField>();
   const [hasFailed, setHasFailed] = useState(false);
   const [value, setValue] = useState("");
   const [resultId, setResultId] = useState("");
@@ -51,9 +51,9 @@ function IdentityForm() {
   const load = async () => {
     setHasFailed(false);
     try {
-      const fetchedDatum = await dispatch(fetchPatientDatum(KIV));
-      setPatientDatum(fetchedDatum);
-      setValue(fetchedDatum.value);
+      const fetchedField = await dispatch(fetchIdentityField(KIV));
+      setIdentityField(fetchedField);
+      setValue(fetchedField.value);
     } catch {
       setHasFailed(true);
     }
@@ -63,18 +63,18 @@ function IdentityForm() {
 
   const submit = async () => {
     setIsChecking(true);
-    const userIdNumber = patientDatum?.value || normalizeFieldValue(patientDatum?.key ?? "", value, undefined);
+    const userIdNumber = identityField?.value || normalizeFieldValue(identityField?.key ?? "", value, undefined);
     await dispatch(checkTwoFactor(KIV, { userIdNumber, episodeLegacyId: resultId }));
     setIsChecking(false);
   };
   if (hasFailed) return <FetchErrorCard reason={t("Something Went Wrong")} onRetry={load} />;
-  if (!patientDatum) return <UiSpinner />;
+  if (!identityField) return <UiSpinner />;
   return (
     <>
       <PatientDatumField
-        name={patientDatum.key}
+        name={identityField.key}
         value={value}
-        isReadOnly={patientDatum.value !== ""}
+        isReadOnly={identityField.value !== ""}
         onChange={setValue}
       />
       <UiFormField

@@ -10,10 +10,10 @@ import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { notifyError, toErrorResponse } from "../response-errors.ts";
-import { type ActivationData, type DossierThunk, setActivation, setUsers } from "../store.ts";
+import { type DossierThunk, type IdentityData, setActivation, setUsers } from "../store.ts";
 
 /** The field that verifies the patient's identity, for example "birthday", and its value if the clinic knows it. */
-export interface PatientDatum {
+export interface IdentityField {
   key: string;
   value: string;
 }
@@ -42,8 +42,8 @@ const fetchDossierActivationConfig = (
   });
 
 /** Returns the field that verifies the patient's identity. Rejects if the platform does not say which field it is. */
-export const fetchPatientDatum =
-  (KIV: Kiv): DossierThunk<Promise<PatientDatum>> =>
+export const fetchIdentityField =
+  (KIV: Kiv): DossierThunk<Promise<IdentityField>> =>
   async (_, getState) => {
     const { currentUserId } = getState();
     const response = await fetchDossierActivationConfig(KIV);
@@ -69,7 +69,7 @@ export const submitPrivacy =
       notifySuccessIfPageLeft(requestContext);
       return true;
     } catch (errorResponse) {
-      // The error is empty if the patient has been notified already.
+      // `errorResponse` is empty if the patient has been notified already.
       if (errorResponse) notifyError(KIV, errorResponse, requestContext);
       return false;
     }
@@ -87,7 +87,7 @@ const clearActivationAndRefreshUsers =
  * another code.
  */
 export const checkTwoFactor =
-  (KIV: Kiv, newData?: ActivationData): DossierThunk =>
+  (KIV: Kiv, newData?: IdentityData): DossierThunk =>
   async (dispatch, getState) => {
     const { currentUserId, activation } = getState();
     const data = newData ?? activation.authData;
@@ -118,7 +118,7 @@ export const checkTwoFactor =
 const verifyLegacyFallbackOtp = (
   KIV: Kiv,
   userId: unknown,
-  { userIdNumber, episodeLegacyId }: ActivationData,
+  { userIdNumber, episodeLegacyId }: IdentityData,
   otp: string,
 ): Promise<ResponseEnvelope<UserFields & { userid: string }>> =>
   KIV.ajaxRest({

@@ -8,7 +8,7 @@ import { DocumentHeader } from "../episode/headers.tsx";
 import { goBack } from "../guard.ts";
 import { Card, FetchErrorCard, Page, SafeMarkup } from "../page-components.tsx";
 import { useDossier } from "../store.ts";
-import { canOpenDocumentPage, getDocumentAvailabilityInList, getDocumentState } from "./document-state.ts";
+import { canOpenDocumentPage, getDocumentAccess, getDocumentPageAvailability } from "./document-state.ts";
 import { DownloadableDocumentBody } from "./downloadable-body.tsx";
 import { OndemandDocumentBody } from "./ondemand-body.tsx";
 import { PayableDocumentBody } from "./payable-body.tsx";
@@ -38,7 +38,7 @@ export function DocumentPage({ documentId, tagId }: DocumentPageProps) {
   const notes = document.description?.notes;
   const showsEpisodeTitle = !isOnlyDocument && found.episode.title;
   const bodyProps = { document, tagId };
-  const state = getDocumentState(document);
+  const state = getDocumentAccess(document);
   return (
     <Page>
       <PageBackButton onClick={leave}>
@@ -50,7 +50,7 @@ export function DocumentPage({ documentId, tagId }: DocumentPageProps) {
         {!canOpenDocumentPage(document) ? (
           <SafeMarkup
             text={t(
-              getDocumentAvailabilityInList(document) === DOCUMENT_EXPIRED_TYPE
+              getDocumentPageAvailability(document) === DOCUMENT_EXPIRED_TYPE
                 ? "Dossier Document Expired"
                 : "KIV Dossier Document Not Downloadable Get In Touch",
             )}

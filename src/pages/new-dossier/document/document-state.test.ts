@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
-import { canOpenDocumentPage, canReadDocument, getDocumentState } from "./document-state.ts";
+import { canOpenDocumentPage, canReadDocument, getDocumentAccess } from "./document-state.ts";
 import { parseTransaction } from "./payable-body.tsx";
 
 const unpaidFields = { payment_required: 1, price: "9.50", is_downloadable: 0 } as const;
@@ -29,7 +29,7 @@ it.each<[string, Partial<DossierDocumentFields>, string, boolean, boolean]>([
   "returns the state of a document and whether it can be opened and read: %s",
   (_, fields, state, canOpen, canRead) => {
     const document = { downloadid: "1", ...fields };
-    expect([getDocumentState(document), canOpenDocumentPage(document), canReadDocument(document)]).toEqual([
+    expect([getDocumentAccess(document), canOpenDocumentPage(document), canReadDocument(document)]).toEqual([
       state,
       canOpen,
       canRead,

@@ -7,15 +7,15 @@ import {
 import { empty } from "../../../utilities/emptiness.ts";
 
 /** What the patient can do on the page of a document. */
-export type DocumentState =
+export type DocumentAccess =
   | "DOCUMENT_DOWNLOADABLE"
   | "DOCUMENT_ONDEMAND"
   | "DOCUMENT_TO_PAY"
-  /** The bank has not confirmed the payment yet. */
+  /** The payment is not confirmed yet. */
   | "DOCUMENT_PAYMENT_SUBMITTED"
   | "DOCUMENT_PAYED";
 
-export function getDocumentState(document: DossierDocumentFields): DocumentState {
+export function getDocumentAccess(document: DossierDocumentFields): DocumentAccess {
   const payment = getDocumentPaymentStatus(document);
   if (payment === "due") return "DOCUMENT_TO_PAY";
   if (payment === "submitted") return "DOCUMENT_PAYMENT_SUBMITTED";
@@ -26,19 +26,22 @@ export function getDocumentState(document: DossierDocumentFields): DocumentState
     : "DOCUMENT_DOWNLOADABLE";
 }
 
-/** Availability for lists. An unpaid document counts as openable, because it can be paid for on its page. */
-export function getDocumentAvailabilityInList(document: DossierDocumentFields) {
+/**
+ * Like `getDocumentAvailability`, but a locked document with a price counts as openable, because its page shows the
+ * payment.
+ */
+export function getDocumentPageAvailability(document: DossierDocumentFields) {
   const availability = getDocumentAvailability(document);
   const isPayable = availability === DOCUMENT_NOT_DOWNLOADABLE_TYPE && getDocumentPaymentStatus(document) !== "none";
   return isPayable ? DOCUMENT_OPENABLE_TYPE : availability;
 }
 
 export const canOpenDocumentPage = (document: DossierDocumentFields): boolean =>
-  getDocumentAvailabilityInList(document) === DOCUMENT_OPENABLE_TYPE;
+  getDocumentPageAvailability(document) === DOCUMENT_OPENABLE_TYPE;
 
 /**
  * Returns whether the patient can read the document's content now. An unpaid document has a page, but its content is
  * locked.
  */
 export const canReadDocument = (document: DossierDocumentFields): boolean =>
-  canOpenDocumentPage(document) && ["DOCUMENT_DOWNLOADABLE", "DOCUMENT_PAYED"].includes(getDocumentState(document));
+  canOpenDocumentPage(document) && ["DOCUMENT_DOWNLOADABLE", "DOCUMENT_PAYED"].includes(getDocumentAccess(document));

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
-import { formatPlatformDateTime } from "../../../core/formats/platform-date-time.ts";
+import { formatDateTimeFromPlatform } from "../../../core/formats/platform-date-time.ts";
 import { createRequestContext } from "../../../core/page/request-context.ts";
 import { type DossierDocumentFields, getDocumentName } from "../../../health-record/document.ts";
 import { formatSubjectWithFamilyMember, notifyDocumentSuccess } from "../../../health-record/notifications.ts";
@@ -36,7 +36,7 @@ export function OndemandDocumentBody({ document }: { document: DossierDocumentFi
       const today = formatTodayInstanceDate(KIV);
       dispatch(setEpisodeDocument({ ...document, ...updatedDocument, demanded: updatedDocument?.demanded || today }));
     } catch (errorResponse) {
-      // The error is empty if the user has been notified already.
+      // `errorResponse` is empty if the user has been notified already.
       if (errorResponse) requestContext.notify({ type: "danger", msg: getErrorText(errorResponse) });
     }
     setIsLoading(false);
@@ -52,7 +52,7 @@ export function OndemandDocumentBody({ document }: { document: DossierDocumentFi
         ) : (
           <UiButton
             disabled
-          >{`${t("Dossier Request Document Sent Button")} ${formatPlatformDateTime(KIV, demanded)}`}</UiButton>
+          >{`${t("Dossier Request Document Sent Button")} ${formatDateTimeFromPlatform(KIV, demanded)}`}</UiButton>
         )}
       </div>
     </>

@@ -16,7 +16,7 @@ import { PageBackButton, useHeaderBackButton } from "../../../shell/components/i
 import { openFromList, useRestoredListPosition } from "../../../shell/list-position.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { getDocumentAvailabilityInList } from "../document/document-state.ts";
+import { getDocumentPageAvailability } from "../document/document-state.ts";
 import { goBack } from "../guard.ts";
 import { Card, FetchErrorCard, IconSpriteDefinitions, ListRow, Page, SafeMarkup } from "../page-components.tsx";
 import { useDossier } from "../store.ts";
@@ -74,7 +74,7 @@ function PaymentNote({ document }: { document: DossierDocumentFields }) {
 function EpisodeDocumentRow({ document, tagId }: { document: DossierDocumentFields; tagId: string }) {
   const KIV = useKiv();
   const userid = useDossier((state) => state.currentUserId);
-  const availability = getDocumentAvailabilityInList(document);
+  const availability = getDocumentPageAvailability(document);
   const isOpenable = availability === DOCUMENT_OPENABLE_TYPE;
   const day = empty(document.date) ? document.created : document.date;
   const notes = document.description?.notes;

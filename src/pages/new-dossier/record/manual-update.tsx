@@ -14,7 +14,8 @@ import { useDossier, useDossierDispatch } from "../store.ts";
 import { fetchEpisodes } from "../thunks.ts";
 
 /**
- * Updates a family member's record by the id of a new result. Some clinics do not update these records automatically.
+ * Asks for the id of a new result, and then updates the family member's record. Some clinics do not update these
+ * records automatically.
  */
 export function ManualUpdateBlock() {
   const KIV = useKiv();

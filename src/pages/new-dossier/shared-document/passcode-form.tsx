@@ -6,7 +6,7 @@ import { t } from "../../../translations/translator.ts";
 
 interface SharedDocumentPasscodeFormProps {
   isLoading: boolean;
-  /** The platform's error message for the last passcode. */
+  /** The platform's error message for the submitted passcode. */
   errorText: string;
   /** The link has expired, so no passcode can open it. */
   isExpired: boolean;

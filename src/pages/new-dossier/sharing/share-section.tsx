@@ -1,7 +1,7 @@
 import { faEnvelope } from "@fortawesome/free-regular-svg-icons";
 import { faLink } from "@fortawesome/free-solid-svg-icons";
 import { useCallback, useEffect, useRef, useState } from "react";
-import { formatPlatformDateTime } from "../../../core/formats/platform-date-time.ts";
+import { formatDateTimeFromPlatform } from "../../../core/formats/platform-date-time.ts";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
 import { fetchShares } from "../../../health-record/requests.ts";
 import { type DocumentSharing, filterEmailShares, isShareActive } from "../../../health-record/sharing.ts";
@@ -64,8 +64,8 @@ export function ShareSection({ document, canShare }: ShareSectionProps) {
   useAppEvent("data:changed", (data) => {
     if (data !== "documents") return;
     void getDocumentShares();
-    // Closes the form if the user has reopened it and its values have been sent meanwhile. Otherwise the user might
-    // send them twice.
+    // Closes the form if its draft has been deleted, because its values were then sent while the user was on another
+    // page. Otherwise the user might send them twice.
     if (!shareDraft.load()) setIsOpen(false);
   });
   const onSent = (msg: string | undefined) => {
@@ -108,7 +108,7 @@ export function ShareSection({ document, canShare }: ShareSectionProps) {
               <li key={`${share.email}/${share.created_timestamp}`}>
                 <span>
                   {share.email}
-                  <small>{formatPlatformDateTime(KIV, share.created)}</small>
+                  <small>{formatDateTimeFromPlatform(KIV, share.created)}</small>
                 </span>
                 <span className={isShareActive(share) ? "qv-health-person__active" : "qv-health-person__pending"}>
                   {t(isShareActive(share) ? "Dossier Link Active" : "Dossier Link Expired")}

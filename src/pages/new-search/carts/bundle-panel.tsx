@@ -1,4 +1,4 @@
-import { formatPrice, type Price } from "../../../core/formats/money.ts";
+import { formatPrice, type PriceOrDescription } from "../../../core/formats/money.ts";
 import { UiButton, UiIcon } from "../../../kit/index.ts";
 import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
 import { t } from "../../../translations/translator.ts";
@@ -23,7 +23,9 @@ export function BundlePanel({ criterion }: { criterion: Criterion }) {
 
   const rows = cart.map((entry) => {
     const bookingError = empty(entry.bundle_error) ? "" : t(entry.bundle_msg ?? "");
-    const price = canShowPrice(entry, isInsuranceFirst) ? formatPrice(search.KIV, entry.price as Price) : "";
+    const price = canShowPrice(entry, isInsuranceFirst)
+      ? formatPrice(search.KIV, entry.price as PriceOrDescription)
+      : "";
     return {
       id: entry.activityid,
       title: getServiceName(entry),

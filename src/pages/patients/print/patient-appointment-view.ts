@@ -40,7 +40,7 @@ registerIcons({
 });
 
 declare module "../../../core/kiv.ts" {
-  interface AppEvents {
+  interface AppEventMap {
     "reservations:checkin:done": [resid: Id];
   }
 }

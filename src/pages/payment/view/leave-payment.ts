@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { openUrl, replaceWithUrl } from "../../../core/navigation/leave-page.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
-import { isReturnUrl } from "../../../utilities/url-checks.ts";
+import { isWebOrAppUrl } from "../../../utilities/url-checks.ts";
 import { openKioskEndOrDefaultPage } from "../kiosk-end-page.ts";
 import type { PaymentModel } from "../payment-types.ts";
 import { returnToOpener } from "../result-handlers/result-handlers.ts";
@@ -23,11 +23,11 @@ export function leavePayment(
       KIV.changePage("dossier", `user/${encodePathSegment(userid)}/documents/${encodePathSegment(model?.downloadid)}`);
   };
   const returnToCallingApp = () => {
-    if (type === "reservation" && isReturnUrl(cancel_return)) openUrl(cancel_return);
+    if (type === "reservation" && isWebOrAppUrl(cancel_return)) openUrl(cancel_return);
     else KIV.backToApp();
   };
   const returnOptions: [isApplicable: unknown, leave: () => void][] = [
-    [type && getCallingAppScheme(KIV, type) && isReturnUrl(cancel_return), () => replaceWithUrl(cancel_return ?? "")],
+    [type && getCallingAppScheme(KIV, type) && isWebOrAppUrl(cancel_return), () => replaceWithUrl(cancel_return ?? "")],
     [type === "document" && KIV.fromMobileApp(), returnToCallingApp],
     [KIV.fromBackOffice(), () => window.close()],
     [KIV.fromMobileApp(), returnToCallingApp],

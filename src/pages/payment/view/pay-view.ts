@@ -262,7 +262,7 @@ export abstract class Pay extends View {
 }
 
 declare module "../../../core/kiv.ts" {
-  interface AppEvents {
+  interface AppEventMap {
     /** The billing address form is shown on the payment page. */
     "payment:billing:getuserdata": [];
   }

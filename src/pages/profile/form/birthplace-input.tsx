@@ -1,6 +1,6 @@
 import { useEffect, useId, useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
-import { getResponseItems, type ListReturn } from "../../../core/platform-data.ts";
+import { getResponseItems, type ResponseList } from "../../../core/platform-data.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -19,7 +19,7 @@ const MIN_SEARCH_LENGTH = 3;
 const MAX_CITIES = 50;
 
 async function searchCities(KIV: Kiv, textToSearch: string): Promise<string[]> {
-  const response = await KIV.ajaxRest<ListReturn<{ description: string }>>({
+  const response = await KIV.ajaxRest<ResponseList<{ description: string }>>({
     searchPath: "cities",
     querystring: { textToSearch, country: KIV.config.getInstanceConfig("country") },
     ajax: { options: { method: "GET" } },

@@ -89,8 +89,6 @@ export class ActivityView extends ListWidgetView<Activities> {
     else if (this.searchText) this.dropdown?.setCaption(t("Select"));
   }
 
-  /* The items of the list */
-
   protected override createDropdownItems(): DropdownItem[] {
     const query = parseActivityQuery(this.searchText);
     if (query.typology.length >= MIN_SEARCH_LENGTH) return this.createSearchResults();
@@ -154,8 +152,6 @@ export class ActivityView extends ListWidgetView<Activities> {
     };
   }
 
-  /* User actions */
-
   private openTypology(typology: Typology): void {
     this.KIV.execute("KIV:widget:selectTypology", typology);
     this.dropdown?.open();
@@ -187,7 +183,10 @@ export class ActivityView extends ListWidgetView<Activities> {
     this.focus();
   }
 
-  /** Updates the list after every change of the text, for example after pasting. */
+  /**
+   * Updates the search results after every change of the text, for example after pasting. If the text is empty, also
+   * deselects the group and the service.
+   */
   updateSearchResults(): void {
     const { dropdown, KIV } = this;
     if (!dropdown) return;
@@ -229,7 +228,7 @@ export class ActivityView extends ListWidgetView<Activities> {
     sentryAddBreadcrumb(this.KIV, { category, data, level: "info" });
   }
 
-  /* The clinic's notice, and the button that requests a service which cannot be booked */
+  /* The clinic's notice about the selected service, with a button that starts a deferred request */
 
   protected override updateSelectionDetails(): void {
     super.updateSelectionDetails();

@@ -31,7 +31,7 @@ function createActivityMatcher({ typology, activity }: ActivityQuery): (record: 
     const title = normalizeForSearch(String(record.get("activityTitle") ?? ""));
     if (!matchesActivity(title)) return false;
     if (matchesTypology(title)) return true;
-    // If only the group matches, each service is listed once, without its synonyms.
+    // If the typed text matches only the title of the group, each service is listed once, without its synonyms.
     return (
       matchesTypology(normalizeForSearch(String(record.get("typologyTitle") ?? ""))) &&
       (activity !== "" || !isSynonymRecord(record))

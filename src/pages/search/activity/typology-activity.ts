@@ -24,8 +24,8 @@ const TYPOLOGY_FIELDS = ["typologyid", "typologyTitle"] as const;
 const DOCTOR_HIDING_FIELDS = ["isHiddenResource", "isHiddenResourceByActivity", "isHiddenResourceByInsurance"];
 
 /**
- * Lets the patient choose a group of services, then a service. Both lists always contain all items, so that the patient
- * can choose another group after a reload.
+ * Lets the patient choose a group of services, then a service. The selected group and service do not filter the lists,
+ * so that the patient can choose another group after a reload.
  */
 export class TypologyActivity extends EntityBase<Activities> {
   readonly targetFilters: readonly SearchField[] = ["activityid", "activityTitle"];
@@ -56,7 +56,10 @@ export class TypologyActivity extends EntityBase<Activities> {
     this.showLoadedList();
   }
 
-  /** Removes services that were already added to a booking of several appointments, together with their synonyms. */
+  /**
+   * Removes services that were already added to a booking of several appointments, together with their synonyms. Also
+   * removes groups that contain no other service.
+   */
   private removeBookedActivities(): void {
     const { KIV, collection, typologies } = this;
     const bookedIds = new Set(KIV.searchObjects?.map((search) => String(search.get("activityid"))));
@@ -92,7 +95,10 @@ export class TypologyActivity extends EntityBase<Activities> {
     return isChanged;
   }
 
-  /** Returns a message if the service of a link no longer exists. */
+  /**
+   * Returns a message if the service of a link is not in the list, for example because it no longer exists. Otherwise
+   * returns "".
+   */
   protected override getUnavailableMessage(): string {
     const wantedId = this.search.originalQuery.activityid;
     const isUnavailable = !realEmpty(wantedId) && !this.collection.selected && !this.collection.get(String(wantedId));
@@ -103,8 +109,8 @@ export class TypologyActivity extends EntityBase<Activities> {
     !this.KIV.isAdminLoggedIn() && isRequestOnly(this.KIV, activity);
 
   /**
-   * Hides all later widgets if the service can only be requested. Some services have no location, or the clinic chooses
-   * their doctor.
+   * Returns the widgets that the selected service makes unnecessary: all later widgets if the service can only be
+   * requested, the doctor if the clinic chooses the doctor, and the location if the service has none.
    */
   override getHiddenWidgets(): readonly WidgetName[] {
     const { selected } = this.collection;

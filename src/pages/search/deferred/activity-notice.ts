@@ -6,22 +6,22 @@ import type { Item } from "../engine/base.ts";
 import type {} from "../page-state.ts";
 import type {} from "../widgets/settings.ts";
 
-interface OperatorNotice {
+interface StaffNotice {
   description?: string;
 }
 
 export interface ActivityNotice {
   /** The clinic's text as HTML. */
   description: string;
-  /** The text of the button that sends a request. Undefined if the clinic accepts no requests. */
+  /** The text of the button that starts a request. Undefined for staff, and if the clinic accepts no requests. */
   buttonLabel?: string;
 }
 
 const isFlagSet = (value: unknown) => toWholeNumber(value) === 1;
 
 /**
- * Returns the settings for deferred requests with the selected insurance. Returns null for staff, because the settings
- * apply to patients only.
+ * Returns the settings for deferred requests with the selected insurance. Returns null if that insurance has none, and
+ * for staff, because the settings apply to patients only.
  */
 export const getInsuranceRequestSettings = (KIV: Kiv) => (KIV.isAdminLoggedIn() ? null : KIV.insuranceDeferredSelected);
 
@@ -35,8 +35,8 @@ export function isRequestOnly(KIV: Kiv, activity: Item): boolean {
 }
 
 function getActivityNoticeText(KIV: Kiv, activity: Item): string {
-  const [operatorNotice] = (activity.get("operator_notices") as OperatorNotice[] | undefined) ?? [];
-  if (KIV.isAdminLoggedIn() && operatorNotice?.description) return operatorNotice.description;
+  const [staffNotice] = (activity.get("operator_notices") as StaffNotice[] | undefined) ?? [];
+  if (KIV.isAdminLoggedIn() && staffNotice?.description) return staffNotice.description;
   if (!isFlagSet(activity.get("showDescription"))) return "";
   const setting = toWholeNumber(KIV.config.getInstanceConfig("portalActivityDescriptionEnabled"));
   const centreDescription = activity.get("member_description");

@@ -37,7 +37,7 @@ class NoticesDialog extends View {
 
 /**
  * Shows the clinic's notices about a service in a dialog, for example how to prepare. Returns false if there is nothing
- * to show.
+ * to show, or if the clinic has not turned on this dialog.
  */
 export function showNoticesDialog(KIV: Kiv, activity: Item): boolean {
   const description = activity.get("description");

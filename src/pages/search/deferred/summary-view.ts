@@ -14,13 +14,12 @@ import { encodeFormData } from "../../../utilities/query.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
 import "./summary-templates.ts";
 
-/** The form's values by field name. */
-export type SummaryValues = Record<string, string>;
+export type RequestFormValues = Record<string, string>;
 
 interface SummaryOptions {
   deferredObject: DeferredRequest;
   reservationUsers: Record<string, PatientOption>;
-  formValues?: SummaryValues;
+  formValues?: RequestFormValues;
 }
 
 const PATIENT_OPTION_SELECTOR = "[data-trigger='user:selectByPatient']";
@@ -120,7 +119,7 @@ export class SummaryDeferred extends View {
     this.KIV.trigger("search:change", encodeFormData(query));
   }
 
-  getFormValues(): SummaryValues {
+  getFormValues(): RequestFormValues {
     const form = this.find<HTMLFormElement>("form");
     return form ? Object.fromEntries([...new FormData(form)].map(([name, value]) => [name, String(value)])) : {};
   }
@@ -162,7 +161,7 @@ export class SummaryDeferred extends View {
     this.trigger("form:submit", this.getFormValues());
   }
 
-  private fillForm(formValues: SummaryValues): void {
+  private fillForm(formValues: RequestFormValues): void {
     for (const field of this.findAll<HTMLInputElement>("form [name]:not([name=group])")) {
       const value = formValues[field.name];
       if (value === undefined) continue;

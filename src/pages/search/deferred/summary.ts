@@ -29,7 +29,7 @@ import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { toWholeNumberOrZero } from "../../../utilities/numbers.ts";
 import { normalizePhone } from "../../../utilities/person-data.ts";
-import { SummaryDeferred, type SummaryValues } from "./summary-view.ts";
+import { type RequestFormValues, SummaryDeferred } from "./summary-view.ts";
 
 const PRESCRIPTION_FIELDS = [
   "prescription_code",
@@ -39,7 +39,7 @@ const PRESCRIPTION_FIELDS = [
 ] as const;
 
 /** Returns the clinic's custom fields and the patient's contacts, as the platform expects them. */
-function getFieldsToSend(KIV: Kiv, request: DeferredRequest, form: SummaryValues): Record<string, unknown> {
+function getFieldsToSend(KIV: Kiv, request: DeferredRequest, form: RequestFormValues): Record<string, unknown> {
   const fieldNames = getRequestedFields(KIV, request.res_custom_policy as CustomFieldKeys).map(({ key }) => key);
   const customValues = fieldNames.filter((key) => form[key] !== undefined).map((key) => [key, form[key]]);
   const contactSettings = KIV.config.getInstanceConfig("addReservationAdditionalFields");
@@ -56,7 +56,7 @@ function getFieldsToSend(KIV: Kiv, request: DeferredRequest, form: SummaryValues
   };
 }
 
-const encoded = (fields: SummaryValues): SummaryValues =>
+const encoded = (fields: RequestFormValues): RequestFormValues =>
   Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, encodeURIComponent(value)]));
 
 /** Shows the form in which a patient asks the clinic to arrange an appointment. */
@@ -104,7 +104,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     reservationUsers: patients,
     formValues: draft?.values,
   });
-  const saveForm = (form: SummaryValues) => {
+  const saveForm = (form: RequestFormValues) => {
     const answers = omitPrefilledContacts(KIV, form);
     const { activityid } = request;
     const work = Object.values(answers).some(Boolean) ? ({ kind: "request", route } as const) : undefined;
@@ -121,7 +121,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
       ownerid,
     );
   };
-  const saveRequestAndForm = (answers: SummaryValues) => {
+  const saveRequestAndForm = (answers: RequestFormValues) => {
     updateBookingDraft(KIV, { request: remainingRequest }, ownerid);
     saveForm(answers);
   };
@@ -131,12 +131,12 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
   };
 
   const customFields = request.res_custom_policy as CustomFieldKeys;
-  const hasCompulsoryValues = (form: SummaryValues) =>
+  const hasCompulsoryValues = (form: RequestFormValues) =>
     getRequestedFields(KIV, customFields).every(({ key, isCompulsory }) => !isCompulsory || form[key]?.trim());
   /**
    * Asks for a patient if none is selected. Otherwise warns if the values may have been entered for another patient.
    */
-  const showPatientNotice = (form: SummaryValues) => {
+  const showPatientNotice = (form: RequestFormValues) => {
     const names = [...getRequestedFields(KIV, customFields).map(({ key }) => key), ...PRESCRIPTION_FIELDS];
     hasValuesOfOtherPatient &&= names.some((name) => form[name]?.trim());
     const name = Object.values(patients).find(({ id }) => String(id) === String(selectedPatientId))?.name;
@@ -145,15 +145,15 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     view.showNotice("answers", selectedPatientId === undefined ? missingPatientText : otherPatientNotice);
   };
   /** Closes the alert about a missing or invalid value after the user has corrected the value. */
-  let onFormChange = (_: SummaryValues) => {};
-  const closeAlertWhenFixed = (isFixed: (form: SummaryValues) => boolean) => {
+  let onFormChange = (_: RequestFormValues) => {};
+  const closeAlertWhenFixed = (isFixed: (form: RequestFormValues) => boolean) => {
     const alertView = KIV.alertRegion.currentView;
     onFormChange = (form) => {
       if (KIV.alertRegion.currentView === alertView && isFixed(form)) KIV.execute("KIV:clearAlert");
     };
   };
 
-  const isValid = (form: SummaryValues): boolean => {
+  const isValid = (form: RequestFormValues): boolean => {
     if (selectedPatientId === undefined) {
       KIV.execute("KIV:alert", { type: "danger", msg: t("User is required.") });
       return false;
@@ -169,7 +169,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     return false;
   };
 
-  const handleResult = (result: DeferredRequestResult, form: SummaryValues) => {
+  const handleResult = (result: DeferredRequestResult, form: RequestFormValues) => {
     if (result.kind === "sent") {
       leaveDeferredRequestPage(KIV, getDeferredRequestAlert(result), result.requestContext);
       return;
@@ -188,7 +188,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
    * Sends the request. Deletes the saved request in the meantime, because a user who returns to the page would send it
    * again.
    */
-  const submit = async (form: SummaryValues) => {
+  const submit = async (form: RequestFormValues) => {
     if (isSending) return;
     if (!isValid(form) || selectedPatientId === undefined || notifyIfOffline(KIV)) return;
     const patientId = selectedPatientId;
@@ -225,8 +225,8 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     if (String(patient?.id) === String(selectedPatientId)) view.showNotice("insurance", warningText);
   };
 
-  view.on("form:submit", (form: SummaryValues) => void submit(form));
-  view.on("form:changed", (form: SummaryValues) => {
+  view.on("form:submit", (form: RequestFormValues) => void submit(form));
+  view.on("form:changed", (form: RequestFormValues) => {
     showPatientNotice(form);
     saveForm(form);
     onFormChange(form);

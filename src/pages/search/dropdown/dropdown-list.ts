@@ -72,12 +72,15 @@ export function createDropdownList(id: string, initialItems: DropdownItem[]) {
   let searchTexts: string[] | undefined;
   /** The items that match the typed text, each with the index of its heading. */
   let matchingItems: { entry: DropdownItem; position: number; title: number }[] = [];
-  /** The rendered rows of the matching items. */
+  /** The rendered rows, in the order of `matchingItems`. Items further down have no row yet. */
   let rows: HTMLElement[] = [];
   let group: { title: number; holder: HTMLElement } | undefined;
   let activeIndex = -1;
 
-  /** Returns the element that contains the rows below a heading. */
+  /**
+   * Returns the element for the rows below a heading, and creates it if necessary. Rows without a heading are placed
+   * directly in the list.
+   */
   const getGroupElement = (title: number): HTMLElement => {
     if (title < 0) return el;
     if (group?.title === title) return group.holder;

@@ -136,7 +136,7 @@ export function dropdown(options: DropdownOptions): Dropdown {
     },
   };
 
-  // Ignores the second click of a double click. It would close the list, or select the item below the finger.
+  // Ignores the second click of a double click, because it would close the list again.
   toggle.addEventListener("click", ({ detail }) => {
     if (detail > 1) return;
     if (isOpen()) close();

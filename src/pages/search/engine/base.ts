@@ -67,8 +67,8 @@ export abstract class Base {
   protected abstract fillWidget(signal: AbortSignal): void | Promise<void>;
 
   /**
-   * Selects an item of the widget's list, after `beforeUserSelect` has allowed it. Returns true if something has
-   * changed. Widgets without a list do nothing.
+   * Selects an item of the widget's list. Returns true if the selection has changed. If the user selects the item, call
+   * `beforeUserSelect` first. Widgets without a list do nothing.
    */
   select(_item: Item, _byUser?: boolean): boolean {
     return false;
@@ -91,7 +91,10 @@ export abstract class Base {
 
   resetWidget(): void {}
 
-  /** Clears the widget when other selections have made it unnecessary. The user's selection is saved for later. */
+  /**
+   * Clears the widget when it is no longer active, for example because another selection has made it unnecessary. The
+   * user's selection is saved for later.
+   */
   clearUnneededWidget(): void {
     if (this.hasSelection) this.userSelection.replace();
     this.emptyWidget();
@@ -110,10 +113,11 @@ export abstract class Base {
     this.resetWidget();
   }
 
-  /** Clears the insurance that the app has selected for a prescription, after the user has chosen another service. */
+  /**
+   * Clears the insurance that the app has selected for a prescription, after the user has deselected the prescribed
+   * service.
+   */
   clearPrescriptionInsurance(): void {}
-
-  /* Search fields */
 
   protected get search() {
     const { searchObject } = this.KIV;
@@ -176,8 +180,6 @@ export abstract class Base {
     this.KIV.widgetUpdater.retryAndUpdateWidgets();
   }
 
-  /* The selection */
-
   /** All search fields that a selection sets. */
   get selectionFields(): readonly SearchField[] {
     return this.targetFilters;
@@ -232,8 +234,6 @@ export abstract class Base {
     return this.targetFilters.some((field) => !realEmpty(querystring?.[field]));
   }
 
-  /* Loading the list */
-
   get isLoading(): boolean {
     return this.listAbortController !== undefined;
   }
@@ -272,7 +272,10 @@ export abstract class Base {
     this.selectionAbortController?.abort();
   }
 
-  /** Returns a signal for the current selection. It is aborted by the next selection, or when the list is removed. */
+  /**
+   * Returns a signal for the current selection. It is aborted by the next selection, or when the list is removed or
+   * loaded again.
+   */
   startSelection(): AbortSignal {
     this.selectionAbortController?.abort();
     this.selectionAbortController = new AbortController();

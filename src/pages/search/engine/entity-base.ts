@@ -17,7 +17,7 @@ interface ListResponse extends ResponseEnvelope {
 /** Clinics whose slot search rejects the `members_name` that their lists contain. */
 const CLINICS_REJECTING_MEMBERS_NAME: readonly string[] = [];
 
-const isSameText = (a: unknown, b: unknown) => String(a) === String(b);
+const isEqualAsText = (a: unknown, b: unknown) => String(a) === String(b);
 
 /**
  * Disables the old list without changing its look. The attribute `inert` is not available in the oldest supported
@@ -170,7 +170,7 @@ export abstract class EntityBase<Entries extends ItemCollection = ItemCollection
     return this.rules.mutualFilters.some((name) => widgets[name]?.hasSelection && !widgets[name].isPrefilled());
   }
 
-  /** Returns false for the only item of a list, because the app has selected it. */
+  /** Returns false if the list has only one item, because the app usually selects that item automatically. */
   override isChosenByUser(): boolean {
     return super.isChosenByUser() && (this.isLoading || this.collection.length > 1);
   }
@@ -187,14 +187,14 @@ export abstract class EntityBase<Entries extends ItemCollection = ItemCollection
     if (fields.length === 0) return undefined;
     const id = list.model.prototype.getIdFieldName();
     return (
-      list.find((item) => fields.every((field) => isSameText(item.get(field), wantedFields[field]))) ??
-      list.find((item) => fields.includes(id) && isSameText(item.get(id), wantedFields[id]))
+      list.find((item) => fields.every((field) => isEqualAsText(item.get(field), wantedFields[field]))) ??
+      list.find((item) => fields.includes(id) && isEqualAsText(item.get(id), wantedFields[id]))
     );
   }
 
   override select(item: Item, byUser = false): boolean {
     const { collection } = this;
-    if (collection.selected && isSameText(collection.selected.id, item.id)) return false;
+    if (collection.selected && isEqualAsText(collection.selected.id, item.id)) return false;
     item.select();
     if (byUser) {
       clearLatestRequestAlert(this.KIV);
@@ -226,7 +226,10 @@ export abstract class EntityBase<Entries extends ItemCollection = ItemCollection
     }
   }
 
-  /** Checks whether the platform has free slots for a location or doctor, before the selection counts. */
+  /**
+   * Checks whether the platform has free slots for a location or doctor, before the selection counts. If not, removes
+   * the item from the list and returns false.
+   */
   protected async checkAvailabilities(item: Item, signal: AbortSignal): Promise<boolean> {
     const { KIV, name, collection } = this;
     const field = item.has("resourceid") ? "resourceid" : "areaid";

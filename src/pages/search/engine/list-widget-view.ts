@@ -113,7 +113,10 @@ export abstract class ListWidgetView<Entries extends ItemCollection = ItemCollec
       : undefined;
   }
 
-  /** Notifies the user about an empty list, but only once for each list. */
+  /**
+   * Notifies the user about an empty list, but only once for each list. Does nothing while the user adds another
+   * appointment to a booking.
+   */
   notifyEmptyList(isOutdated = false): void {
     const { KIV } = this;
     if (this.wasEmptyListReported || KIV.searchObjects?.length) return;

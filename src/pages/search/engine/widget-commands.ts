@@ -11,8 +11,8 @@ declare module "../../../core/kiv.ts" {
     "KIV:search:notify": (alert?: AlertOptions) => void;
     "KIV:search:clearAlert": () => void;
   }
-  interface AppEvents {
-    /** True while the search lacks a compulsory criterion. */
+  interface AppEventMap {
+    /** True while the search cannot start, for example because a compulsory criterion is missing. */
     "search:button:visibility": [isBlocked: boolean];
   }
 }

@@ -100,7 +100,7 @@ export class WidgetUpdater {
     this.updateLoadingState();
   }
 
-  /** True if a compulsory value is missing or a list is empty. */
+  /** True if the search cannot start, for example because a compulsory value is missing or a list is empty. */
   isSearchBlocked = (): boolean =>
     this.widgets.some((widget) => !this.isShared(widget) && !this.isUnneeded(widget) && widget.isBlockingSearch());
 
@@ -130,8 +130,6 @@ export class WidgetUpdater {
       ...(KIV.widgets[name]?.selectionFields ?? []),
     ]);
   }
-
-  /* The state of the widgets */
 
   /** The widgets on the page. If two widgets share a region, only the visible one is included. */
   private get widgets(): Base[] {
@@ -170,8 +168,8 @@ export class WidgetUpdater {
   private isDoctorFromUrl = (widget: Base): boolean => widget.name === "Resource" && widget.isPreFilteredWidget();
 
   /**
-   * True if the widget must be cleared. Values of the URL are kept until their list has loaded, unless the widget is
-   * not needed.
+   * True if the widget must be cleared, because it is no longer active. Keeps values that the user cannot change. Also
+   * keeps a value of the URL whose list has not been loaded yet, unless the widget is not needed.
    */
   private hasToEmpty(widget: Base): boolean {
     if (widget.isPreFilteredWidget() || this.isActive(widget)) return false;
@@ -201,8 +199,6 @@ export class WidgetUpdater {
     const values = fields.map((field) => field && KIV.searchObject?.get(field));
     return values.map((value) => (realEmpty(value) ? "" : String(value))).join("|");
   }
-
-  /* Updating the page */
 
   private show(): void {
     const { KIV, widgets } = this;

@@ -2,7 +2,7 @@ import type { AlertOptions } from "../../../core/page/commands.ts";
 import { AlertRegion } from "../../../core/page/regions.ts";
 import type { View } from "../../../screen/index.ts";
 
-/** Shows alerts above the criteria. They close automatically, except errors that block the search. */
+/** Shows alerts above the criteria. All alerts except errors close automatically. */
 export class SearchAlertRegion extends AlertRegion {
   constructor(selector: string) {
     // Does not scroll to a new alert, because the command "KIV:search:notify" does.

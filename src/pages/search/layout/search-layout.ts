@@ -59,7 +59,7 @@ export class SearchAvailabilitiesLayout extends View {
     return this.isMultiple ? (this.KIV.searchObjects?.length ?? 0) : 0;
   }
 
-  /** If the first list has only one item, the title asks for the next criterion. */
+  /** Returns the page's title. The title asks for a service if there is only one location or doctor to select. */
   private get title(): string {
     const { entity } = this.KIV.SearchApp;
     const hasOnlyOneItem = this.find(`#${entity}_widget-region .one_solution`);
@@ -123,8 +123,9 @@ export class SearchAvailabilitiesLayout extends View {
   }
 
   /**
-   * Runs the action after pending selections were checked, because the clicked button must use them. Removes the focus
-   * from the address field first, because some phones keep it there after a click on a button.
+   * Runs the action after the pending selections were checked, because the clicked button must use them. Does nothing
+   * if a selection was refused. Removes the focus from the address field first, so that the typed address is checked,
+   * too. Some phones keep the focus there after a click on a button.
    */
   private async runAfterPendingSelection(action: () => void): Promise<void> {
     if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();

@@ -27,7 +27,10 @@ function getSecondSearchPage({ config }: Kiv, first: string): string | undefined
   return own === first ? undefined : own;
 }
 
-/** Returns the two tabs of the search, or undefined if the clinic offers only one. */
+/**
+ * Returns the two tabs of the search. Returns undefined if the clinic offers only one, and for staff who have not
+ * opened the app from the clinic's own system.
+ */
 export function createSearchTabs(KIV: Kiv) {
   const { config } = KIV;
   const first = config.getDefaultSearchPage();
@@ -50,7 +53,7 @@ export function createSearchTabs(KIV: Kiv) {
     { page: first, prefix: "default_search", entity: config.getDefaultSearchEntity(), isActive: isFirstActive },
     { page: second, prefix: "second_search", entity: second.replace("search_", ""), isActive: !isFirstActive },
   ].map(({ page, prefix, entity, isActive }) => ({
-    // The tab for prescriptions is active only if a prescription was entered.
+    // The tab for prescriptions is active only while the patient searches for a prescribed service.
     isActive: isActive && (getTabKind(page) !== "prescriptions" || isPrescribed),
     // The tab for prescriptions opens another page.
     ...(getTabKind(page) === "prescriptions" ? { leadsTo: page, route: "" } : { leadsTo: "search", route: entity }),

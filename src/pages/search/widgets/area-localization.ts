@@ -82,7 +82,7 @@ export class AreaLocalization extends Base {
   }
 }
 
-export function registerLocalizationCommands(KIV: Kiv): void {
+export function registerNearbyAddressCommands(KIV: Kiv): void {
   const updateAddress = (apply: (widget: AreaLocalization) => boolean) => {
     const widget = findWidget<AreaLocalization>(KIV, KIV.constants.WIDGET_AREA_LOCALIZATION);
     if (widget && apply(widget)) widget.updateQuerystringRouteAndSearchAgain();

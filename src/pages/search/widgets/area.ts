@@ -72,7 +72,10 @@ export class Area extends EntityBase {
 
   protected createView = () => new AreaView(this.KIV, { ...this.viewOptions, switch_enabled: this.switch_enabled });
 
-  /** Restores the patient's address, which was not used while the clinic had only one location. */
+  /**
+   * Returns to the search near the patient's address, if that search was not possible while there was only one
+   * location.
+   */
   protected override selectAfterLoading(): void {
     const { userSelection, collection, switch_enabled } = this;
     const hasSavedAddress = switch_enabled && userSelection.isReplaced && !realEmpty(userSelection.fields.localization);

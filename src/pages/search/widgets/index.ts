@@ -3,7 +3,7 @@ import { registerTypologyCommands, TypologyActivity } from "../activity/typology
 import type { Base, WidgetOptions } from "../engine/base.ts";
 import type { WidgetName } from "../widget-rules.ts";
 import { Area } from "./area.ts";
-import { AreaLocalization, registerLocalizationCommands } from "./area-localization.ts";
+import { AreaLocalization, registerNearbyAddressCommands } from "./area-localization.ts";
 import { DateWidget, registerDateCommand } from "./date-widget.ts";
 import { Insurance } from "./insurance.ts";
 import { Province } from "./province.ts";
@@ -27,7 +27,7 @@ export const WIDGET_CLASSES: WidgetClasses = {
 /** Registers the commands and lists of single widgets. */
 export function registerWidgetSpecificHandlers(KIV: Kiv): void {
   registerTypologyCommands(KIV);
-  registerLocalizationCommands(KIV);
+  registerNearbyAddressCommands(KIV);
   registerDateCommand(KIV);
   registerWorkingTimeRequests(KIV);
 }

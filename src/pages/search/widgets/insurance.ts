@@ -41,7 +41,7 @@ class InsuranceView extends ListWidgetView<Insurances> {
 
   protected getItemText = (insurance: Item) => String(insurance.get("insurance_title") ?? "");
 
-  /** An insurance from the URL applies to every search, so the patient cannot change it. */
+  /** Shows an insurance from the URL as text, because it applies to every search and the patient cannot change it. */
   protected override get onlyItem(): Item | undefined {
     const { KIV, options } = this;
     const isFromUrl = options.collection.length === 1 && hasInsuranceCriterion(KIV.querystring);

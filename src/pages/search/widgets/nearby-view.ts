@@ -23,8 +23,8 @@ interface GooglePlacesLibrary {
   };
 }
 
-/** Waits after the field has lost its focus, because a clicked suggestion fills the field a little later. */
-const DELAY_AFTER_BLUR_MS = 300;
+/** Waits after the address field has lost its focus, because a clicked suggestion fills the field a little later. */
+const ADDRESS_SEARCH_DELAY_MS = 300;
 /** After this time, an address counts as not found. */
 const ADDRESS_SEARCH_TIMEOUT_MS = 8000;
 
@@ -104,11 +104,14 @@ export class NearbyView extends View {
   }
 
   private async handleBlur(): Promise<boolean> {
-    await new Promise((resolve) => setTimeout(resolve, DELAY_AFTER_BLUR_MS));
+    await new Promise((resolve) => setTimeout(resolve, ADDRESS_SEARCH_DELAY_MS));
     return document.activeElement === this.addressInput || this.selectTypedAddress();
   }
 
-  /** Searches with the typed address, even if the user has not chosen a suggestion. */
+  /**
+   * Searches with the typed address, even if the user has not chosen a suggestion. Returns false if the address was not
+   * found.
+   */
   private async selectTypedAddress(): Promise<boolean> {
     const { KIV, widget, addressInput } = this;
     const typedAddress = addressInput?.value.trim() ?? "";

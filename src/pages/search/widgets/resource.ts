@@ -5,7 +5,7 @@ import { EntityBase } from "../engine/entity-base.ts";
 import { ListWidgetView } from "../engine/list-widget-view.ts";
 import { shouldCheckSlots } from "./slot-check.ts";
 
-interface OperatorNotice {
+interface StaffNotice {
   description?: string;
 }
 
@@ -23,10 +23,8 @@ class ResourceView extends ListWidgetView<Resources> {
 
   /** Returns the clinic's internal notice for staff. Patients only see the public notice. */
   protected override getItemNotice(resource: Item): string | undefined {
-    const [operatorNotice] = (resource.get("operator_notices") as OperatorNotice[] | undefined) ?? [];
-    return (
-      (this.KIV.isAdminLoggedIn() && operatorNotice?.description) || (resource.get("notice") as string) || undefined
-    );
+    const [staffNotice] = (resource.get("operator_notices") as StaffNotice[] | undefined) ?? [];
+    return (this.KIV.isAdminLoggedIn() && staffNotice?.description) || (resource.get("notice") as string) || undefined;
   }
 }
 
@@ -38,8 +36,8 @@ export class Resource extends EntityBase<Resources> {
   protected createView = () => new ResourceView(this.KIV, this.viewOptions);
 
   /**
-   * Only the doctor widget reports a lost selection. A location is not missed, for example because a video appointment
-   * needs none.
+   * Returns a message if the selected doctor was lost. Only this widget reports a lost selection, because a hidden
+   * location is not missed: a video appointment, for example, needs none.
    */
   override getLostSelectionMessage = () => this.getUnavailableMessage();
 

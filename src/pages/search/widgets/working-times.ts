@@ -78,7 +78,10 @@ function createHourRanges(start: number, end: number, formatHours: FormatHours):
     .map(({ from, to }) => createWorkingTime(formatHours(from, to), from, to));
 }
 
-/** Returns what a patient can choose on a working day: its parts first, then ranges of two hours. */
+/**
+ * Returns what a patient can choose on a working day: its parts first, then ranges of two hours. Returns a single item
+ * without hours if the doctor does not work on this day.
+ */
 export function getSelectableHours(
   start: number,
   end: number,
@@ -107,7 +110,7 @@ export class Workingtimes extends BaseCollection<Workingtime> {
   override get model() {
     return Workingtime;
   }
-  /** Creates the parts of the day to choose from. The platform returns only the start and end of the working day. */
+  /** Creates the hours to choose from. The platform returns only the start and end of the working day. */
   override specializeParse(response: unknown): WorkingtimeFields[] & Record<string, unknown>[] {
     const { dayStart, dayEnd } = response as { dayStart?: unknown; dayEnd?: unknown };
     const [start, end] = [dayStart, dayEnd].map((minutes) => toWholeNumber(minutes));

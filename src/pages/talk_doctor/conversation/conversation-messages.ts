@@ -1,5 +1,5 @@
 import { constants } from "../../../core/constants.ts";
-import { formatPlatformDateTime } from "../../../core/formats/platform-date-time.ts";
+import { formatDateTimeFromPlatform } from "../../../core/formats/platform-date-time.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { submitChange } from "../../../core/page/change-tracker.ts";
 import type { ChangeState } from "../../../core/page/pending-changes.ts";
@@ -36,7 +36,7 @@ export function createConversationMessages(KIV: Kiv, issue: Conversation, onChan
     error: null,
   });
   const createDeliveredMessage = (note: TalkNote) =>
-    createMessage({ ...note, created: formatPlatformDateTime(KIV, note.created) }, TALK_DOCTOR_STATUS_MESSAGE_OK);
+    createMessage({ ...note, created: formatDateTimeFromPlatform(KIV, note.created) }, TALK_DOCTOR_STATUS_MESSAGE_OK);
   const notes = issue.notes.map(createDeliveredMessage);
   const getNoteIdentity = ({ text }: TalkNote) => ({ writerId: loggedUserId, textHash: hashText(text) });
   const isOwn = ({ senderid }: TalkNote) => String(senderid) === String(loggedUserId);

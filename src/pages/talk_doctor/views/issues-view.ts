@@ -1,4 +1,4 @@
-import { formatPlatformDateTime } from "../../../core/formats/platform-date-time.ts";
+import { formatDateTimeFromPlatform } from "../../../core/formats/platform-date-time.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { View } from "../../../screen/index.ts";
 import { t } from "../../../translations/translator.ts";
@@ -33,8 +33,8 @@ export class IssuesForResource extends View {
     const isResourceLoggedIn = KIV.isResourceLoggedIn();
     const prepareIssue = (issue: TalkIssue) => ({
       ...issue,
-      created: formatPlatformDateTime(KIV, issue.created),
-      updated: formatPlatformDateTime(KIV, issue.updated),
+      created: formatDateTimeFromPlatform(KIV, issue.created),
+      updated: formatDateTimeFromPlatform(KIV, issue.updated),
       isResourceLoggedIn,
       isChanged: issue.created !== issue.updated,
       new_msg: isIssueOpen(issue) && hasNewMessage(KIV, issue),

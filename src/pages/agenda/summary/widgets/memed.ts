@@ -1,5 +1,5 @@
 import type { Kiv } from "../../../../core/kiv.ts";
-import { getAlertOptions } from "../../../../core/page/regions.ts";
+import { getShownAlertOptions } from "../../../../core/page/regions.ts";
 import type { ReservationFields } from "../../../../records/reservation-fields.ts";
 import { loadConfiguredScript } from "../../../../services/external-script.ts";
 import { parseAccentColor } from "../../../../utilities/accent-color.ts";
@@ -54,7 +54,7 @@ let stopWaitingForSessionEnd = () => {};
 function reloadWhenSessionEnds(KIV: Kiv): void {
   stopWaitingForSessionEnd();
   const reloadApp = () => {
-    const alert = getAlertOptions(KIV.alertRegion);
+    const alert = getShownAlertOptions(KIV.alertRegion);
     if (alert) KIV.localStorage.set("alert", alert);
     KIV.refreshKIV();
   };

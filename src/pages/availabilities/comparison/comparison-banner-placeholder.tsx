@@ -11,7 +11,7 @@ const isSearchingComparison = ({ comparedAvailabilities: { searchParams, firstSt
  * True if the list was shown before the search with the other insurance has finished. The page then reserves space
  * above the list. Otherwise the slots would move, and the patient could tap the wrong one.
  */
-export function useHasComparisonPlaceholder(): boolean {
+export function useHasComparisonBannerPlaceholder(): boolean {
   const isSearching = useAvailabilities(isSearchingComparison);
   const [hasSearched, setHasSearched] = useState(false);
   useEffect(() => {
@@ -23,7 +23,7 @@ export function useHasComparisonPlaceholder(): boolean {
 /**
  * Fills the reserved space above the list until the other insurance's slots are known, or says that there is no offer.
  */
-export function ComparisonPlaceholder() {
+export function ComparisonBannerPlaceholder() {
   const isSearching = useAvailabilities(isSearchingComparison);
   const name = useAvailabilities(
     (state) => getSuggestedInsurance(state.availabilities.rawResponse).insurance_comparison_insurance_title,

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { createTestWindowStore, fakeKiv } from "../testing.ts";
-import { savePreviousLanguage, takePreviousLanguage } from "./previous-language.ts";
+import { saveLanguageToRestore, takeLanguageToRestore } from "./language-to-restore.ts";
 
 it.each([
   ["the same user keeps the chosen language", "anna", "", undefined],
@@ -16,10 +16,10 @@ it.each([
     isKioskKiv: () => false,
     getLoggedUserDataField: () => userLanguage,
   });
-  savePreviousLanguage(KIV);
+  saveLanguageToRestore(KIV);
   lang = "it";
   KIV.localStorage.switchOwner(nextOwner);
-  expect(takePreviousLanguage(KIV)).toBe(expected);
+  expect(takeLanguageToRestore(KIV)).toBe(expected);
   // The function runs at each page change, so the second call must return nothing.
-  expect(takePreviousLanguage(KIV)).toBeUndefined();
+  expect(takeLanguageToRestore(KIV)).toBeUndefined();
 });
