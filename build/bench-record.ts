@@ -13,8 +13,8 @@ const rounds = 7;
 /** A mid-range phone is about four times slower than this machine. */
 const CPU_SLOWDOWN = 4;
 /**
- * Maximum processor time on a phone for the list and for each scrolling step, as multiples of the baseline. Users
- * notice a longer pause.
+ * Maximum processor time for the list and for each scrolling step, as multiples of the time for creating 5,000 plain
+ * buttons. Users would notice a longer pause.
  */
 const maxTimeRatios = { opens: 3, scrolls: 0.7 };
 
@@ -79,7 +79,7 @@ try {
     healthDocuments: documentCount,
     people: { "1001": { dossier_privacy: 1, dossier_strong_auth: 1 } },
   });
-  for (const [name, query] of Object.entries({ classicPage: "", newPage: "?enableNewDossier=1" })) {
+  for (const [name, query] of Object.entries({ classicPage: "", newerPage: "?enableNewDossier=1" })) {
     const page = await browser.newPage({ viewport: { width: 1280, height: 860 } });
     await page.addInitScript("globalThis.__name = (named) => named");
     await page.goto(`${platform.url}/kiv/index.php${query}#dossier`);

@@ -30,7 +30,7 @@ const ignoredFeatures = new Set([
 /** The PDF library contains its own polyfills. A browser test opens a document without these features. */
 const filesWithPolyfillsPattern = /^(open-pdf|pdf\.worker)-/;
 
-const pageObjectPattern =
+const webApiObjectPattern =
   /^(Document|Element|HTML\w*Element|Node|Window|Response|Request|Blob|AbortSignal|URL|URLSearchParams|Event)$/;
 const languageObjectPattern =
   /^(Array|ArrayBuffer|Atomics|BigInt|Date|Map|Math|Number|Object|Promise|RegExp|Set|String|\w+Array)$/;
@@ -39,7 +39,7 @@ const unsupportedMemberNames = new Set(unsupportedMembers.map(({ owner, name }) 
 const unsupportedMethodNames = new Set(
   unsupportedMembers
     .filter(({ owner, name }) => !unsupportedObjects.has(owner) && !supportedMemberNames.has(name))
-    .flatMap(({ owner, name }) => (pageObjectPattern.test(owner) || languageObjectPattern.test(owner) ? name : [])),
+    .flatMap(({ owner, name }) => (webApiObjectPattern.test(owner) || languageObjectPattern.test(owner) ? name : [])),
 );
 
 /**

@@ -1,6 +1,6 @@
 /**
- * Checks that the folders of `src/` import each other in one direction only, also for types. Dynamic imports are not
- * checked, because they load their code on demand.
+ * Checks that the folders of `src/` import each other in one direction only. This also applies to types, with the
+ * exceptions in `isTypeImportAllowed`. Dynamic imports are not checked, because they load their code on demand.
  */
 import { readdirSync, readFileSync } from "node:fs";
 import { dirname, join, normalize, relative } from "node:path";
@@ -41,7 +41,7 @@ const getPageFolder = (file: string) => /^pages\/([^/]+)\//.exec(file)?.[1];
 function isImportAllowed(importer: string, target: string): boolean {
   const folder = importer.split("/")[0] ?? "";
   const targetFolder = target.split("/")[0] ?? "";
-  // Files directly in `src/`, and imports of style sheets, are always allowed.
+  // Files directly in `src/` may import everything, and all files may import from `src/styles/`.
   if (!importer.includes("/") || targetFolder === "styles") return true;
   if (folder !== targetFolder) return allowedFolders[folder]?.includes(targetFolder) ?? false;
   // A page may import only the `index.ts` of another page.

@@ -6,7 +6,7 @@ import type { Rolldown } from "vite";
 const sourceFolder = fileURLToPath(new URL("../src/", import.meta.url));
 const sourceFiles = readdirSync(sourceFolder, { recursive: true }).map((file) => String(file).replaceAll("\\", "/"));
 
-/** Stops the build if no file matches, because a renamed file would silently change what each page loads. */
+/** Stops the build if no file matches. Otherwise a renamed file would silently change what each page loads. */
 function requireSourceFile(pattern: string): void {
   const matcher = new RegExp(`^${pattern}$`);
   if (!sourceFiles.some((file) => matcher.test(file))) {
@@ -15,8 +15,8 @@ function requireSourceFile(pattern: string): void {
 }
 
 /**
- * Creates a chunk from the given files and everything that they import statically. Other chunks then do not contain
- * these modules.
+ * Creates a chunk from the given files and everything that they import statically, apart from modules that belong to a
+ * chunk with a higher priority.
  */
 function createChunkWithImports(files: string[], name: string, priority: number): Rolldown.CodeSplittingGroup {
   files.forEach(requireSourceFile);
@@ -43,7 +43,10 @@ function createChunkWithImports(files: string[], name: string, priority: number)
 const isUsedByOneFileOrKit = (importers: readonly string[] = []) =>
   importers.length === 1 || importers.every((importer) => importer.includes("/src/kit/"));
 
-/** Matches the files of `src/` that fit one of the patterns (regular expressions) and none of the exceptions. */
+/**
+ * Returns a pattern for the files of `src/` that fit one of the patterns (regular expressions) and none of the
+ * exceptions.
+ */
 function createSourcePattern(patterns: string[], exceptions: string[] = []): RegExp {
   [...patterns, ...exceptions].forEach(requireSourceFile);
   return new RegExp(`/src/(?!(${exceptions.join("|") || "/"})$)(${patterns.join("|")})$`);

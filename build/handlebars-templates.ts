@@ -10,7 +10,10 @@ type TemplateHelperName =
   | keyof typeof DATA_HELPERS
   | "uriPart";
 
-/** All helpers that templates can call. The compiler treats other names as data, which needs much less code. */
+/**
+ * All helpers that the app adds to those of Handlebars. The compiler treats other names as data, which needs much less
+ * code.
+ */
 const templateHelpers: Record<TemplateHelperName, true> = {
   arrayToStringWithJoiner: true,
   checkConfig: true,
@@ -94,8 +97,8 @@ const templateHelpers: Record<TemplateHelperName, true> = {
 };
 
 /**
- * Matches parts of the compiled templates that the app never uses: positions in the source, names of built-in helpers,
- * and a fallback for old browsers.
+ * Matches parts of the compiled templates that the app never uses: positions in the source, the names of some helpers,
+ * and a fallback for older versions of the Handlebars runtime.
  */
 const UNUSED_CODE_PATTERN =
   /,"loc":\{"start":\{[^}]*\},"end":\{[^}]*\}\}|"name":"(?:if|unless|each|with|translate)",(?="hash":)|(?<=lookupProperty = container\.lookupProperty) \|\| function\([^}]*\}[^}]*\}/g;

@@ -1,5 +1,6 @@
 /**
- * Prints the compressed size of the code and styles that each page adds, and of everything that typical journeys load.
+ * Prints the compressed size of the code and styles that each lazy part of the app adds, and of what users load on
+ * typical ways through the app. Fails if one of these ways exceeds its maximum size.
  */
 import { readFileSync } from "node:fs";
 import { gzipSync } from "node:zlib";

@@ -2,7 +2,10 @@ import * as underscore from "underscore";
 import type { Plugin } from "vite";
 
 const FACTORY_START = "function(root, Backbone, _, $) {";
-/** Matches names that may be Underscore functions: calls, and methods that Backbone adds to its collections. */
+/**
+ * Matches the names of functions that Backbone may take from Underscore, for example in `_.extend`, `this.map` and `?
+ * 'find'`.
+ */
 const HELPER_CALL_PATTERN = /(?:\b_\.|\bthis\.|[?:] ')(\w+)/g;
 
 /**

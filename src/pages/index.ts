@@ -40,8 +40,8 @@ async function loadWithStaffTranslations<Code>(codeImport: Promise<Code>): Promi
 }
 
 /**
- * Prepares a page for staff. The first call loads the code and replaces this function. Later calls run at once, so that
- * staff can start typing immediately.
+ * Prepares a page if staff are signed in. The first call for staff loads the code and replaces this function. Later
+ * calls run at once, so that staff can start typing immediately.
  */
 let currentPrepareStaffPage: Page["prepare"] = (KIV) =>
   KIV.isAdminLoggedIn()
@@ -392,7 +392,7 @@ export const pages: PageTable = {
     routesBeforeSignIn: ["contactus"],
   },
 
-  // The clinic's menu does not contain the following pages, so it cannot restrict them.
+  // The following pages have no `menu` keys, so the clinic's menu settings do not restrict who may open them.
   availabilities: {
     load: () => import("./availabilities/index.ts"),
     prepare: preparePageForStaff,

@@ -13,8 +13,6 @@ import type { ReservationFields } from "./reservation-fields.ts";
 import { fetchUncachedReservation } from "./reservation-requests.ts";
 import { isReservationCancelled, isReservationUserConfirmed } from "./reservation-status.ts";
 
-/** Changes of an appointment, for the change tracker. */
-
 export interface AppointmentReference {
   resid: Id;
 }
@@ -86,9 +84,7 @@ export const replacementChange: ChangeKind<AppointmentReference, ReservationFiel
 
 type AppointmentStartFields = Pick<ReservationFields, "start_date" | "startTime">;
 
-/**
- * Returns the text that the patient keeps the later appointment. Shown after the patient has refused an earlier one.
- */
+/** Returns the text that the patient keeps the later appointment, for a patient who refuses an earlier one. */
 export const getKeptLaterAppointmentText = (
   KIV: Kiv,
   { start_date, startTime }: AppointmentStartFields = {},

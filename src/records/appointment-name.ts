@@ -26,7 +26,7 @@ export const getAppointmentNameWithTime = (KIV: Kiv, reservation: ReservationFie
   );
 };
 
-/** Returns the fields by which the change tracker identifies an appointment, and names it in messages. */
+/** Returns the fields with which the change tracker identifies an appointment and names it in messages. */
 export const getAppointmentSubjectFields = (KIV: Kiv, reservation: ReservationFields) => ({
   subject: getAppointmentSubject(reservation.resid),
   subjectName: getAppointmentNameWithTime(KIV, reservation),

@@ -67,7 +67,7 @@ export interface Availability {
   insurance_isHiddenResource?: Flag;
   insurance_isHiddenPrice?: Flag;
   typologies_isHiddenResource?: Flag;
-  /** Set for remote services, which have no location. */
+  /** 0: at a location. Other values mark remote services, for which no location is shown. */
   isHiddenArea?: NumericValue;
   insurance_card_auth_enabled?: Flag;
   insurance_card_auth_digit_number?: NumericValue;
@@ -92,7 +92,7 @@ export interface Availability {
   payment_method_required?: Flag;
   payment_method?: string;
   payment_message?: string;
-  /** The price after discount and surcharges. */
+  /** The price for an online payment, after discount and surcharges. */
   online_activityPrice?: NumericValue;
   discount?: unknown;
   /** 0: `discounted_amount` is a percentage. */

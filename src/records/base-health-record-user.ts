@@ -9,7 +9,7 @@ declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
     /** The user opens the health record with a one-time code instead of the password. */
     dossierOTPVerification: Flag;
-    /** Accepting the terms is enough to activate a family member's health record. */
+    /** Accepting the terms is enough to activate a health record. */
     enableLightDossierActivation: Flag;
   }
 }
@@ -18,7 +18,7 @@ const SYNC_MAX_AGE_S = 3600;
 const PASSWORD_CONFIRMATION_MAX_AGE_S = 3600;
 const CODE_CONFIRMATION_MAX_AGE_S = 1800;
 
-/** Data of the user or a family member that the health record shows. */
+/** Data of the user or a family member, for the pages of the health record. */
 export interface DossierUserInfo
   extends Pick<
     UserFields,
@@ -31,11 +31,14 @@ export interface DossierUserInfo
 export const isRecentSync = (syncTimestamp: unknown) =>
   !empty(syncTimestamp) && Number(syncTimestamp) >= Math.floor(getTimestamp()) - SYNC_MAX_AGE_S;
 
-/** Whether the documents are up to date with the clinic's own system. */
+/**
+ * Whether the clinic's own system has sent the documents within the last hour. Always true for clinics without such a
+ * connection.
+ */
 export const isDossierSyncFresh = (KIV: Kiv, syncTimestamp: unknown): boolean =>
   !KIV.config.isDossierIntegrated(KIV) || isRecentSync(syncTimestamp);
 
-/** A user with access to a health record, and to those of family members. */
+/** Adds methods that check access to the health records of the user and of family members. */
 export class BaseHealthRecordUser extends User {
   protected isOwnId(id?: Id | null): boolean {
     return empty(id) || String(id) === String(this.id);
@@ -87,7 +90,10 @@ export class BaseHealthRecordUser extends User {
     return !empty(confirmedAt) && Number(confirmedAt) + maxAge > getTimestamp();
   }
 
-  /** Whether the password was confirmed recently. Only the phone app asks for it again. */
+  /**
+   * Whether the password was confirmed within the last hour. Always true outside the phone app, because only the phone
+   * app asks for the password again.
+   */
   isDossierSubSessionValid(): boolean {
     return (
       !this.app.config.isMobileApp() || this.isConfirmedWithin("dossierSubSession", PASSWORD_CONFIRMATION_MAX_AGE_S)
@@ -121,7 +127,10 @@ export class BaseHealthRecordUser extends User {
     return [undefined, ...Object.keys(this.get("parents_info") ?? {})].some((id) => this.isHealthRecordActivated(id));
   }
 
-  /** Returns whose health record the menu opens: the user's own, or a family member's if only that one is activated. */
+  /**
+   * Returns the id of the person whose health record opens first. This is the user, unless only family members have an
+   * activated record and the clinic shows the records of family members.
+   */
   getFirstRecordOwnerId(): Id | undefined {
     const opensOwnRecord = this.isHealthRecordActivated() || !this.app.config.isDossierDropdownEnabled(this.app);
     return (

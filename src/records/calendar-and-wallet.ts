@@ -9,9 +9,10 @@ import type { ReservationFields } from "./reservation-fields.ts";
 import { getPatientNameForStaffAndFamilies } from "./reservation-patient.ts";
 import { getReservationEndDate, getReservationStartDate, isOnSiteReservation } from "./reservation-status.ts";
 
-/** Adds appointments to the calendar and the wallet of a device. */
-
-/** Splits a portal's appointment id, such as "7@clinic", because the platform needs the clinic separately. */
+/**
+ * Splits a portal's appointment id, such as "7@clinic", because the platform needs the clinic separately. Otherwise
+ * returns the whole id and the app's own clinic.
+ */
 function splitAppointmentId(KIV: Kiv, { resid }: ReservationFields): [id: string, clinic: string] {
   const parts = String(resid ?? "").split("@");
   const [id = "", clinicName = ""] = parts;
@@ -23,7 +24,7 @@ function splitAppointmentId(KIV: Kiv, { resid }: ReservationFields): [id: string
 /** Uses exact dates with a time zone, so that the phone shows the right time in every zone. */
 export function createCalendarEvent(KIV: Kiv, reservation: ReservationFields, location: string) {
   const { areaTitle, resourceName } = reservation;
-  // A video appointment has no location, so the title contains the service instead.
+  // Remote appointments have no location, so their title contains the service.
   const title =
     areaTitle && isOnSiteReservation(reservation) ? `${t("Reservation")} ${areaTitle}` : getServiceName(reservation);
   // Adds the patient, because two children may have similar appointments on the same day.
@@ -55,7 +56,10 @@ async function downloadCalendarFile(KIV: Kiv, reservation: ReservationFields): P
   setTimeout(() => URL.revokeObjectURL(url), OBJECT_URL_LIFETIME_MS);
 }
 
-/** Rejects if the calendar file cannot be loaded. */
+/**
+ * In the phone app, opens the phone's calendar with a new event. In a browser, downloads a calendar file, and rejects
+ * if the file cannot be loaded.
+ */
 export async function addToCalendar(KIV: Kiv, reservation: ReservationFields, location: string): Promise<void> {
   if (!isMobileApp(true)) return downloadCalendarFile(KIV, reservation);
   // Ignores errors, because the user sees in the phone's calendar whether the event was saved.

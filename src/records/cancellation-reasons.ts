@@ -10,7 +10,7 @@ import { type CancellationReason, getCancellationReasons } from "./reservation-r
 export const isCancellationOnRequest = (reservation: ReservationFields): boolean =>
   toWholeNumber(reservation.deferred_cancel_enabled) === constants.DEFERRED_CANCEL;
 
-/** Whether the appointment is cancelled at once. Also true if the platform sends no `deferred_cancel_enabled`. */
+/** Whether a cancellation takes effect at once. Also true if the platform sends no `deferred_cancel_enabled`. */
 export const isCancellationImmediate = ({ deferred_cancel_enabled }: ReservationFields): boolean =>
   toWholeNumberOrZero(deferred_cancel_enabled) === constants.ENABLED_CANCEL;
 

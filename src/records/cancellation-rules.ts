@@ -12,7 +12,7 @@ import { getReservationStartDate, isReservationCancelled, isReservationStartPast
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    /** Appointments can only be cancelled until this number of hours before they start. */
+    /** Patients can cancel appointments until this number of hours before the start. */
     resCancelMinAdvance: NumericValue;
   }
 }
@@ -44,8 +44,9 @@ export function isTooLateToCancel(KIV: Kiv, reservation: ReservationFields): boo
 }
 
 /**
- * Returns the alert why the appointment can no longer be cancelled, or undefined if it can. With `checksNotice` false,
- * staff can also cancel after the clinic's deadline for patients.
+ * Returns the alert that explains why the appointment cannot be cancelled now, or undefined if it can. With
+ * `checksNotice` false, ignores the clinic's deadline (`resCancelMinAdvance`), so that staff can cancel later than
+ * patients.
  */
 export function getCancellationRefusalAlert(
   KIV: Kiv,

@@ -20,7 +20,7 @@ declare module "../core/kiv.ts" {
     "insurance:entities:new": () => Insurances;
     "province:entities": (querystring?: Query) => Promise<Provinces>;
     "province:entities:new": () => Provinces;
-    /** Rejects with the response if the platform returns no list. */
+    /** Rejects with the response if the platform refuses. The other lists are empty in this case. */
     "area:entities": (querystring?: Query) => Promise<Areas>;
     "area:entities:new": () => Areas;
     "resource:review": (resourceid: Id, page: number) => Promise<Review[]>;

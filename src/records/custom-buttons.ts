@@ -18,7 +18,7 @@ declare module "../core/config/instance-settings.ts" {
   }
 }
 
-/** Settings of the buttons that a clinic adds to appointments, for example to open the invoice. */
+/** Names of the settings for the buttons that a clinic adds to appointments, for example to open the invoice. */
 export const CUSTOM_BUTTON_NAMES = ["reservationCustomButton", "reservationCustomButton2"] as const;
 export type CustomButtonName = (typeof CUSTOM_BUTTON_NAMES)[number];
 
@@ -59,7 +59,9 @@ export function getCustomButtonLabel(KIV: Kiv, button: CustomButtonName, reserva
   return label && url && isButtonVisible(KIV, button, reservation) ? t(label) : "";
 }
 
-/** Returns the URL that the button opens, or an empty text if the clinic has set none. */
+/**
+ * Returns the URL that the button opens, or an empty text if the clinic has no URL for this button or has disabled it.
+ */
 export function buildCustomButtonUrl(
   KIV: Kiv,
   button: CustomButtonName,
@@ -71,7 +73,7 @@ export function buildCustomButtonUrl(
   return `${url}&${query}${KIV.isFromKEZ111() ? `&auth_mode=${constants.AUTH_MODE_KEZ111}` : ""}`;
 }
 
-/** Opens the button's page. Loads the token first if necessary. */
+/** Opens the button's page with the access token from `getToken`. Returns false if there is no token or no URL. */
 export const openCustomButtonUrl = (
   KIV: Kiv,
   button: CustomButtonName,

@@ -28,8 +28,8 @@ const DOSSIER_SYNC_TIMEOUT_MS = 600_000;
 const RESERVATIONS_SYNC_TIMEOUT_MS = 120_000;
 
 /**
- * The steps with which a user opens the health record, and the polling of the clinic's system. The newer health record
- * pages use the methods with an underscore, which save the times of confirmations in `dossierAuth`.
+ * The steps with which a user opens the health record, and methods that wait for new data from the clinic's own system.
+ * Methods with an underscore that confirm a password or a one-time code also save the time in `dossierAuth`.
  */
 export class HealthRecordUser extends BaseHealthRecordUser {
   /**
@@ -112,7 +112,10 @@ export class HealthRecordUser extends BaseHealthRecordUser {
     return id;
   }
 
-  /** Saves that the user has confirmed a code of the clinic's own system, which counts as strong authentication. */
+  /**
+   * Updates the person's data after a code of the clinic's own system was confirmed, which counts as strong
+   * authentication.
+   */
   _setDossierTwoFactor(data: UserFields & { userid: Id }): void {
     const { userid, dossier_strong_auth } = data;
     this.applyData(
@@ -184,7 +187,10 @@ export class HealthRecordUser extends BaseHealthRecordUser {
     return this._confirmSubSessionBiometrics();
   }
 
-  /** Call this after the device has recognised the user by fingerprint or face. */
+  /**
+   * Saves the time at which the user was recognised. Call this after the device has recognised the user by fingerprint
+   * or face.
+   */
   async _confirmSubSessionBiometrics(): Promise<true> {
     this._renewDossierSubSessionExpiration();
     return true;
@@ -210,8 +216,8 @@ export class HealthRecordUser extends BaseHealthRecordUser {
   }
 
   /**
-   * Rejects with the type "maxExecutionTime" if the clinic's system takes too long. The other polling methods do the
-   * same.
+   * Waits until the clinic's own system has sent the documents. Like the other polling methods, rejects with the type
+   * "maxExecutionTime" if this takes too long.
    */
   notifyOnDossierSynced(id?: Id | null): Promise<UserResponse> {
     return this.pollUserUntil((response) => isRecentSync(this.getSyncTime(response, id)), DOSSIER_SYNC_TIMEOUT_MS);

@@ -7,7 +7,7 @@ import { toWholeNumberOrZero } from "../utilities/numbers.ts";
 interface InsuranceCardRules {
   /** Exact length of the card number. 0: any length. */
   card_auth_digit_number?: NumericValue | null;
-  /** Photos of the card. 0: none, 2: required, otherwise optional. */
+  /** Photos of the card. 0: none, 1: optional, 2: required. */
   card_auth_image_upload?: NumericValue | null;
 }
 
@@ -43,8 +43,8 @@ export const hasWrongCardNumberLength = ({ card_auth_digit_number, number }: Pol
 };
 
 /**
- * Whether the photo field is disabled or required. When updating a stored card, photos are required, because nothing
- * else can be changed.
+ * Returns whether the photo field is disabled or required. A stored card can only be updated with photos, so they are
+ * then required, unless the insurer accepts none.
  */
 export const getPhotoFieldState = (rule: unknown, isUpdating: boolean) => ({
   disabled: empty(rule),

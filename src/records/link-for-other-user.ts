@@ -8,14 +8,15 @@ export const isUserOrFamilyMember = (KIV: Kiv, userid: Id | null | undefined): b
   Object.hasOwn(User.getReservationUsersByPatient(KIV), String(userid));
 
 /**
- * Opens the current link again if the user signs out on this page, and then signs in as the user whose id the link
- * contains. Call this when the app says that a link may be for another account.
+ * Opens the current link again if the user signs out on this page, and then somebody signs in who may open it: the user
+ * whose id the link contains, or a relative who manages that person's appointments. Call this when the app says that a
+ * link may be for another account.
  */
 export function reopenLinkAfterUserSwitch(KIV: Kiv, route = KIV.getCurrentRoute() ?? ""): void {
   const [page = ""] = route.split("/");
   const [, userid] = /\/user(?:id)?\/([^/]+)/.exec(route) ?? [];
-  // Does nothing if the link is for the signed-in user. The app has then refused the link for another reason, and would
-  // refuse it again.
+  // Does nothing if the link is for the signed-in user or a family member. The app has then refused the link for
+  // another reason, and would refuse it again.
   if (isUserOrFamilyMember(KIV, userid)) return;
   const setReturnRoute = () => {
     if (isUserOrFamilyMember(KIV, userid) && !hasReturnRoute(KIV)) saveReturnRoute(KIV, { page, route });

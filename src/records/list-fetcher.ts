@@ -5,7 +5,10 @@ interface Fetchable {
   fetch(KIV: Kiv, options: RequestOptions): Promise<unknown>;
 }
 
-/** Returns a request handler that fetches a list. After an error, the handler resolves with an empty list. */
+/**
+ * Returns a request handler that fetches a list. The list is empty if the platform refuses or does not respond. After
+ * an exception of which the user has been notified, the handler never settles.
+ */
 export const createListFetcher =
   <List extends Fetchable>(KIV: Kiv, createList: () => List) =>
   async (querystring?: Record<string, unknown>): Promise<List> => {

@@ -2,9 +2,9 @@ import type { Kiv } from "../core/kiv.ts";
 import type { Id } from "../core/platform-data.ts";
 import { BaseCollection, BaseModel } from "../core/requests/base-records.ts";
 import { encodePathSegment } from "../utilities/path-segment.ts";
-import { filterMessagesByChannel, type UserMessage } from "./messages.ts";
+import { type ClinicMessage, filterMessagesByChannel } from "./messages.ts";
 
-export class Message extends BaseModel<UserMessage> {}
+export class Message extends BaseModel<ClinicMessage> {}
 
 export class Messages extends BaseCollection<Message> {
   override readonly fetch_fn = "search_messages";
@@ -23,7 +23,7 @@ type Query = { resid?: Id; [name: string]: unknown };
 
 declare module "../core/kiv.ts" {
   interface InternalRequests {
-    /** Returns the messages of an appointment or a user. Returns an empty list after an error. */
+    /** Returns the messages of an appointment or a user. The list is empty if the platform refuses. */
     "message:entities": (query?: Query, bypassCheck?: boolean) => Promise<Messages>;
     "message:entities:new": () => Messages;
   }

@@ -2,7 +2,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { getResponseItems, type Id, type ResponseList } from "../core/platform-data.ts";
 
 /** A message from the clinic to a user. */
-export interface UserMessage {
+export interface ClinicMessage {
   /** How the message was sent, for example "push" or "sms". */
   channel?: string;
   /** Unix time in seconds. */
@@ -17,8 +17,8 @@ export interface UserMessage {
 }
 
 /** Rejects with the response if it contains no list. With `isBackground`, errors show no message. */
-export async function getUserMessages(KIV: Kiv, userid: Id, isBackground = false): Promise<UserMessage[]> {
-  const response = await KIV.ajaxRest<ResponseList<UserMessage>>({
+export async function getUserMessages(KIV: Kiv, userid: Id, isBackground = false): Promise<ClinicMessage[]> {
+  const response = await KIV.ajaxRest<ResponseList<ClinicMessage>>({
     searchPath: "messages",
     querystring: { userid },
     ajax: { options: { method: "GET" } },
@@ -28,7 +28,7 @@ export async function getUserMessages(KIV: Kiv, userid: Id, isBackground = false
 }
 
 /** Returns all messages if `channels` is undefined. */
-export const filterMessagesByChannel = (messages: UserMessage[], channels?: string | readonly string[]) =>
+export const filterMessagesByChannel = (messages: ClinicMessage[], channels?: string | readonly string[]) =>
   channels === undefined ? messages : messages.filter(({ channel }) => channel && [channels].flat().includes(channel));
 
 /** Returns how many push notifications the user has seen. */

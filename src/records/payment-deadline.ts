@@ -94,8 +94,8 @@ export const getPortalPaymentDeadlineText = (KIV: Kiv): string =>
   KIV.config.isPortalInstance() ? t("Kiv Pay Deadline Portal") : "";
 
 /**
- * Returns the sentence that tells the patient until when to pay, or an empty text if the appointment has no payment
- * deadline.
+ * Returns the sentence that tells the patient until when to pay. In a portal, the sentence contains no date. Returns an
+ * empty text if the appointment has no payment deadline or the deadline has passed.
  */
 export function getPaymentDeadlineSentence(KIV: Kiv, reservation: ReservationFields): string {
   const deadline = getPaymentDeadline(KIV, reservation);

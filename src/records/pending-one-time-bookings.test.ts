@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { getOneTimeSessionEndAlert } from "../core/session/one-time-user.ts";
 import { createTestWindowStore, fakeKiv } from "../core/testing.ts";
-import { saveOneTimeUserReminder } from "./pending-one-time-bookings.ts";
+import { updateOneTimeUserReminder } from "./pending-one-time-bookings.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 
 const unpaid = {
@@ -36,12 +36,12 @@ it.each<[string, ReservationFields[], string, object?]>([
         isPortalInstance: () => false,
       },
     });
-    for (const visit of appointments) saveOneTimeUserReminder(KIV, { resid: "7", ...visit });
+    for (const visit of appointments) updateOneTimeUserReminder(KIV, { resid: "7", ...visit });
     expect(getOneTimeSessionEndAlert(KIV)).toMatchObject({ translationKey: phrase });
 
     kiosk = "7";
     KIV.localStorage.unset("pendingOneTimeBookings");
-    for (const visit of appointments) saveOneTimeUserReminder(KIV, { resid: "7", ...visit });
+    for (const visit of appointments) updateOneTimeUserReminder(KIV, { resid: "7", ...visit });
     expect(getOneTimeSessionEndAlert(KIV)).toMatchObject({ translationKey: nothingToDo });
   },
 );

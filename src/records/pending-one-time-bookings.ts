@@ -12,11 +12,11 @@ const PENDING_BOOKING_TEXT_KEYS = declareTranslationKeys({
 } as const);
 
 /**
- * Saves a reminder of what a one-time user still has to do for an appointment. One-time users have no list of
- * appointments, so the app shows the reminders when their session ends: payments first, then appointments that the
- * clinic has to confirm.
+ * Saves a reminder of what a one-time user still has to do for an appointment, or deletes the reminder if nothing is
+ * left to do. One-time users have no list of appointments, so the app shows the reminders when their session ends:
+ * payments first, then appointments that the clinic has to confirm.
  */
-export function saveOneTimeUserReminder(KIV: Kiv, reservation: ReservationFields): void {
+export function updateOneTimeUserReminder(KIV: Kiv, reservation: ReservationFields): void {
   // Saves no reminder at a kiosk, because the next person might read it.
   if (!KIV.isOneTimeUser() || KIV.isKioskKiv()) return;
   const resid = String(reservation.resid);

@@ -3,7 +3,7 @@ import type { Id } from "../core/platform-data.ts";
 import { empty } from "../utilities/emptiness.ts";
 import type { Availability } from "./availability.ts";
 import type { CardAuthInsurer, PolicySubscription } from "./insurance-card.ts";
-import { addPolicyFields, type PolicyFieldName, type PolicyFields } from "./policy-fields.ts";
+import { addPolicyFields, type PolicyFieldName, type PolicyFormState } from "./policy-fields.ts";
 
 export interface PolicyNotice {
   /** "warning" if the app does not know yet whether a change was made, "danger" for errors. */
@@ -30,14 +30,14 @@ export interface PoliciesState {
   showDialog: boolean;
   /** Whether the dialog has margins and a close button. False while the camera fills the phone's whole screen. */
   dialogIsFullClasses: boolean;
-  /** Message about the latest attempt. */
+  /** Message about the latest attempt to load, add or delete a card. */
   error: PolicyNotice | null;
   /** The patient to whom the cards belong. */
   userid: Id | null;
   /** The slot that is being booked. Empty if the user only manages cards. */
   availabilitySelected: Partial<Availability>;
   showDeletePolicyConfirm: { show: boolean; toDeleteId: Id | null };
-  addPolicyFields: PolicyFields;
+  addPolicyFields: PolicyFormState;
   policyView: { type: PolicyView; updateId: Id | null; prevView: PolicyView | null };
 }
 
@@ -86,11 +86,11 @@ export const setPolicyView = (viewType: PolicyView, id: View["updateId"], prevVi
   ({ type: "SET_POLICY_VIEW", viewType, id, prevView }) as const;
 export const returnToPreviousPolicyView = () => ({ type: "SET_PREV_POLICY_VIEW" }) as const;
 
-export const setFieldValue = <Name extends PolicyFieldName>(name: Name, value: PolicyFields[Name]["value"]) =>
+export const setFieldValue = <Name extends PolicyFieldName>(name: Name, value: PolicyFormState[Name]["value"]) =>
   ({ type: "FILL_FIELD", name, value }) as const;
 export const setFieldError = (name: PolicyFieldName, value: boolean) =>
   ({ type: "SET_ERROR_FIELD", name, value }) as const;
-export const setFieldOptions = <Name extends PolicyFieldName>(name: Name, options: PolicyFields[Name]["options"]) =>
+export const setFieldOptions = <Name extends PolicyFieldName>(name: Name, options: PolicyFormState[Name]["options"]) =>
   ({ type: "SET_FIELD_OPTIONS", name, options }) as const;
 export const setCalendarFieldOpen = (name: PolicyFieldName, value: boolean) =>
   ({ type: "SET_CALENDAR_OPEN", name, value }) as const;
@@ -137,8 +137,8 @@ function applySlotChange(state: PoliciesState, slot: Partial<Availability>): Pol
 }
 
 /**
- * Converts cards to the portal's ids and titles. A card that was added while booking at a portal's clinic may have that
- * clinic's id.
+ * Returns a function that converts a card to the portal's ids and titles. A card that was added while booking at a
+ * portal's clinic may have that clinic's id.
  */
 function createPortalCardConverter({
   clinicIdsAndTitles,
@@ -151,7 +151,7 @@ function createPortalCardConverter({
   return (card: PolicySubscription) => (hasClinicTerms(card) ? { ...card, insuranceid, insurance_title } : card);
 }
 
-const getPolicyFieldChange = (action: PoliciesAction, { validation, options }: PolicyFields[PolicyFieldName]) => {
+const getPolicyFieldChange = (action: PoliciesAction, { validation, options }: PolicyFormState[PolicyFieldName]) => {
   switch (action.type) {
     case "FILL_FIELD":
       return { value: action.value };

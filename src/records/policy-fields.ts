@@ -73,5 +73,5 @@ export const addPolicyFields = () => ({
   photo: createPolicyField<readonly string[]>("photo", FIELD_TYPE_PHOTO_SLIDER, [], "Kiv Policy Photos", false, true),
 });
 
-export type PolicyFields = ReturnType<typeof addPolicyFields>;
-export type PolicyFieldName = keyof PolicyFields;
+export type PolicyFormState = ReturnType<typeof addPolicyFields>;
+export type PolicyFieldName = keyof PolicyFormState;

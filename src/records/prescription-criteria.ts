@@ -21,8 +21,9 @@ interface SearchedService {
 }
 
 /**
- * Returns the prescription's fields for a search for slots. Returns an empty object if the prescription does not cover
- * the service, if the search already contains another prescription, or if an appointment is being rescheduled.
+ * Returns the prescription's fields for a search for slots. Returns an empty object if there is no prescription, if the
+ * service is not on it or already booked, if the search already contains another prescription, or if an appointment is
+ * being rescheduled.
  */
 export function getPrescriptionCriteria(
   KIV: Kiv,

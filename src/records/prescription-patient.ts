@@ -18,8 +18,9 @@ async function fetchFamilyMemberIdentity(KIV: Kiv, userid: string): Promise<Iden
 }
 
 /**
- * Finds the person in the user's family who has the identity number of a prescription (`owner`). `others` have a
- * different number. People whose number is unknown are in neither.
+ * Finds the person in the user's family, including the user, who has the identity number of a prescription (`owner`).
+ * `others` have a different number, and are only returned if the number is not the user's own. People whose number is
+ * unknown are in neither.
  */
 export async function findFamilyMemberByIdNumber(
   KIV: Kiv,
@@ -42,8 +43,8 @@ export async function findFamilyMemberByIdNumber(
 
 /**
  * Returns the user or family member to whom a prescription belongs. Returns null if its identity number matches none of
- * them, so that the user has to choose the patient. Returns undefined if the user cannot book for family members, or if
- * the prescription has no identity number.
+ * them, so that the user has to choose the patient. Returns undefined for visitors, staff and users who cannot book for
+ * family members, or if the prescription has no identity number.
  */
 export async function findPrescriptionPatient(KIV: Kiv, idnumber: unknown): Promise<Id | null | undefined> {
   if (!normalizeCode(idnumber) || !KIV.isLoggedIn() || KIV.isAdminLoggedIn()) return undefined;

@@ -27,13 +27,15 @@ export interface PrescriptionSearch {
 export type IdentityDocument = Pick<UserFields, "idnumber" | "idtype">;
 
 /**
- * Returns the number of a national document. Prescriptions contain only these, so a passport number cannot be compared.
+ * Returns the person's identity number, or an empty text if it belongs to another document, such as a passport.
+ * Prescriptions only contain national identity numbers.
  */
 const getNationalIdNumber = ({ idnumber, idtype }: IdentityDocument = {}): string =>
   empty(idtype) || toWholeNumber(idtype) === NATIONAL_DOCUMENT_CODE ? normalizeCode(idnumber) : "";
 
 /**
- * Whether this is the person's identity number. Returns undefined if the person's national identity number is unknown.
+ * Whether the person has this identity number. Returns undefined if the numbers differ, but the person's national
+ * identity number is unknown.
  */
 export function hasMatchingIdNumber(person: IdentityDocument, idNumber: unknown): boolean | undefined {
   if (normalizeCode(person.idnumber) === normalizeCode(idNumber)) return true;
@@ -75,12 +77,12 @@ export function savePrescriptionSearch(KIV: Kiv, search: PrescriptionSearch | un
 }
 
 /**
- * Call this after the sign-in. Patients continue with their prescription. It is deleted for staff, because they book
- * for other patients.
+ * Deletes a visitor's prescription if staff have signed in, because they book for other patients. Patients continue
+ * with their prescription. Call this after each sign-in.
  */
 export function deletePrescriptionAfterStaffSignIn(KIV: Kiv): void {
   const search = getSearchedOrFoundPrescription(KIV);
-  // Keeps a prescription without an identity number, because some clinics do not ask for one.
+  // Keeps a prescription without an identity number, because it can belong to any patient.
   if (KIV.isAdminLoggedIn() && normalizeCode(search?.user_idnumber)) savePrescriptionSearch(KIV, undefined);
 }
 

@@ -50,14 +50,17 @@ export function findRefundTier(policy: readonly RefundTier[], hoursLeft: number)
 
 export interface Refund {
   percent: number;
-  /** Formatted amount. The full price for 100 percent. */
+  /** The refunded part of the price, as text. */
   amount: string;
   /** Until when this refund applies: date and time in the clinic's time zone. */
   until: [date: string, time: string];
   appliesUntilStart: boolean;
 }
 
-/** Returns the refund if the appointment is cancelled now, or undefined if no tier applies. */
+/**
+ * Returns the refund if the appointment is cancelled now. Returns undefined if the clinic refunds no online payments,
+ * or if no tier applies.
+ */
 export function getRefundByPolicy(
   KIV: Kiv,
   reservation: Omit<ReservationFields, "payment_status">,
@@ -84,11 +87,14 @@ export function getRefundByPolicy(
 /** An online refund, a refund at the front desk ("atDesk"), or no refund at all ("never"). */
 export type RefundResult = Refund | "atDesk" | "never";
 
-/** Returns the refund if the appointment is cancelled now. Returns undefined if nothing was paid or no tier applies. */
+/**
+ * Returns the refund if the appointment is cancelled now. Returns undefined if the clinic has not received a payment,
+ * refunds no online payments, or has no tier for this time.
+ */
 export function getRefundIfCancelledNow(KIV: Kiv, reservation: ReservationFields): RefundResult | undefined {
   if (!isPaymentSubmitted(reservation)) return undefined;
   if (isOfflinePaymentMode(reservation)) return "atDesk";
-  if (reservation.is_refundable === false && isPaidByLink(KIV, reservation)) return "never";
+  if (reservation.is_refundable === false && isPayByLinkEnabled(KIV, reservation)) return "never";
   return isPaymentReceived(reservation)
     ? getRefundByPolicy(KIV, reservation, reservation.refund_cancel_policy)
     : undefined;
@@ -96,7 +102,7 @@ export function getRefundIfCancelledNow(KIV: Kiv, reservation: ReservationFields
 
 /**
  * Returns the text that tells the patient how much of the price is refunded after a cancellation. Returns undefined if
- * the full price is refunded, or if no tier applies. Staff get no text about refunds by tiers.
+ * the full price is refunded, or if there is no refund to explain. Staff get no text about refunds by tiers.
  */
 export function getRefundText(KIV: Kiv, reservation: ReservationFields): string | undefined {
   const refund = getRefundIfCancelledNow(KIV, reservation);
@@ -118,12 +124,13 @@ export function getRefundText(KIV: Kiv, reservation: ReservationFields): string 
 export function getUnrefundedPaymentState(KIV: Kiv, reservation: ReservationFields): "held" | "kept" | undefined {
   if (!isReservationCancelled(reservation) || !isPaymentReceived(reservation)) return undefined;
   const refund = getRefundIfCancelledNow(KIV, reservation);
-  // Shows staff no state, because the platform does not know what the front desk has refunded.
+  // Shows staff no state for payments at the front desk, because the platform does not know what the front desk has
+  // refunded.
   if (refund === "atDesk" && KIV.isAdminLoggedIn()) return undefined;
   return refund === "never" || (typeof refund === "object" && refund.percent === 0) ? "kept" : "held";
 }
 
-/** Returns an empty text if the clinic has no payment for the cancelled appointment. */
+/** Returns the text about a payment that was not refunded after the cancellation, or an empty text if there is none. */
 export function getUnrefundedPaymentText(KIV: Kiv, reservation: ReservationFields): string {
   const paymentState = getUnrefundedPaymentState(KIV, reservation);
   return paymentState
@@ -131,6 +138,6 @@ export function getUnrefundedPaymentText(KIV: Kiv, reservation: ReservationField
     : "";
 }
 
-/** Whether the patient has paid through a payment link. Payments by link may not be refundable. */
-export const isPaidByLink = (KIV: Kiv, { payment_method }: Pick<ReservationFields, "payment_method">): boolean =>
+/** Whether the clinic offers payment links for this payment method. Payments by link may not be refundable. */
+export const isPayByLinkEnabled = (KIV: Kiv, { payment_method }: Pick<ReservationFields, "payment_method">): boolean =>
   paymentMethod(payment_method)?.supportsPayByLink === true && KIV.config.isSettingOn("enablePayByLink");

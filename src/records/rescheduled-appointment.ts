@@ -6,7 +6,6 @@ import { empty } from "../utilities/emptiness.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { isReservationCancelled } from "./reservation-status.ts";
 
-/** The time and doctor of an appointment. */
 export type AppointmentSlot = Pick<ReservationFields, "start_date" | "startTime" | "resourceid">;
 
 export const isAppointmentAtSlot = (reservation: ReservationFields, slot: AppointmentSlot): boolean =>

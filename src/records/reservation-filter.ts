@@ -55,7 +55,6 @@ const ORDERS_BY_COLUMN: Record<string, string[] | undefined> = {
   startTime: ORDER_BY_START,
 };
 
-/** The filter of a request for a list of appointments. */
 export class ReservationFilter extends BaseModel<ReservationFilterFields> {
   readonly defaultOrderBy = "start_date";
 
@@ -87,7 +86,11 @@ export class ReservationFilter extends BaseModel<ReservationFilterFields> {
     return this.set(this.format(query));
   }
 
-  /** Adds the defaults of the user's role to the query. Call this before `load`. */
+  /**
+   * Sets the period and the page size for the user's role, and for staff also the order. Replaces such values in the
+   * query. Without a `userid`, patients get their own appointments, and staff those of all patients. Call this before
+   * `load`.
+   */
   formatDefaultParams(KIV: Kiv, query: ReservationQuery): void {
     const hasPatient = Object.hasOwn(query, "userid");
     if (KIV.isAdminLoggedIn()) {

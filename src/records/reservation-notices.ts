@@ -39,8 +39,9 @@ export function getPreparationNotice(KIV: Kiv, reservation: ReservationFields): 
 }
 
 /**
- * Whether the address is visible. Patients do not see the address of remote appointments. Staff see no address in the
- * back office, because they know their clinic.
+ * Whether the address is visible. Patients do not see the address of remote appointments. The app shows no address
+ * inside the back office, because staff know their clinic. With the setting `alwaysShowAreaDetails`, every address is
+ * visible.
  */
 export function isAddressVisible(KIV: Kiv, { isHiddenArea }: ReservationFields): boolean {
   const isRemoteForPatient = !KIV.isAdminLoggedIn() && !empty(isHiddenArea);

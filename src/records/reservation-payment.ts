@@ -59,7 +59,7 @@ export const isOnlinePaymentBarred = (KIV: Kiv): boolean =>
 export const isPayButtonVisible = (KIV: Kiv, reservation: ReservationFields): boolean =>
   isPageBlockVisible(KIV, "pay_button") && !isOnlinePaymentBarred(KIV) && canBePaidOnline(KIV, reservation);
 
-/** Returns the online price if it is lower than the price at the clinic, otherwise undefined. */
+/** Returns the online price if the appointment can be paid online for less than at the clinic, otherwise undefined. */
 export function getLowerOnlinePrice(KIV: Kiv, reservation: ReservationFields): string | undefined {
   const price = getOnlinePrice(reservation);
   // Staff see the online price even if they cannot pay online, because they tell it to the patient.

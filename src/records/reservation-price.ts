@@ -31,7 +31,6 @@ export interface PriceRow {
   isTotal?: boolean;
 }
 
-/** The labels of a page for the list price and the total. */
 interface PriceLabels {
   listPrice: string;
   total: string;
@@ -70,7 +69,10 @@ function getClinicPrice({ activityPrice, surcharges }: ReservationFields): Price
 const getPaidPrice = (reservation: ReservationFields): PriceOrDescription =>
   isPaymentReceived(reservation) && !isFreeOfCharge(reservation.price_end) ? reservation.price_end : undefined;
 
-/** Returns the price after a discount or coupon, or undefined if neither applies. */
+/**
+ * Returns the price after a discount or coupon. Returns undefined if neither applies, for example because the patient
+ * can still pay the full price at the front desk.
+ */
 function getDiscountedPrice(reservation: ReservationFields): PriceOrDescription {
   const { price_end } = reservation;
   if (!hasDiscount(reservation)) return undefined;
@@ -90,7 +92,8 @@ export function finalPrice(reservation: ReservationFields): PriceOrDescription {
   const paidAmount = getPaidPrice(reservation);
   if (paidAmount !== undefined) return paidAmount;
   if (hasDiscount(reservation)) return getDiscountedPrice(reservation) ?? getClinicPrice(reservation);
-  // The online price applies if the patient has paid online or has to. It includes the surcharges.
+  // Uses the online price if the patient has paid or has to pay in advance, and for appointments with surcharges,
+  // because the online price includes them.
   const usesOnlinePrice = isPaymentStarted(reservation) || isPaymentCompulsory(reservation) || !empty(surcharges);
   return usesOnlinePrice && !empty(online_activityPrice) ? online_activityPrice : activityPrice;
 }

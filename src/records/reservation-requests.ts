@@ -9,7 +9,7 @@ import { encodePathSegment } from "../utilities/path-segment.ts";
 import type { Reservations } from "./reservation.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 
-/** Requests about appointments. Each resolves with the platform's response, also after a refusal. */
+/** Requests about appointments. They do not reject if the platform refuses, so callers have to check the `result`. */
 
 export interface CancellationReason {
   value: Id;
@@ -106,8 +106,8 @@ interface ReservationListResult {
 }
 
 /**
- * Fetches the list of appointments for patients or staff. Rejects after an exception, of which the user has been
- * notified.
+ * Fetches the list of appointments for patients or staff. By default, rejects after an exception, of which the user has
+ * been notified.
  */
 export async function fetchReservations(
   KIV: Kiv,
@@ -131,8 +131,8 @@ export function cancelReservation(
 }
 
 /**
- * Fetches the current state of an appointment without using the cache. Runs in the background by default. Returns
- * undefined after an exception.
+ * Fetches the current state of an appointment without using the cache. By default, the request runs in the background,
+ * and the response can contain an exception. Returns undefined if the request rejects.
  */
 export async function fetchUncachedReservation(
   KIV: Kiv,

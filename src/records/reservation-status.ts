@@ -99,8 +99,8 @@ export const isLatestPossibleEndPast = (KIV: Kiv, reservation: Reservation): boo
   getLatestPossibleEnd(KIV, reservation) < Date.now();
 
 /**
- * Whether the patient of a video appointment is still waiting for the doctor's call. A doctor who is late may call
- * until the end of the day.
+ * Whether the doctor may still call the patient of a video appointment today. A doctor who is late may call until the
+ * end of the day.
  */
 const isVideoCallExpected = (KIV: Kiv, reservation: Reservation): boolean =>
   isRemoteMeetingReservation(reservation) &&
@@ -147,7 +147,7 @@ export const isFreeAfterDiscount = (reservation: Reservation): boolean =>
   isFreeOfCharge(reservation.online_activityPrice);
 
 interface PaymentState {
-  /** No payment was started yet, so the patient can pay. In all other states, the patient would pay twice. */
+  /** No payment was started yet. The patient can only pay in this state. */
   isNotStarted?: true;
   /** The clinic has requested the payment. */
   isRequested?: true;

@@ -1,6 +1,6 @@
 import type { ResponseEnvelope } from "../core/platform-data.ts";
 
-/** Rejects unless the response is "OK". */
+/** Rejects with the response unless its result is "OK". */
 export async function requireOkResponse<Answer extends ResponseEnvelope>(request: Promise<Answer>): Promise<Answer> {
   const response = await request;
   return response.result === "OK" ? response : Promise.reject(response);

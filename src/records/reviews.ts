@@ -24,7 +24,7 @@ interface ReviewItem {
 
 export const REVIEWS_PER_PAGE = 10;
 
-function createReview({ review, first_answer, second_answer }: ReviewItem): Review {
+function convertToReview({ review, first_answer, second_answer }: ReviewItem): Review {
   const entry = {
     name: String(review.login_fname ?? "").toUpperCase(),
     date: review.reviews_response_submitted_date,
@@ -46,5 +46,5 @@ export async function fetchDoctorReviews(KIV: Kiv, resourceid: Id, page: number)
     },
     background: true,
   });
-  return response?.result === "OK" ? getResponseItems(response.return).map(createReview) : Promise.reject(response);
+  return response?.result === "OK" ? getResponseItems(response.return).map(convertToReview) : Promise.reject(response);
 }

@@ -74,7 +74,7 @@ const UNSENT_CRITERIA = ["combinedEntity", "searchByAddress", "nre_activityids",
 
 const isEmptyText = (value: unknown) => value === "" || value === undefined || value === null;
 const hasValue = (value: unknown) => !isEmptyText(value) && !(Array.isArray(value) && value.length === 0);
-const filterValues = (values: Values, test: (value: unknown, name: string) => boolean): Values =>
+const pickMatchingValues = (values: Values, test: (value: unknown, name: string) => boolean): Values =>
   Object.fromEntries(Object.entries(values).filter(([name, value]) => test(value, name)));
 
 /** A patient's search criteria. Values from the page's URL (`preFilters`) take precedence over the patient's own. */
@@ -105,13 +105,13 @@ export class SearchObject extends BaseModel<SearchFields> {
   }
 
   load(values: Values = {}, prefilters: Values = {}): void {
-    this.preFilters = filterValues(this.clean(prefilters), (value) => hasValue(value) && value !== 0);
+    this.preFilters = pickMatchingValues(this.clean(prefilters), (value) => hasValue(value) && value !== 0);
     this.originalQuery = this.clean(values);
     this.set({ ...this.originalQuery, ...this.preFilters });
   }
 
   loadPrefilter(values: Values): void {
-    this.preFilters = filterValues(this.clean(values), (value) => !isEmptyText(value));
+    this.preFilters = pickMatchingValues(this.clean(values), (value) => !isEmptyText(value));
     this.set(this.preFilters);
   }
 
@@ -121,8 +121,8 @@ export class SearchObject extends BaseModel<SearchFields> {
   }
 
   /**
-   * Returns the criteria for the platform's lists and slot searches. `preFilters` are always included, even if their
-   * names are excluded.
+   * Returns the criteria for the platform's lists and slot searches, without those that only the app uses.
+   * `excludedNames` does not apply to `preFilters`.
    */
   getFiltersToSearch(excludedNames: readonly string[] = [], asLists = false, withPrescription = false): Values {
     const { preFilters } = this;
@@ -144,7 +144,7 @@ export class SearchObject extends BaseModel<SearchFields> {
   }
 
   toQuerystringNotEmpty(): string {
-    const nonEmptyValues = filterValues(this.attributes, (value) =>
+    const nonEmptyValues = pickMatchingValues(this.attributes, (value) =>
       hasValue(typeof value === "string" ? value.trim() : value),
     );
     return encodeFormData(nonEmptyValues).replaceAll("+", "%20");

@@ -37,7 +37,10 @@ export const getSaml2Redirection = (KIV: Kiv, idp: Id) =>
 export const getSpidRedirection = (KIV: Kiv, querystring: Record<string, unknown>) =>
   fetchResponseValue<IdentityProviderRedirection>(KIV, "sso/service_provider/spid", querystring);
 
-/** Fetches identity data of a person who is not registered yet. Rejects if the request fails. */
+/**
+ * Fetches identity data of a person who is not registered yet. Returns undefined if the platform refuses or does not
+ * respond.
+ */
 export const getToken27 = (KIV: Kiv, id: Id) =>
   fetchResponseValue<IdentityToken>(KIV, `token/27/${encodePathSegment(id)}`, undefined, {
     bypassCheckResponse: true,

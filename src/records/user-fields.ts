@@ -128,7 +128,7 @@ export interface UserFields extends Partial<Record<StaffRight, Flag>>, Partial<R
   session?: SessionTimeLimits;
 }
 
-/** The platform sends the second surname in two different fields. */
+/** Returns the second surname, which the platform sends in one of two fields. */
 export const getSecondSurname = (user: UserFields): string => (empty(user.lname2) ? user.lname_2 : user.lname2) || "";
 
 /** Returns the full name. Uses the social name, if there is one. */

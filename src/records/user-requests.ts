@@ -105,7 +105,10 @@ export const verifyLoginOtp = (
     ),
   );
 
-/** Registers a user who has signed in with a public digital identity. Rejects without a response after an exception. */
+/**
+ * Registers a user who has signed in with a public digital identity. Rejects with the response if the platform refuses,
+ * and without a value after an exception.
+ */
 export const registerSpidUser = (
   KIV: Kiv,
   tokenid: string,
@@ -123,7 +126,7 @@ export const registerSpidUser = (
     }),
   );
 
-async function requireUser(userid: Id, request: UserResponsePromise): Promise<UserFields | undefined> {
+async function requireUserResponse(userid: Id, request: UserResponsePromise): Promise<UserFields | undefined> {
   const response = await request.catch((error): Promise<never> => Promise.reject({ payload: userid, error }));
   if (response.result === "OK") return response.return && applyClinicBirthdayFormat(response.return);
   return Promise.reject({
@@ -141,7 +144,10 @@ export async function fetchUserInBackground(KIV: Kiv, userid: Id): Promise<UserF
   return response.result === "OK" && response.return ? applyClinicBirthdayFormat(response.return) : undefined;
 }
 
-/** Fetches the signed-in user's current data. Returns undefined if another user has signed in meanwhile. */
+/**
+ * Fetches the signed-in user's current data. Returns undefined if the request fails, or if another user has signed in
+ * meanwhile.
+ */
 export async function fetchSignedInUser(KIV: Kiv): Promise<UserFields | undefined> {
   const userid = KIV.getLoggedUserId();
   const user = await fetchUserInBackground(KIV, userid ?? "");
@@ -166,18 +172,15 @@ export function isUserDataSaved(storedFields: UserFields, data: Record<string, u
 
 /** Fetches a user. Rejects with a `UserRequestFailure`. */
 export const getUserById = (KIV: Kiv, userid: Id, options?: Partial<RequestOptions>): Promise<UserFields | undefined> =>
-  requireUser(userid, users(KIV, person(userid), "GET", undefined, options));
+  requireUserResponse(userid, users(KIV, person(userid), "GET", undefined, options));
 
-/**
- * Returns undefined after an error, of which the user has been notified. Use this on pages that also work without the
- * user's data.
- */
+/** Returns undefined if the request fails. Use this on pages that also work without the user's data. */
 export const fetchUserIfPossible = (KIV: Kiv, userid: Id): Promise<UserFields | undefined> =>
   getUserById(KIV, userid, { preventThrowException: true }).catch(() => undefined);
 
 /** Resolves with the updated user. Rejects with a `UserRequestFailure`. */
 export const updateUserById = (KIV: Kiv, userid: Id, data: RequestData): Promise<UserFields | undefined> =>
-  requireUser(userid, users(KIV, person(userid), "PUT", data));
+  requireUserResponse(userid, users(KIV, person(userid), "PUT", data));
 
 /** Errors show no message, because no page waits for this request. */
 export const updateDossierLastAccessRequest = (KIV: Kiv, userid: Id): UserResponsePromise =>

@@ -49,8 +49,8 @@ const isSavedButUnverified = (response: ResponseEnvelope) =>
   SAVED_BUT_UNVERIFIED_EXCEPTIONS.includes(response.exception ?? "");
 
 /**
- * Keeps the form open after an error. If the request rejects, the user has been notified already. The change tracker
- * handles missing responses.
+ * Makes requests of forms settle after an error, so that the form can be used again. If the request rejects, the user
+ * has been notified already. The change tracker handles missing responses.
  */
 const FORM_REQUEST_OPTIONS = { preventThrowException: true, handlesNoResponse: true } satisfies RequestOptions;
 
@@ -194,7 +194,10 @@ export class User extends BaseUser {
     return response;
   }
 
-  /** Hides the user's past appointments or health record from others. */
+  /**
+   * Requests the removal of the user's past appointments ("partial"), the health record ("dossier") or the whole
+   * account ("full").
+   */
   async hideHistory(
     data: { hide_history: "partial" | "full" | "dossier"; hide_relatives_history?: 0 | 1 },
     requestContext?: RequestContext,
@@ -322,7 +325,10 @@ declare module "../core/kiv.ts" {
     "user:entity:new": () => User;
     "user:entities:static": () => typeof Users;
     "user:entity:static": () => typeof User;
-    /** Call this after the sign-in. Deletes a visitor's prescription if staff have signed in. */
+    /**
+     * Call this after each sign-in. If staff have signed in, deletes a visitor's prescription that contains an identity
+     * number.
+     */
     "prescription:settle": () => void;
   }
 }

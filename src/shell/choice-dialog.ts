@@ -38,8 +38,9 @@ class ChoiceDialogView extends View {
 }
 
 /**
- * Shows a question with a button for each answer. Resolves with the chosen action, or undefined if the user closes the
- * dialog or leaves the page. The message may contain HTML. The last answer is the primary button.
+ * Shows a question with a button for each answer. Resolves with the chosen action, or undefined if the dialog closes
+ * without an answer. The message may contain HTML. The last answer is the primary button, unless its `look` says
+ * otherwise.
  */
 export function showChoiceDialog<Action extends string>(
   KIV: Kiv,

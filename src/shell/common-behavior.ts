@@ -20,7 +20,7 @@ function togglePasswordVisibility(event: Event, button: HTMLElement): void {
 
 /**
  * Creates the event handlers of views with `CommonBehavior`: trigger app events, open page links and the contact page,
- * sign out, show and hide a password.
+ * sign out, show and hide a password, and make long typed text smaller.
  */
 export function createCommonBehavior(KIV: Kiv): BehaviorFactory {
   // Accepts all event names, because templates may trigger events that only their page defines.

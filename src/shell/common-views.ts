@@ -54,7 +54,10 @@ export interface CommonViews {
   };
 }
 
-/** How long an alert takes to fade out. The search page below must not move before. */
+/**
+ * How long an alert takes to fade out. A new search starts only afterwards, so that the page does not move during the
+ * fade.
+ */
 const ALERT_FADE_MS = 500;
 
 /** Returns a message's text without tags. The text is shown until the sanitizer has been loaded. */

@@ -38,8 +38,8 @@ function getBookingAndRequestDrafts({ localStorage }: Kiv): UnfinishedWork[] {
  * first.
  */
 export function findUnfinishedWork(KIV: Kiv): UnfinishedWork[] {
-  // Finds nothing at a kiosk, so that the user is signed out without a question. An unanswered question would keep the
-  // session open for the next person.
+  // Finds nothing for unverified users, who must not see the account's data. Also finds nothing at a kiosk, so that the
+  // user is signed out without a question. An unanswered question would keep the session open for the next person.
   if (isUnverified(KIV) || KIV.isKioskKiv()) return [];
   KIV.vent.trigger("signout:asked");
   const work = [...getOwnFreeTextInfos(KIV), ...getUnsavedForms(KIV), ...getBookingAndRequestDrafts(KIV)];

@@ -1,7 +1,9 @@
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../translations/translator.ts";
 
-/** Returns the page's title. Pages without a menu item belong to booking and are named like the search page. */
+/**
+ * Returns the page's title. Pages without a title or menu item belong to booking and are named like the search page.
+ */
 export function getPageTitle(KIV: Kiv, page: string): string {
   const { title, links } = KIV.pages[page] ?? {};
   const [{ config = "", label = "" } = {}] = links ?? KIV.pages.search?.links ?? [];

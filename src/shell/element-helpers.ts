@@ -35,8 +35,8 @@ export function getElements(target: ElementOrSelector): HTMLElement[] {
 }
 
 function isVisible(element: HTMLElement): boolean {
-  // Checks the class in older phone browsers, which have no `checkVisibility`. This is enough, because the app hides
-  // elements only with this class.
+  // Checks the class in older phone browsers, which have no `checkVisibility`. This is enough, because the elements
+  // that callers check are hidden with this class.
   return element.checkVisibility ? element.checkVisibility() : !element.closest(".qv-hide");
 }
 

@@ -3,10 +3,9 @@ import { restoreSessionCookie } from "../core/session/browser-session.ts";
 import { getPageGlobals } from "../core/start/globals.ts";
 import { savePaymentResultFromUrl } from "../services/payment-result.ts";
 
-/** Longest time to wait for the platform's response to a sign-out. */
 const SIGN_OUT_TIMEOUT_MS = 5000;
 
-/** `isActive` returns whether the same person is still using the kiosk. `end` makes it return false. */
+/** `isActive` returns whether the same person is still using the kiosk. `end` makes `isActive` return false. */
 function createKioskSessionTracker(KIV: Kiv) {
   const sessionid = KIV.getSessionid();
   let hasEnded = false;

@@ -57,7 +57,7 @@ export function restoreListPosition(KIV: Kiv, scrollsToItem = false): void {
   KIV.TM.scrollTo(0, y);
 }
 
-/** Restores the scroll position once the list has been rendered completely. */
+/** Restores the scroll position one time, as soon as the list has been rendered completely. */
 export function useRestoredListPosition(KIV: Kiv, isRendered = true, scrollsToItem = false): void {
   const isRestored = useRef(false);
   useLayoutEffect(() => {

@@ -2,8 +2,9 @@ import type { Kiv } from "../core/kiv.ts";
 
 export interface LoadingMasks {
   /**
-   * Shows a loading mask. With `inMainRegion`, the mask replaces the page's content. Otherwise the page is only hidden,
-   * and `unblockLoading` shows it again. A single `unblockLoading` removes the mask, however often it was shown.
+   * Shows a loading mask, except in the phone app without a network. With `inMainRegion`, the mask replaces the page's
+   * content. Otherwise the page is only hidden, and `unblockLoading` shows it again. A single `unblockLoading` removes
+   * the mask, however often it was shown.
    */
   blockLoading(options?: unknown, inMainRegion?: boolean, withAdvertising?: boolean): void;
   unblockLoading(fromMainRegion?: unknown): void;

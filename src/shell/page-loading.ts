@@ -9,8 +9,8 @@ import { awaitCheckedResponse } from "./form-request.ts";
 export function showPageLoading(KIV: Kiv): () => boolean {
   const previousView = KIV.mainRegion.currentView;
   KIV.TM.blockLoading({}, true);
-  // Replaces the previous page with a "try again" button if no mask has appeared. The phone app shows no mask without a
-  // network.
+  // If no mask has appeared, because the phone app has no network, replaces the previous page with a "try again"
+  // button.
   if (previousView && KIV.mainRegion.currentView === previousView) {
     KIV.mainRegion.reset();
     offerRetryIfPageIsMissing(KIV);
@@ -32,8 +32,8 @@ interface FetchableList<Entry> {
 }
 
 /**
- * Shows a loading mask while a list is fetched. Resolves with undefined if the user has left, or has been told about an
- * error.
+ * Shows a loading mask while a list is fetched. Resolves with undefined if the user has left the page, or has already
+ * been notified of an error. Returns other errors as `errorResponse`.
  */
 export async function fetchPageList<Entry>(
   KIV: Kiv,

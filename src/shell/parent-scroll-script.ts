@@ -1,6 +1,6 @@
 /**
- * Creates the script with which the parent page scrolls. Contains only whole numbers, so that no other code can get
- * into it.
+ * Creates the script with which the parent page scrolls. Inserts only whole numbers, so that no other code can get into
+ * the script.
  */
 export function createParentScrollScript(x: number, y: number, smooth: boolean, topOffset: unknown): string {
   const offset = Number.parseInt(String(topOffset), 10);

@@ -44,8 +44,8 @@ const REFRESHED_FIELDS = [
 type Family = UserFields["parents_info"];
 
 /**
- * Returns the new family members with the previous access to their health records. Ignores new access, because each
- * access needs a new code.
+ * Returns the new family members with the saved one-time passes for their health records. Ignores passes in the
+ * response, because only a code that the user has entered in the app creates a pass.
  */
 const keepPreviousRecordAccess = (newFamily: Family, previousFamily: Family): Family =>
   newFamily &&
@@ -56,7 +56,10 @@ const keepPreviousRecordAccess = (newFamily: Family, previousFamily: Family): Fa
     }),
   );
 
-/** Fetches the signed-in user's details and family members again. Returns false if they could not be updated. */
+/**
+ * Fetches the signed-in user's details and family members again. Returns false if they could not be updated. Does
+ * nothing and returns true unless a verified patient with an account is signed in.
+ */
 export async function refreshUserDetails(KIV: Kiv): Promise<boolean> {
   if (!KIV.isLoggedIn() || KIV.isAdminLoggedIn() || KIV.isOneTimeUser() || isUnverified(KIV)) return true;
   const getFamily = () => KIV.getLoggedUserDataField("parents_info");

@@ -6,7 +6,10 @@ import { notifySender } from "../core/requests/request-sender.ts";
 import { getExceptionMessage, getSenderSessionid, isSessionLost } from "../core/requests/response-check.ts";
 import { t } from "../translations/translator.ts";
 
-/** Errors that concern the whole app instead of the current request: an expired session, or a clinic in maintenance. */
+/**
+ * Errors that concern the whole app instead of the current request: a required sign-in, an expired session, or a clinic
+ * in maintenance.
+ */
 const isAppWideError = (response: ResponseEnvelope) =>
   isSessionLost(response) || ["VELQUIN_LOGIN_FIRST", "VELQUIN_SERVICE_NOT_ALLOWED"].includes(response.exception ?? "");
 
@@ -19,12 +22,14 @@ export function handleAppWideError(KIV: Kiv, response: Partial<ResponseEnvelope>
   try {
     KIV.checkAjaxResponse({ ...response, result: "EXCEPTION" }, getSenderSessionid(KIV, response));
   } catch {
-    // Ignores the error that `checkAjaxResponse` throws, because that function has already shown an alert.
+    // Ignores the error that `checkAjaxResponse` throws, because that function has already handled the response.
   }
   return true;
 }
 
-/** Shows why the platform has rejected a request, or opens the page that solves the problem. */
+/**
+ * Shows why the platform has rejected a request, or opens the sign-in or maintenance page if the response requires it.
+ */
 export function notifyResponseError(
   KIV: Kiv,
   response: Partial<ResponseEnvelope> | undefined,

@@ -14,7 +14,10 @@ export interface ScrollHelpers {
    * beyond the end of the page.
    */
   oldResizeThisFrame(extra?: number, lock?: boolean, unlock?: boolean): void;
-  /** Sends the app's height from a search page. Only the older search page can lock the height. */
+  /**
+   * Sends the app's height to the parent page, from either version of the search page. In the older version, a height
+   * that `oldResizeThisFrame` has locked stays unchanged.
+   */
   resizeFrameForSearch(): void;
   getScrollPosition(): number;
   /** Scrolls the app itself, never the parent page. */

@@ -190,7 +190,7 @@ export function register(KIV: Kiv): void {
       showLazyScreen(
         KIV,
         async () => (await loadBookingPages()).importDeferredRequestPage(),
-        ({ showDeferredRequest }) => showDeferredRequest(KIV, { userid }),
+        ({ showDeferredRequestForm }) => showDeferredRequestForm(KIV, { userid }),
       ),
     );
 
@@ -216,7 +216,7 @@ export function register(KIV: Kiv): void {
         createChosenSlotRouteHandler(async () => (await loadBookingPages()).showBookingSummary),
       "availabilities/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)/request/:id":
         createChosenSlotRouteHandler(
-          async () => (await (await loadBookingPages()).importUntrustedRequestPage()).showUntrustedRequest,
+          async () => (await (await loadBookingPages()).importUntrustedRequestPage()).showUntrustedRequestForm,
         ),
       "availabilities/deferred(/user/:id)(/query/:encoded_querystring)": showDeferredRequestPage,
       // After adding a family member, the profile page appends that person's id to the route.

@@ -16,8 +16,8 @@ import { allowResumeOnReturn, openProfileFromBooking, saveRequestsToResume } fro
 import { validateBookingData } from "./validation.ts";
 
 /**
- * Returns the route of the profile page where the patient has to complete something before booking, or "" if nothing is
- * missing.
+ * Returns the route of the profile page where the patient has to complete something before booking. Returns "" if
+ * nothing is missing, or if the clinic's settings or the kind of user require no check.
  */
 async function getRequiredProfileRoute(KIV: Kiv, { bookingData }: AvailabilitiesState): Promise<string> {
   const isChecked = KIV.config.isSettingOn("forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven");
@@ -75,7 +75,8 @@ export const book =
       }
     } catch (error) {
       KIV.log(error);
-      // Shows no error after an expired session, because the sign-in page is open already.
+      // Shows no error if the session has expired, because the sign-in page is open already, or if the user has already
+      // seen the platform's error message.
       if (KIV.isLoggedIn() && !(error instanceof HandledException))
         requestContext.notify({ type: "danger", msg: t("Service Not Reachable") });
       return cancel();

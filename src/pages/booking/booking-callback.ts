@@ -118,7 +118,10 @@ async function sendAnalyticsEvents(
   }
 }
 
-/** Tells the parent page and the clinic's analytics about a new appointment. Never throws an error. */
+/**
+ * Tells the clinic's page and the clinic's analytics about a new appointment. Only logs errors, because the appointment
+ * exists already.
+ */
 export function addReservationCallback(KIV: Kiv, reservation: BookedReservation): void {
   try {
     sendReservationToClinicPage(KIV, createCallbackRecord(KIV, reservation));

@@ -39,8 +39,8 @@ export const getBookingSubject = (KIV: Kiv, booking: BookingStateSubset) => ({
 });
 
 /**
- * Creates the request context of a booking. Call this before the booking is sent. A user who waits on another summary
- * counts as still on the page.
+ * Creates the request context of a booking. Call this before the booking is sent. `isStillOnPage` is also true while
+ * the user waits on the summary of another slot, which opens after this booking has its result.
  */
 export function createBookingContext(KIV: Kiv, booking: BookingStateSubset): RequestContext {
   const requestContext = createRequestContext(KIV, getBookingSubject(KIV, booking));

@@ -6,7 +6,7 @@ import { getAreaConfiguration } from "../../scheduling/area-configuration.ts";
 import type { Availability } from "../../scheduling/slot.ts";
 import type { BookingData, BookingField } from "../../scheduling/store/index.ts";
 import { isPortalInstancePrivacyEnabled } from "../../services/instance.ts";
-import { type CustomFieldKeys, parseChoices, parseFieldKeys } from "../../shell/custom-fields/field-settings.ts";
+import { parseChoices, parseFieldKeys, type ServiceCustomFieldKeys } from "../../shell/custom-fields/field-settings.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { toWholeNumber } from "../../utilities/numbers.ts";
 import { makeRandomID } from "../../utilities/text.ts";
@@ -33,8 +33,8 @@ export const makeBookingField = <Value>(data: Value, field: Partial<BookingField
 });
 
 /**
- * Gives each slot of a booking a unique `client_availabilityid` from the ids of its type and service. Adds a suffix if
- * two are equal, such as 1 + 23 and 12 + 3.
+ * Gives each slot of a booking a unique `client_availabilityid` from the ids of its category and service. Adds a suffix
+ * if two are equal, such as 1 + 23 and 12 + 3.
  */
 export function addClientAvailabilityIds(
   slots: readonly Availability[],
@@ -55,12 +55,12 @@ export function addClientAvailabilityIds(
 interface SlotOrService {
   areaid?: Id;
   member_name?: string;
-  res_custom_policy?: CustomFieldKeys;
+  res_custom_policy?: ServiceCustomFieldKeys;
   res_custom_survey_field?: Record<string, Id | undefined> | null;
   kivBookability?: unknown;
 }
 
-/** Creates the clinic's own form fields, without those that the user cannot fill in. */
+/** Creates the clinic's own form fields, without those that are hidden or that the user cannot fill in. */
 export function buildCustomFields(KIV: Kiv, service: SlotOrService): Record<string, BookingField> {
   const { FIELD_COMPULSORY, FIELD_INVISIBLE } = KIV.constants;
   const canUpload =
@@ -126,7 +126,10 @@ export function buildPrescriptionPolicyFields(KIV: Kiv, { areaid, member_name }:
   };
 }
 
-/** Ticks the checkbox if the user's saved choice says so, or if the clinic wants it ticked by default. */
+/**
+ * Creates the checkbox for the waiting list. For a single slot, the checkbox is ticked if the user's saved choice says
+ * so, or if the clinic wants it ticked by default. Returns undefined if a single slot has no waiting list.
+ */
 function createWaitingListField(
   isMultiple: boolean,
   slot: Availability | undefined,

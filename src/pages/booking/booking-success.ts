@@ -10,7 +10,7 @@ import { createUploadBody } from "../../kit/clinic/documents-slice.ts";
 import { getAppointmentNameWithTime } from "../../records/appointment-name.ts";
 import { getAppointmentSubject } from "../../records/appointment-subject.ts";
 import { getBookingPaymentDeadline, getPaymentDeadline } from "../../records/payment-deadline.ts";
-import { saveOneTimeUserReminder } from "../../records/pending-one-time-bookings.ts";
+import { updateOneTimeUserReminder } from "../../records/pending-one-time-bookings.ts";
 import { savePrescribedServiceStatus } from "../../records/prescription-criteria.ts";
 import { addPatientToStaffMsg, getInsuranceId, getPatientId } from "../../records/reservation-patient.ts";
 import { getOnlinePrice } from "../../records/reservation-price.ts";
@@ -44,7 +44,7 @@ import {
   type ReservationRequest,
   uploadDocument,
 } from "./requests.ts";
-import { isEmailSavedInProfile, isPrepaymentDue, isPrescriptionUsed } from "./rules.ts";
+import { canUsePrescription, isEmailSavedInProfile, isPrepaymentDue } from "./rules.ts";
 import { completeBooking } from "./saved-booking.ts";
 import { getDocumentsOfField } from "./validation.ts";
 
@@ -95,7 +95,10 @@ export function saveCommunicationEmailToProfile(KIV: Kiv, { bookingData }: Booki
   return KIV.getLoggedUser().updateUserData({ email }, { background: true });
 }
 
-/** Saves insurance and location as preselection for the next search, if the clinic's settings say so. */
+/**
+ * Saves insurance and location as preselection for the next search, if the clinic's settings say so. Ignores bookings
+ * for family members.
+ */
 function rememberLastBookedChoices(KIV: Kiv, request: ReservationRequest): void {
   if (!isForAccountHolder(KIV, request.userid)) return;
   const { config } = KIV;
@@ -154,7 +157,7 @@ async function uploadBookingDocuments(KIV: Kiv, files: Record<string, UploadBody
     for (const body of bodies) {
       const response = await uploadDocument(KIV, body, resid).catch(() => undefined);
       if (!response) isResponseMissing = true;
-      // The platform has refused the file and says why. Sending it again would not help.
+      // The platform has refused the file, so sending the file again would not help.
       else if (response.result !== "OK") {
         problems.add(`${escapeMarkup(body.filename)}: ${response.msg || t("KIV Summary Upload Document Error")}`);
       }
@@ -169,8 +172,8 @@ const addFileProblem = (alert: AlertOptions, problem: string): AlertOptions =>
   problem ? { ...alert, type: "warning", msg: [alert.msg, problem].filter(Boolean).join(" ") } : alert;
 
 /**
- * Adds the patient's name to the alert. If the booking was only found by a later check, the alert also stays until the
- * user closes it, because the patient may not be looking at the screen any more.
+ * Adds the patient's name to an alert for staff. If the booking was only found by a later check, the alert also stays
+ * until the user closes it, because the user may not be looking at the screen any more.
  */
 const addPatientToAlert = (
   KIV: Kiv,
@@ -191,8 +194,8 @@ const getSuccessText = (KIV: Kiv, msg: string | undefined, count = 1) =>
   KIV.isAdminLoggedIn() ? t(count > 1 ? "Kiv Bookings Found" : "Kiv Booking Found") : msg;
 
 /**
- * Creates the alert for the page that opens after the booking. The payment page shows this alert only if
- * `isShownOnPaymentPage` is true, otherwise an alert of its own.
+ * Creates the alert for the page that opens after the booking. If this is the payment page, it shows this alert only if
+ * `isShownOnPaymentPage` is true or files are missing. Otherwise it shows an alert of its own.
  */
 function createSingleBookingAlert(
   KIV: Kiv,
@@ -231,7 +234,7 @@ async function handleSingleSuccess(
 
   runAndLogErrors(KIV, [
     () => trackBookingEvent(KIV, booking),
-    () => saveOneTimeUserReminder(KIV, { ...reservation, resid }),
+    () => updateOneTimeUserReminder(KIV, { ...reservation, resid }),
     () => addReservationCallback(KIV, { resid, ...reservation }),
     () => saveCommunicationEmailToProfile(KIV, booking),
     () => {
@@ -276,7 +279,7 @@ async function handleMultipleSuccess(
   runAndLogErrors(KIV, [
     () => trackBookingEvent(KIV, booking),
     () => {
-      // The response contains only ids, so the other fields come from the slots.
+      // `client_return` contains only the ids of the appointments, so the other fields come from the slots.
       const [dueSlot] = slots.filter(isPrepaymentDue);
       const { start_date, startTime, client_availabilityid = "" } = dueSlot ?? {};
       const unfinishedAppointment = {
@@ -286,7 +289,7 @@ async function handleMultipleSuccess(
         created: Date.now() / 1000,
       };
       if (dueSlot)
-        saveOneTimeUserReminder(KIV, {
+        updateOneTimeUserReminder(KIV, {
           ...unfinishedAppointment,
           is_pending: 1,
           payment_required: 2,
@@ -329,7 +332,7 @@ async function handleMultipleSuccess(
     ...preparationAlert,
     msg: `${mainAlert.msg ?? ""}${preparationAlert.msg ?? ""}`,
   };
-  // Opens the payment page if exactly one appointment has to be paid. Several payments start from the list of
+  // Opens the payment page if a patient has to pay for exactly one appointment. Several payments start from the list of
   // appointments.
   const [slotToPay] = dueSlots.length === 1 && !KIV.isAdminLoggedIn() ? dueSlots : [];
   const id = slotToPay && empty(slotToPay.payment_with_sincro) && client_return[slotToPay.client_availabilityid ?? ""];
@@ -358,8 +361,8 @@ function notifySignedOutUser(
 }
 
 /**
- * Handles a successful booking: updates saved data, uploads files and opens the next page. A user who has left the
- * summary only gets an alert.
+ * Handles a successful booking: updates saved data, uploads files and opens the next page. If the user has left the
+ * summary, shows an alert instead of the next page.
  */
 export const handleBookingSuccess =
   (
@@ -380,7 +383,7 @@ export const handleBookingSuccess =
       requestContext.isStillOnPage(),
     );
     dispatch(removeBookedSlotsFromResults(KIV, booking.selectedAvailabilities));
-    const prescribedSlots = booking.selectedAvailabilities.filter((slot) => isPrescriptionUsed(KIV, slot));
+    const prescribedSlots = booking.selectedAvailabilities.filter((slot) => canUsePrescription(KIV, slot));
     const { userid } = booking.bookingData;
     const [firstReservation] = Object.values(response.additional_return?.reservations ?? {});
     const activityids = prescribedSlots.map(({ activityid }) => activityid);

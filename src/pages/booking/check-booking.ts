@@ -55,7 +55,10 @@ export const sendWithLock = <Response>(requests: RequestsBySlot, send: () => Pro
 const waitForOtherWindows = (requests: RequestsBySlot): Promise<boolean> =>
   Promise.race([runWithWindowLock(getLockName(requests), async () => true), sleep(LOCK_TIMEOUT_MS).then(() => false)]);
 
-/** Waits until the other windows have finished sending. Then returns whether the booking still has no response. */
+/**
+ * Waits until the other windows have finished sending, or until a timeout. Then returns whether the booking still has
+ * no response.
+ */
 export async function isBookingPendingAfterWait(KIV: Kiv, { requests }: PendingBooking): Promise<boolean> {
   await waitForOtherWindows(requests);
   return isBookingPending(KIV, { requests });
@@ -63,7 +66,7 @@ export async function isBookingPendingAfterWait(KIV: Kiv, { requests }: PendingB
 
 /**
  * Finds the appointments that the requests have created. Returns an empty list if any of them is missing. Returns
- * undefined if the appointments cannot be fetched, or if another window may still be sending.
+ * undefined if the appointments cannot be fetched, or if one is missing while another window may still be sending.
  */
 export async function findBookedAppointments(
   KIV: Kiv,

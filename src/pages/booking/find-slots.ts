@@ -36,7 +36,7 @@ export function hasSlotPassed(KIV: Kiv, id: Id | null): boolean {
 
 /**
  * Returns the chosen slot, or all slots of the chosen solution: from the current list, from storage or from a new
- * search.
+ * search. Returns an empty list if the slot is not found.
  */
 export async function findOrFetchChosenSlots(KIV: Kiv, store: AvailabilitiesStore, id: Id): Promise<Availability[]> {
   KIV.localStorage.unset(...CHOSEN_SLOT_STORAGE_KEYS);

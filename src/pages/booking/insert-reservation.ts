@@ -107,7 +107,7 @@ export const insertReservation =
 /** Saves the booking as a pending change, so that the app can check its result after a restart. */
 function savePendingBookingChange(KIV: Kiv, booking: AvailabilitiesState): void {
   const change = { ...getBookingSubject(KIV, booking), kind: sentBookingChange.name, ownerid: KIV.getLoggedUserId() };
-  // Replaces an earlier booking of this patient, because a check could not tell the two apart.
+  // Replaces the pending change of an earlier booking for this patient, because both have the same subject.
   untrackChange(KIV, change.subject);
   savePendingChange(KIV, {
     ...change,
@@ -161,8 +161,8 @@ const sendBookingAndHandleResponse =
       else if (!hasSignedOut) savePendingBooking(KIV, booking, { isMissing: true, ownerid });
       else requestContext.notify({ type: "danger", msg: response?.msg ?? t("Kiv Booking Signed Out") });
     } else if (!response || SLOT_TAKEN_EXCEPTIONS.includes(response.exception)) {
-      // The slot may be taken by this patient's own appointment, from a previous request or another window. The list of
-      // appointments shows that.
+      // Checks the list of appointments, because a booking without a usable response may have succeeded. If the slot is
+      // taken, this may be the patient's own appointment from a previous request or another window.
       dispatch(applyBookingEvent("silence"));
       await dispatch(checkPendingBooking(KIV, response ?? rawResponse, requestContext));
     } else {
@@ -220,7 +220,10 @@ function createResponseFromAppointments(
   };
 }
 
-/** Whether a booking without a response has created appointments after all. */
+/**
+ * Whether a booking without a response has created appointments after all. Returns false if the appointments cannot be
+ * fetched.
+ */
 export const checkForCreatedAppointments = async (
   KIV: Kiv,
   requests: Record<string, ReservationRequest>,
@@ -242,8 +245,8 @@ interface CheckedBooking {
 }
 
 /**
- * Keeps a booking pending because its result is unknown, or because only a colleague can see it (`isUnseen`). The page
- * offers to check again.
+ * Tracks a booking whose result is unknown, and shows an alert if the user has left the page. Stops tracking if only a
+ * colleague can see the appointment (`isUnseen`), because a new check would not find the appointment either.
  */
 const keepBookingPending =
   (
@@ -369,8 +372,8 @@ export const checkPendingBooking =
   };
 
 /**
- * Stops checking a booking that a doctor has made for a colleague, and returns to the slots. Only the front desk can
- * see whether that appointment exists.
+ * Stops checking a booking that a doctor has made for a colleague, and returns to the slots. The doctor cannot see
+ * whether that appointment exists.
  */
 export const leavePendingBooking =
   (KIV: Kiv): StoreThunk =>

@@ -38,7 +38,10 @@ export const createSeveralUnpaidAlert = (deadline: string | undefined, count?: n
   msg: t(deadline ? "Kiv Pay Pending Appointment" : "Kiv Pay Pending Appointment: kept", [count, deadline]),
 });
 
-/** Creates the alert for a user who returns to a slot that they have booked. A prepayment may still be due. */
+/**
+ * Creates the alert for a user who returns to a slot that they have booked. A prepayment may still be due. Returns
+ * undefined if the booking was cancelled.
+ */
 export async function createLastBookingAlert(
   KIV: Kiv,
   { resids, patientName }: LastBooking,
@@ -107,7 +110,7 @@ export function goToReservationPayment(
   startPaymentFlow(KIV, reservation.id ?? "", userid, PAYMENT_RESERVATION, route, alert, isExternal);
 }
 
-/** Opens the page of the new appointment. */
+/** Opens the page of the new appointment. A kiosk shows its own last page instead. */
 export function finishBooking(
   KIV: Kiv,
   booking: AvailabilitiesState,
@@ -133,8 +136,8 @@ const IMPORT_CHECK_INTERVAL_MS = 2000;
 const MAX_IMPORT_CHECKS = 8;
 
 /**
- * Waits until the clinic's own system has imported the appointment, which can only be paid after that. If this takes
- * too long, the appointment's page opens, where the patient can pay later.
+ * If the patient wants to pay online, waits until the clinic's own system has imported the appointment, which can only
+ * be paid after that. If this takes too long, the appointment's page opens, where the patient can pay later.
  */
 export async function startSincroPayment(
   KIV: Kiv,
@@ -148,7 +151,6 @@ export async function startSincroPayment(
   for (let checksLeft = wantsToPay ? MAX_IMPORT_CHECKS : 0; checksLeft > 0; checksLeft -= 1) {
     await sleep(IMPORT_CHECK_INTERVAL_MS);
     const current = await fetchBookedReservation(KIV, reservation.id ?? "");
-    // Stops if the patient has left the page.
     if (!requestContext.isStillOnPage()) break;
     if (!empty(current?.legacyid) && current && isPayButtonVisible(KIV, current)) {
       const payableReservation = { ...reservation, ...current, id: reservation.id };

@@ -15,8 +15,9 @@ const getAppointmentsKey = (slots: readonly Availability[]): string =>
   slots.map((slot) => [slot.activityid, slot.resourceid, slot.areaid, slot.start_datetime_timestamp].join()).join();
 
 /**
- * Opens the same slot with the user's own insurance, if it is free there. Users who search before they sign in see
- * slots without that insurance. Returns true if another page replaces this summary.
+ * Opens the same slot with the user's own insurance, if the slot is free with that insurance. Users who search before
+ * they sign in see slots without that insurance. Returns true if this summary is no longer shown or is replaced by
+ * another page.
  */
 export async function reopenWithOwnInsurance(
   KIV: Kiv,
@@ -50,7 +51,8 @@ export async function reopenWithOwnInsurance(
     isInsuranceChosen: true,
     isInsurancePrefilled: true,
   });
-  // Clears the store, because the new summary has its own search.
+  // Removes the store of the current search, so that the next summary creates one for the search with the user's
+  // insurance.
   KIV.AvailabilitiesApp.store = undefined;
   const route = getRouteWithCriterion(KIV.getCurrentRoute() ?? "", "insuranceid", insuranceid as Id);
   const { isFromList } = window.history.state ?? {};

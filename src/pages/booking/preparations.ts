@@ -11,7 +11,7 @@ import { escapeMarkup } from "../../utilities/text.ts";
 
 /**
  * Creates an alert that explains how to prepare for several appointments. Their own pages explain it too, but do not
- * open after the booking.
+ * open after the booking. Returns an empty object if no preparation is needed.
  */
 export function createPreparationAlert(KIV: Kiv, slots: readonly Availability[]): Partial<AlertOptions> {
   if (!isPageBlockVisible(KIV, "reservation_preparation_button")) return {};

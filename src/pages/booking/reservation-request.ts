@@ -44,7 +44,7 @@ function getFormValues({ config }: Kiv, bookingData: BookingData, id: string): R
 
 /**
  * Returns the searched prescription. If the form has a field for the code, the code in that field replaces the searched
- * one.
+ * one. If that field is empty, no prescription is sent.
  */
 function getPrescriptionFields(KIV: Kiv, slot: Availability, { prescription_code: field }: BookingData) {
   const searchedFields = getSearchedPrescription(KIV, [slot]);

@@ -42,7 +42,7 @@ export function hasPaymentOptions(KIV: Kiv, slot: Availability): boolean {
 export const canUseCoupon = (KIV: Kiv, isMultiple: boolean, [slot]: readonly Availability[]): boolean =>
   !isMultiple && slot !== undefined && acceptsCoupons(slot) && hasPaymentOptions(KIV, slot);
 
-/** Whether the online price differs from the price at the clinic. */
+/** Whether the slot has an online price with a discount or surcharges. */
 export const hasOnlinePriceDetails = (slot: Availability): boolean =>
   (!empty(slot.surcharges) || !empty(slot.discounted_amount)) &&
   !realEmpty(slot.online_activityPrice) &&
@@ -106,8 +106,11 @@ const hasPrescriptionField = (KIV: Kiv, { areaid, member_name }: Availability): 
 export const acceptsPrescriptionCodes = ({ insurance_prescription_code_enabled }: Availability): boolean =>
   !empty(insurance_prescription_code_enabled);
 
-/** Whether booking this slot uses the prescription of the search. */
-export const isPrescriptionUsed = (KIV: Kiv, slot: Availability): boolean =>
+/**
+ * Whether a prescription can be used for this slot, because the insurance accepts prescription codes or the form has a
+ * field for the code.
+ */
+export const canUsePrescription = (KIV: Kiv, slot: Availability): boolean =>
   acceptsPrescriptionCodes(slot) || hasPrescriptionField(KIV, slot);
 
 function getPrescriptionOfSlot(KIV: Kiv, slot: Availability | undefined): ReservationRequest {
@@ -118,16 +121,18 @@ function getPrescriptionOfSlot(KIV: Kiv, slot: Availability | undefined): Reserv
   return Object.fromEntries(filledNames.map((name) => [name, prescription[name]]));
 }
 
-/** Returns the prescription of the search, if one of the slots uses it. */
+/**
+ * Returns the prescription of the search, if it can be used for one of the slots. Otherwise returns an empty object.
+ */
 export const getSearchedPrescription = (KIV: Kiv, slots: readonly Availability[]): ReservationRequest =>
   getPrescriptionOfSlot(
     KIV,
-    slots.find((slot) => isPrescriptionUsed(KIV, slot)),
+    slots.find((slot) => canUsePrescription(KIV, slot)),
   );
 
-/** Whether the search had a prescription that none of these slots uses. */
+/** Whether the search had a prescription that cannot be used for any of these slots. */
 export const isSearchedPrescriptionUnused = (KIV: Kiv, slots: readonly Availability[]): boolean =>
-  !slots.some((slot) => isPrescriptionUsed(KIV, slot)) &&
+  !slots.some((slot) => canUsePrescription(KIV, slot)) &&
   slots.some((slot) => !empty(getPrescriptionOfSlot(KIV, slot).prescription_code));
 
 type PatientState = Pick<AvailabilitiesState, "bookingData" | "selectedAvailabilities" | "searchPatient">;

@@ -45,18 +45,21 @@ function getSummaryRoute(KIV: Kiv, { id, querystring }: AvailabilitiesState): st
 }
 
 /**
- * Saves the booking form while the user visits another page. Its values can be restored in any form for the same
- * services.
+ * This file saves booking forms while the user visits another page, and bookings whose result is not known yet. A
+ * form's values can be restored in any form for the same services.
  */
 
 /** A booking that was sent and whose result is not known yet. */
 export interface PendingBooking {
   ownerid?: Id | undefined;
-  /** In milliseconds. */
+  /** When the booking was sent, in milliseconds. */
   sentAt?: number;
   /** Id of the slot or solution. */
   id: Id | null;
-  /** Whether the patient's list of appointments did not contain this booking when the app checked it. */
+  /**
+   * Whether the booking has probably failed, because the patient's list of appointments did not contain it or the
+   * session had expired.
+   */
   isMissing?: boolean;
   /**
    * Whether the patient knows that the booking succeeded. The appointment then opens only if the user returns to the
@@ -194,8 +197,8 @@ function isFormOfOtherPatient(KIV: Kiv, savedForm: SavedBookingForm, id: Id, use
 }
 
 /**
- * Returns and deletes the saved form for the same services and patient. Leaves out values that do not fit these slots,
- * and files that are gone.
+ * Deletes the saved form, and returns it if it is for the same services and patient. Leaves out values that do not fit
+ * these slots, and files that are gone.
  */
 export function takeSavedForm(
   KIV: Kiv,
@@ -388,8 +391,8 @@ export function deletePendingBooking(KIV: Kiv, { id, requests }: SentRequests): 
 }
 
 /**
- * Saves that the patient was notified about the booking on another page, and closes the website request that the
- * booking answers.
+ * Saves that an alert has told the user about this appointment, and closes the website request that the booking
+ * answers.
  */
 export function markBookingAsNotified(KIV: Kiv, notifiedBooking: SentRequests): void {
   const pendingBooking = getPendingBookings(KIV).find(

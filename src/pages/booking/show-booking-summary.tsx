@@ -96,7 +96,7 @@ function waitForPreviousBooking({ dispatch, getState, subscribe }: Availabilitie
   });
 }
 
-/** Creates a new store for the next caller while the previous caller's booking is still being sent. */
+/** Removes the store if it is still sending the previous caller's booking, so that the next caller gets a new store. */
 function detachPreviousBooking(KIV: Kiv, id: Id, patient: Id | null): void {
   const app = KIV.AvailabilitiesApp;
   const previousState = app.store?.getState();
@@ -118,7 +118,7 @@ async function resolvePendingBooking(
 ): Promise<void> {
   const isOtherSlot = String(pendingBooking.id) !== String(id);
   if (pendingBooking.isNotified && isOtherSlot) return deletePendingBooking(KIV, pendingBooking);
-  // Skips a booking that another window has just sent, because that window handles the response.
+  // Skips a booking from another window that has a response by now, because that window handles the response.
   if (
     isOtherSlot &&
     !findSentBookingState(KIV, pendingBooking) &&
@@ -132,7 +132,8 @@ async function resolvePendingBooking(
   const sentState = findSentBookingState(KIV, pendingBooking);
   store.dispatch(setBookingData(sentState?.bookingData ?? { userid: requests[0]?.userid as Id }));
   store.dispatch(restoreSavedDocuments(sentState?.uploadDocument.documents.data ?? []));
-  // Uses the saved requests as slots, because this search may not have found those slots.
+  // After a reload, the slots of the sent booking are lost. Uses its saved requests instead, because this search may
+  // not have found those slots.
   store.dispatch(
     setSelectedAvailabilities(sentState?.selectedAvailabilities ?? (requests as unknown as Availability[])),
   );
@@ -239,7 +240,7 @@ export async function showBookingSummary(KIV: Kiv, options: BookingSummaryOption
   await waitForOngoingBooking(KIV, patient);
   setWaitingSummaryCheck(() => false);
   if (!isShown()) return;
-  // The booking that was still being sent has succeeded and opens its appointment.
+  // Stops here, because the booking that was still being sent has succeeded and opens its appointment.
   if (getStep() === "booked" && (!wasBooked || String(store.getState().id) === String(id))) return;
 
   const previousState = store.getState();

@@ -14,7 +14,7 @@ import { SummaryRoot } from "./summary/summary-root.tsx";
 import { useSaveFormOnExit } from "./use-save-form-on-exit.ts";
 
 /**
- * Hides the bottom bar, and lets the header's back button return to the slots. The search then uses the patient who was
+ * Hides the bottom bar, and adds a back button to the header. The button returns to the slots for the patient who was
  * chosen last.
  */
 function useSummaryNavigation(): void {
@@ -25,7 +25,7 @@ function useSummaryNavigation(): void {
   useHideBottomBar();
 }
 
-/** Saves the form and a pending booking when the page reloads, the user goes back or the session ends. */
+/** Saves the form when the user leaves the summary. Also saves the search when the page reloads or the session ends. */
 function useSaveBookingOnExit(): void {
   const KIV = useKiv();
   const dispatch = useAvailabilitiesDispatch();

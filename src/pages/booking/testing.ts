@@ -120,7 +120,7 @@ export function installFakeTimers(): void {
   });
 }
 
-/** Advances the time until all responses have arrived. Needs fake timers. */
+/** Advances the time by 10 seconds, so that all responses arrive. Needs fake timers. */
 export const waitForResponses = () => vi.advanceTimersByTimeAsync(10_000);
 
 /** Fields of a new appointment that can still be paid. */

@@ -2,8 +2,8 @@ import { useEffect, useRef } from "react";
 import { useKiv } from "../../kit/index.ts";
 
 /**
- * Calls `saveForm` when the page reloads, before a sign-out asks about unfinished work, and when the session ends. At
- * that moment, values can still be saved for the user of the session.
+ * Calls `saveForm` when the page reloads, when the session ends, and before a sign-out asks about unfinished work. The
+ * values can then still be saved for the signed-in user.
  */
 export function useSaveFormOnExit(saveForm: () => void, isEnabled = true): void {
   const KIV = useKiv();

@@ -71,7 +71,7 @@ const FIELD_ORDER = [
   "insurance_card_number",
 ] as const;
 
-/** Returns the missing fields in the order of the page, because the page scrolls to the first one. */
+/** Returns the missing fields in the order of `FIELD_ORDER`. The page scrolls to the first one. */
 export function findMissingFields(state: AvailabilitiesState): MissingField[] {
   const { bookingData, selectedAvailabilities } = state;
   const getSlotIndex = (id: string) => selectedAvailabilities.findIndex((slot) => slot.client_availabilityid === id);

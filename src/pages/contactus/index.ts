@@ -7,14 +7,14 @@ import { createSupportView } from "./support-form.tsx";
 export function register(KIV: Kiv): void {
   const clearFormUnlessSending = () => {
     const { memory } = KIV.localStorage;
-    // Deletes the form unless its message is being sent. Otherwise the user could send the message again from a new
-    // form.
+    // Deletes the form, but not while its message is being sent. Otherwise the user could send the message again from a
+    // new form.
     if (!memory.get("contactForm")?.getState().sendButtonLoader) memory.unset("contactForm");
   };
   const app = KIV.registerSubApp({
     name: "ContactusApp",
     page: "contactus",
-    // Deletes the form of a sent message, so that the user gets an empty form for the next message.
+    // Deletes the form here too, because its message may have been sent after the user had left the page.
     onStart: clearFormUnlessSending,
     onStop: clearFormUnlessSending,
   });
@@ -23,8 +23,8 @@ export function register(KIV: Kiv): void {
     KIV.executeAction(app.name, () => {
       const { memory } = KIV.localStorage;
       const savedForm = memory.get("contactForm");
-      // Replaces a saved form whose message was sent with an empty form. The user may have another message, or be the
-      // next person at a kiosk.
+      // Replaces the form of a sent message with a new form. The user may have another message, or be the next person
+      // at a kiosk.
       const contactForm = savedForm && !savedForm.getState().showThumbsUp ? savedForm : createContactStore(KIV);
       memory.set({ contactForm });
       KIV.mainRegion.show(createSupportView(KIV, contactForm), "never ages");

@@ -2,7 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { toWholeNumber } from "../../utilities/numbers.ts";
 
 interface ChoiceListSetting {
-  /** The list is enabled unless this value is 0. */
+  /** 0 disables the list. */
   enabled?: number | string;
   label?: string;
   values?: string[];

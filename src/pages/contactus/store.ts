@@ -34,7 +34,7 @@ export interface ContactState {
   /** True after the message was sent. */
   showThumbsUp: boolean;
   formValues: FormValues;
-  /** Required fields that are still empty. */
+  /** Required fields that were empty at the last attempt to send the form, and are still empty. */
   missing: FieldKey[];
 }
 

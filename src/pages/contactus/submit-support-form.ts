@@ -66,8 +66,8 @@ export async function submitSupportForm(KIV: Kiv, { getState, dispatch }: Contac
         ...ALWAYS_SETTLE_OPTIONS,
         requestContext,
       }),
-    // Shows no alert while the form is on the screen, because the form shows the success itself. On other pages an
-    // alert appears.
+    // Shows no success alert while the form is on the screen, because the form shows the success itself. Errors always
+    // appear as an alert.
     continueWithResult: (result) => result.state === "made" && isSupportPage(KIV),
   });
   dispatch(sendingEnded(state === "made"));

@@ -160,7 +160,8 @@ export class ExecuteDownloads extends View {
 
   showDownloadButtons({ viewOptions, tokens }: { viewOptions: ResultOptions; tokens: DownloadTokens }) {
     this.tokens = tokens;
-    // Loads the viewer in advance. Only kiosks need it, because all other devices open results in a new window.
+    // Loads the viewer in advance. Only kiosks need it, because other devices open results in a new window or another
+    // app.
     if (this.KIV.isKioskKiv()) preloadViewer("pdf", loadResultViewer);
     const selectors = [
       isFlagOn(viewOptions.saveOnCloud) && share.canSaveToDropBox() && ".share-download-dropbox",

@@ -50,8 +50,8 @@ export function showDownloads(KIV: Kiv): void {
   KIV.mainRegion.show(layout, "never ages");
 
   /**
-   * Shows the loading mask until the response arrives. Returns the response only if it is OK and the user is still on
-   * the page. Otherwise shows the error.
+   * Shows the loading mask until the response arrives. Returns the response if it is OK, otherwise shows its message.
+   * Returns undefined after such an error, without a response, or if the user has left the page.
    */
   const awaitOkResponse = async <Value>(
     request: Promise<ResponseEnvelope<Value> | undefined>,

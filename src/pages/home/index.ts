@@ -38,7 +38,8 @@ export function register(KIV: Kiv): void {
     const lastVersion = KIV.permanentLocalStorage.get(PREVIOUS_VERSION_STORAGE_KEY);
     const hasCarousel = isMobileApp() && getCarouselType(KIV) !== KIV.constants.NO_CAROUSEL;
     if (!hasCarousel || lastVersion === currentVersion) return openHome();
-    // Saves the version before the carousel is shown, so that it never appears twice, even if the user closes the app.
+    // Saves the version before the carousel is shown. Otherwise the carousel would appear again if the user closes the
+    // app meanwhile.
     KIV.permanentLocalStorage.set(PREVIOUS_VERSION_STORAGE_KEY, currentVersion);
     openCarousel(lastVersion === undefined, lastVersion !== undefined);
   };

@@ -33,7 +33,7 @@ const returnUndefined = () => undefined;
 
 /**
  * Fetches a widget's data. During a refresh (`isRefresh`) errors are not shown, because the page still has the previous
- * data. Returns whether the request was successful.
+ * data. Returns false if the data could not be fetched.
  */
 export type FetchWidgetData = (KIV: Kiv, dispatch: HomeDispatch, isRefresh?: boolean) => Promise<boolean>;
 

@@ -49,7 +49,10 @@ export const sortByProperty =
 
 const PERSONAL_WIDGET_KINDS = ["next_appointments", "new_dossier_document_available"];
 
-/** Returns the kinds of the widgets that this user sees, in the order of their positions. */
+/**
+ * Returns the kinds of the widgets that the clinic has enabled, in the order of their positions. Leaves out personal
+ * widgets for visitors.
+ */
 export function getVisibleWidgetKinds(KIV: Kiv): string[] {
   return Object.entries(getHomeSettings(KIV).widgets ?? {})
     .map(([kind, widget]) => ({ kind, ...widget, position: Number(widget.position) }))

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { history } from "../../screen/index.ts";
 import { fakeKivWithPageHelpers } from "../../shell/testing.ts";
+import { buildInfoPageUrl, ExternalPageView } from "./external-page-view.ts";
 import { blog } from "./index.ts";
-import { buildInfoPageUrl, InformationView } from "./information-view.ts";
 
 const patient = { userid: 7, areaid: 3, subscription: "" };
 
@@ -41,7 +41,7 @@ test("hides the loading mask and shows the footer if the user leaves before the 
   const KIV = clinicKiv({ url: "about:blank" });
   KIV.TM.blockLoading = vi.fn();
   KIV.TM.unblockLoading = vi.fn();
-  const view = new InformationView(KIV, "blog", "App Menu Blog");
+  const view = new ExternalPageView(KIV, "blog", "App Menu Blog");
   view.render().show();
   const footer = document.getElementById("footer-region");
   expect([footer?.className, document.querySelectorAll("#main-region iframe").length]).toEqual(["qv-hide", 1]);

@@ -1,8 +1,8 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
 import { showLazyScreen } from "../../shell/lazy-screen.ts";
-import { loginGuard } from "./login-guard.ts";
 import { createSignInController, type SignInParameters } from "./sign-in/sign-in-controller.ts";
+import { signInPageGuard } from "./sign-in-page-guard.ts";
 import { startExternalSignIn } from "./single-sign-on/external-sign-in-events.ts";
 import { parseSsoRoute, type SsoParameters } from "./sso-parameters.ts";
 
@@ -32,7 +32,7 @@ export function register(KIV: Kiv): void {
   const signInController = createSignInController(KIV);
 
   const runGuarded = <Parameters>(action: (parameters: Parameters) => void, parameters: Parameters) =>
-    KIV.executeAction(app.name, action, [parameters], () => loginGuard(KIV));
+    KIV.executeAction(app.name, action, [parameters], () => signInPageGuard(KIV));
 
   const createLazyAction =
     <Code, Parameters>(load: () => Promise<Code>, show: (code: Code, parameters: Parameters) => void) =>

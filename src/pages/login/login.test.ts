@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { history } from "../../screen/index.ts";
 import { type FakeKivOptions, fakeKivWithPageHelpers } from "../../shell/testing.ts";
 import { register } from "./index.ts";
-import { loginGuard } from "./login-guard.ts";
+import { signInPageGuard } from "./sign-in-page-guard.ts";
 import { handleSSOPostRedirection } from "./single-sign-on/provider-redirect.ts";
 
 beforeEach(() => {
@@ -29,7 +29,7 @@ test.each([
       settings: { kivLoginLandingPage: landingPage },
       members: { changePage, isLoggedIn: () => isLoggedIn, getCurrentRoute: () => route },
     });
-    expect(loginGuard(KIV)).toBe(isAllowed);
+    expect(signInPageGuard(KIV)).toBe(isAllowed);
     expect(changePage.mock.calls).toEqual(target ? [target] : []);
     expect(window.location.hash).toBe(landingPage && !isLoggedIn ? landingPage : "");
   },
@@ -51,7 +51,7 @@ test.each([
     },
   });
   KIV.localStorage.set("anchorPage", "availabilities");
-  expect(loginGuard(KIV)).toBe(false);
+  expect(signInPageGuard(KIV)).toBe(false);
   expect(changePage.mock.calls).toEqual([target]);
 });
 
@@ -63,9 +63,9 @@ test("skips the sign-in page when a signed-in user goes back or forward", () => 
   const { KIV } = fakeKivWithPageHelpers({
     members: { isLoggedIn: () => isLoggedIn, getCurrentRoute: () => "login", currentApp: { page: "search" } },
   });
-  loginGuard(KIV);
+  signInPageGuard(KIV);
   isLoggedIn = true;
-  for (const _ of "123") expect(loginGuard(KIV)).toBe(false);
+  for (const _ of "123") expect(signInPageGuard(KIV)).toBe(false);
   expect(historyMoves).toEqual(["back", "forward", "back"]);
   window.history.replaceState(null, "");
 });

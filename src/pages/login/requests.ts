@@ -27,8 +27,8 @@ const putUserRequest = <Value>(
 type ValidationResponse = ResponseEnvelope<{ validated?: UserFields["validated"] }>;
 
 /**
- * Confirms a contact with its code. If the code is rejected, checks the user's record, because the contact may be
- * confirmed already.
+ * Confirms a contact with its code. If the platform does not accept the code, checks the user's record, because the
+ * contact may be confirmed already.
  */
 export async function validateContact(
   KIV: Kiv,
@@ -69,7 +69,9 @@ export interface RecoveryResponse extends ForgotPasswordResponse {
   is_new_otp_flow?: Flag;
 }
 
-/** Requests a recovery code. Rejects with the platform's error response. */
+/**
+ * Requests a recovery code, or a new password if the clinic sends no codes. Rejects with the platform's error response.
+ */
 export function requestForgotPassword(
   KIV: Kiv,
   username: string,

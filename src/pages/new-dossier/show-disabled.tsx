@@ -2,7 +2,7 @@ import { faLock } from "@fortawesome/free-solid-svg-icons";
 import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { createKitView, UiNotice, useKiv } from "../../kit/index.ts";
-import { StatusCard, useHeaderBackButton } from "../../shell/components/index.ts";
+import { EmptyStateCard, useHeaderBackButton } from "../../shell/components/index.ts";
 import { t } from "../../translations/translator.ts";
 import type { NewDossierApp } from "./index.ts";
 import { Page } from "./page-components.tsx";
@@ -18,7 +18,7 @@ function DossierDisabledPage() {
       {!canActivateRecord && <UiNotice type="warning">{t("Kiv No Certified User Dossier Page Banner")}</UiNotice>}
       <DossierUserSelector label={t("Kiv Dossier Activation Select User")} />
       {/* The advice to call the clinic is left out if the user only has to verify their identity. */}
-      <StatusCard
+      <EmptyStateCard
         icon={faLock}
         title={t("Dossier Disabled Title")}
         text={canActivateRecord ? t("Dossier Disabled Description") : undefined}

@@ -1,7 +1,7 @@
 import { faBell } from "@fortawesome/free-solid-svg-icons";
 import { dateObjToHumanDate, formatAppointmentDateTime } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import type { UserMessage } from "../../records/messages.ts";
+import type { ClinicMessage } from "../../records/messages.ts";
 import { View } from "../../screen/index.ts";
 import { registerIcons } from "../../shell/icons.ts";
 import "../../shell/common/way-back.hbs";
@@ -16,13 +16,13 @@ import "./notifications-table-mobile.hbs";
 
 registerIcons({ bell: faBell });
 
-function formatSendingDate(KIV: Kiv, { timestamp }: UserMessage): string {
+function formatSendingDate(KIV: Kiv, { timestamp }: ClinicMessage): string {
   const date = new Date(Number(timestamp) * 1000);
   const time = `${formatTwoDigits(date.getHours())}:${formatTwoDigits(date.getMinutes())}`;
   return formatAppointmentDateTime(KIV, dateObjToHumanDate(KIV, date), time);
 }
 
-export interface OfferMessage extends UserMessage {
+export interface ListedMessage extends ClinicMessage {
   /** Text that explains the consequences of accepting the offer. */
   terms?: string | undefined;
 }
@@ -61,14 +61,14 @@ export class Notifications extends View {
 
   constructor(
     private readonly KIV: Kiv,
-    private messages: OfferMessage[],
+    private messages: ListedMessage[],
   ) {
     super();
   }
 
-  /** Removes an offer from the list after the platform has refused it. */
+  /** Removes an offer from its message after the platform has refused the swap. The message stays in the list. */
   endOffer({ resid }: AppointmentSwap): void {
-    const isOffer = ({ reservationid }: UserMessage) => String(reservationid) === String(resid);
+    const isOffer = ({ reservationid }: ClinicMessage) => String(reservationid) === String(resid);
     this.messages = this.messages.map((message) =>
       isOffer(message) ? { ...message, waiting_reservationid: "" } : message,
     );
@@ -91,7 +91,7 @@ export class Notifications extends View {
         KIV.goToPrintReservation(dataset.entityId ?? ""),
       "click .replace-reservation": (_: Event, { dataset }: HTMLElement) => {
         const { terms } =
-          this.messages.find((one: OfferMessage) => String(one.reservationid) === dataset.entityId) ?? {};
+          this.messages.find((one: ListedMessage) => String(one.reservationid) === dataset.entityId) ?? {};
         const offer = { replace_reservation_text: dataset.entityReplaceReservationText ?? "", terms };
         const swap: AppointmentSwap = {
           resid: dataset.entityId ?? "",

@@ -2,24 +2,24 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { getEarlierAppointmentTermsText } from "../../records/earlier-appointment-terms.ts";
 import {
+  type ClinicMessage,
   filterMessagesByChannel,
   getUserMessages,
   saveReadNotificationCount,
-  type UserMessage,
 } from "../../records/messages.ts";
 import { fetchUncachedReservation } from "../../records/reservation-requests.ts";
 import { isReservationActive, isReservationStartPast } from "../../records/reservation-status.ts";
 import { showPageLoadError, showPageLoading } from "../../shell/page-loading.ts";
 import { createPageRefresh } from "../../shell/page-refresh.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { Notifications, type OfferMessage } from "./notifications-view.ts";
+import { type ListedMessage, Notifications } from "./notifications-view.ts";
 import { swapAppointments } from "./swap-appointments.ts";
 
 /**
- * Returns the message with the current state of its offer of an earlier slot. Removes the offer if the slot has passed
- * or somebody else has taken it, otherwise adds the terms. The message from the platform contains neither.
+ * Updates the offer of an earlier slot in a message, because the platform's message does not say whether the offer is
+ * still valid. Removes the offer if the slot has passed or is taken, otherwise adds the terms.
  */
-async function fetchMessageWithCurrentOffer(KIV: Kiv, message: UserMessage): Promise<OfferMessage> {
+async function fetchMessageWithCurrentOffer(KIV: Kiv, message: ClinicMessage): Promise<ListedMessage> {
   const { reservationid, waiting_reservationid } = message;
   if (empty(waiting_reservationid) || !reservationid) return message;
   const responses = [reservationid, waiting_reservationid as Id].map((id) => fetchUncachedReservation(KIV, id));
@@ -34,18 +34,18 @@ async function fetchMessageWithCurrentOffer(KIV: Kiv, message: UserMessage): Pro
       };
 }
 
-async function fetchMessages(KIV: Kiv, isRefresh = false): Promise<OfferMessage[]> {
+async function fetchMessages(KIV: Kiv, isRefresh = false): Promise<ListedMessage[]> {
   const messages = await getUserMessages(KIV, KIV.getLoggedUserId() ?? "", isRefresh);
   return Promise.all(messages.map((message) => fetchMessageWithCurrentOffer(KIV, message)));
 }
 
-function showMessagesAndSaveReadCount(KIV: Kiv, messages: OfferMessage[]): void {
+function showMessagesAndSaveReadCount(KIV: Kiv, messages: ListedMessage[]): void {
   saveReadNotificationCount(KIV, filterMessagesByChannel(messages, "push").length);
   const view = new Notifications(KIV, filterMessagesByChannel(messages, ["push", "sms"]));
   view.on("replace:confirm", async (swap) => {
     if (!(await swapAppointments(KIV, swap))) view.endOffer(swap);
   });
-  const showNewMessages = (newMessages: OfferMessage[]) => showMessagesAndSaveReadCount(KIV, newMessages);
+  const showNewMessages = (newMessages: ListedMessage[]) => showMessagesAndSaveReadCount(KIV, newMessages);
   KIV.mainRegion.show(
     view,
     createPageRefresh(KIV, view, messages, () => fetchMessages(KIV, true), showNewMessages),

@@ -92,8 +92,8 @@ export function createAppointmentItem(KIV: Kiv, reservation: ReservationFields, 
     insurance: (isWidgetEnabled("insurances") && reservation.insuranceTitle) || undefined,
     tags: [statusTag, ...(isRemoteMeetingReservation(reservation) ? ["APPOINTMENT_TAG_REMOTE"] : [])],
     payment: getListPaymentNotice(KIV, reservation, statusTag) || undefined,
-    // An offer that the patient has not accepted cannot be rescheduled, because the patient's existing appointment
-    // would stay unchanged.
+    // If the clinic offers an earlier appointment, staff cannot reschedule the offer before the patient accepts it,
+    // because the patient's existing appointment would stay valid.
     isReschedulable:
       !isCancelled &&
       !isPast &&

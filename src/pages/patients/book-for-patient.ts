@@ -35,7 +35,10 @@ function getPreferredLocationCriteria(
   return { areaid: lastBookedArea.areaid ?? "", ...getRegionCriteria(KIV, lastBookedArea) };
 }
 
-/** Starts a new booking for the patient. Insurance and location of the last booking are preselected. */
+/**
+ * Starts a new booking for the patient. Depending on the settings, preselects the insurance and location of the last
+ * booking, or searches near the patient's address.
+ */
 export function startBookingForPatient(KIV: Kiv, userid: Id, card: Partial<PatientCard>): void {
   const insuranceid = card.preSelectLastBookedInsurance;
   const isInsurancePreselected = KIV.config.isSettingOn("preSelectLastBookedInsurance");
@@ -48,7 +51,10 @@ export function startBookingForPatient(KIV: Kiv, userid: Id, card: Partial<Patie
   startBooking(KIV, criteria, { anchor: getPatientsReturnRoute(KIV), isSuggestion: true });
 }
 
-/** Starts a new booking with the service, doctor and location of an earlier appointment. */
+/**
+ * Starts a new booking with the service, doctor and location of an earlier appointment. In a portal the service may be
+ * unknown. Then only the patient is preselected.
+ */
 export async function bookAgainForPatient(
   KIV: Kiv,
   userid: Id,

@@ -46,8 +46,8 @@ export const fetchAndShowAppointments =
   async (dispatch, getState) => {
     const requestId = Symbol("appointments");
     Object.assign(app, { latestListRequest: requestId, listQuery: query });
-    // Empties the list first. Otherwise the previous patient's appointments would count as the new patient's, because
-    // the filter has changed already.
+    // Empties the list before the request. `fetchAppointments` saves the new patient's filter at once, so
+    // `hasListForCurrentFilter` would otherwise take the previous patient's appointments for the new patient's.
     app.reservations.reset();
     dispatch(reservationsRequested());
     const result = await fetchAppointments(KIV, app, query).catch(() => undefined);
@@ -69,7 +69,7 @@ export const fetchAndShowAppointments =
     dispatch(showAppointments(KIV, result.reservations));
   };
 
-/** Fetches the current list again, with some query parameters changed. */
+/** Fetches the current list again. `changes` replaces some of the query parameters. */
 export const reloadAppointments =
   (KIV: Kiv, app: PatientsApp, changes: ReservationQuery = {}): ConsoleThunk =>
   async (dispatch) => {
@@ -128,8 +128,8 @@ export const switchPatient =
   (KIV: Kiv, app: PatientsApp, userid: Id): ConsoleThunk =>
   async (dispatch, getState) => {
     const { userid: previousUserid, ...options } = getState().global;
-    // Marks the page as left, so that results of changes for the previous patient appear as collected messages and do
-    // not move the new patient's list.
+    // Marks the page as left when staff open another patient. Otherwise results of changes for the previous patient
+    // would appear as if they belonged to the new one, and would move the new patient's list.
     if (String(previousUserid) !== String(userid)) {
       markPageAsLeft();
       collapseReadMessages(KIV);

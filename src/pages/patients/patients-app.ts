@@ -23,7 +23,7 @@ export interface PatientsApp extends SubApp {
    */
   latestListRequest?: symbol;
   listQuery?: ReservationQuery;
-  /** Filter (as JSON) that the loaded list belongs to. `searchObject` may already have the next patient's filter. */
+  /** Filter (as JSON) of the latest list request. `searchObject` may already have the next patient's filter. */
   loadedListFilter?: string;
   loadSearchObject(query: ReservationQuery): ReservationFilter;
   openReservationCustomButton(resid: Id, button: CustomButtonName): Promise<void>;

@@ -1,12 +1,12 @@
 import { createContext, useContext } from "react";
 import type { PatientsApp } from "./patients-app.ts";
 
-const PatientsContext = createContext<PatientsApp | null>(null);
+const PatientsAppContext = createContext<PatientsApp | null>(null);
 
-export const PatientsProvider = PatientsContext.Provider;
+export const PatientsAppProvider = PatientsAppContext.Provider;
 
 export function usePatientsApp(): PatientsApp {
-  const app = useContext(PatientsContext);
+  const app = useContext(PatientsAppContext);
   if (!app) throw new Error("The patients' page is not there");
   return app;
 }

@@ -7,7 +7,7 @@ import type { PatientsApp } from "./patients-app.ts";
 const getFilterJson = ({ searchObject }: PatientsApp): string => JSON.stringify(searchObject);
 
 /** Checks whether the loaded list belongs to the current filter. */
-export const isListLoaded = (app: PatientsApp): boolean =>
+export const hasListForCurrentFilter = (app: PatientsApp): boolean =>
   app.reservations.length > 0 && app.loadedListFilter === getFilterJson(app);
 
 /**

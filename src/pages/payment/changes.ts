@@ -6,7 +6,7 @@ import { isPaymentReceived, isPaymentStarted, isReservationCancelled } from "../
 import { buildPaymentKey, deletePendingPayment } from "../../services/pending-payments.ts";
 import { t } from "../../translations/translator.ts";
 import { PAYMENT_CONFIRMATION_TIMEOUT_MS } from "./payment-context.ts";
-import type { PaymentEntity, PaymentKind } from "./payment-types.ts";
+import type { PayableRecord, PaymentKind } from "./payment-types.ts";
 import { fetchPayableRecordSilently } from "./requests.ts";
 
 interface SentPaymentData {
@@ -18,10 +18,7 @@ interface SentPaymentData {
 
 export const getPaymentChangeSubject = (key: string): string => `payment:${key}`;
 
-/**
- * Makes all pages that show appointments fetch them again. After the payment of a document, does this for pages that
- * show documents.
- */
+/** Makes the app fetch documents again after the payment of a document, and appointments after any other payment. */
 export const invalidatePayableRecords = (KIV: Kiv, kind: PaymentKind): void =>
   invalidateData(KIV, kind === "document" ? "documents" : "appointments");
 
@@ -29,7 +26,7 @@ export const invalidatePayableRecords = (KIV: Kiv, kind: PaymentKind): void =>
  * Kind of change for the change tracker, used after the patient has left the payment page. While the page is open,
  * the page checks the payment instead, because the next step depends on the provider.
  */
-export const paymentChange: ChangeKind<SentPaymentData, PaymentEntity> = {
+export const paymentChange: ChangeKind<SentPaymentData, PayableRecord> = {
   name: "paymentChange",
   async check(KIV, payment) {
     const currentRecord = await fetchPayableRecordSilently(KIV, payment);

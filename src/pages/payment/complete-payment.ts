@@ -5,7 +5,7 @@ import { t } from "../../translations/translator.ts";
 import { Pollinger } from "../../utilities/poller.ts";
 import { invalidatePayableRecords } from "./changes.ts";
 import type { PaymentContext } from "./payment-context.ts";
-import type { PaymentEntity } from "./payment-types.ts";
+import type { PayableRecord } from "./payment-types.ts";
 import { fetchPayableRecordSilently } from "./requests.ts";
 
 export function completePayment(KIV: Kiv, payment: PaymentContext, msg?: string): void {
@@ -21,7 +21,7 @@ export function completePayment(KIV: Kiv, payment: PaymentContext, msg?: string)
  * Shows the result of a payment that the platform already has, for example one made in another window. If the
  * appointment was cancelled, opens a page that explains this.
  */
-export function handlePaymentFoundOnPlatform(KIV: Kiv, payment: PaymentContext, currentRecord: PaymentEntity): void {
+export function handlePaymentFoundOnPlatform(KIV: Kiv, payment: PaymentContext, currentRecord: PayableRecord): void {
   if (!payment.resultHandlers.isCancelled(currentRecord)) {
     completePayment(KIV, payment, isPaymentReceived(currentRecord) ? undefined : t("Kiv Payment Being Confirmed"));
     return;
@@ -40,10 +40,10 @@ const POLLING_INTERVAL_MS = 5000;
 export function pollPaymentRecord(
   KIV: Kiv,
   payment: PaymentContext,
-  isFinished: (currentRecord: PaymentEntity) => boolean,
-  onFinished: (currentRecord?: PaymentEntity) => void,
+  isFinished: (currentRecord: PayableRecord) => boolean,
+  onFinished: (currentRecord?: PayableRecord) => void,
 ) {
-  const poller = Pollinger<PaymentEntity | undefined>({
+  const poller = Pollinger<PayableRecord | undefined>({
     pollingFunction: () => fetchPayableRecordSilently(KIV, payment),
     stopFunction: (currentRecord) => {
       if (payment.isPageLeft()) poller.halt();

@@ -9,7 +9,10 @@ export function setFinalRefusal(key: string, reason: string): void {
   latestRefusal = { key, reason };
 }
 
-/** Returns the reason once and then deletes it, because the clinic may accept the next attempt. */
+/**
+ * Returns the reason, or undefined if there is none for this payment. Deletes the reason, so that the result page
+ * offers another attempt when it opens again. The clinic may accept the payment by then.
+ */
 export function takeFinalRefusal(key: string): string | undefined {
   const reason = latestRefusal?.key === key ? latestRefusal.reason : undefined;
   latestRefusal = undefined;

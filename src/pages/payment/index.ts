@@ -32,7 +32,8 @@ export function register(KIV: Kiv): void {
     onStop: () => {
       markPaymentPageAsLeft();
       KIV.localStorage.unset("providerPayment");
-      // Removes the loading mask and its message when the user leaves with the browser's back button.
+      // Removes the loading mask and its message if the user leaves the page while they are shown, for example with the
+      // browser's back button.
       if (!KIV.TM.isHidden("#loading-region")) {
         KIV.TM.unblockLoading();
         KIV.execute("KIV:clearAlert");
@@ -78,7 +79,8 @@ export function register(KIV: Kiv): void {
     KIV.execute("KIV:clearAlert");
     if (alert && !empty(alert)) KIV.execute("KIV:alert", alert);
     const route = createRoute("request", id, "userid", userid, ...(result ? [result] : []));
-    // Replaces the payment page in the history. Otherwise the back button would open it, and it would redirect again.
+    // Replaces the payment page in the history. Otherwise the back button would open the payment page, which would
+    // redirect the user to the result again.
     if (result && route !== KIV.getCurrentRoute()) KIV.navigate(route, { trigger: true, replace: true });
     else KIV.forceNavigate(route);
   });

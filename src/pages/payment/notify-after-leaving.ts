@@ -16,7 +16,7 @@ import {
   PAYMENT_CONFIRMATION_TIMEOUT_MS,
   type PaymentContext,
 } from "./payment-context.ts";
-import type { PaymentEntity } from "./payment-types.ts";
+import type { PayableRecord } from "./payment-types.ts";
 import { PAYMENT_NOT_SENT_CODE, PAYMENT_ONGOING_CODE } from "./provider-contract.ts";
 import { fetchPayableRecordSilently } from "./requests.ts";
 import { createDangerAlert, createSuccessAlert, createWarningAlert } from "./result-handlers/result-handlers.ts";
@@ -27,7 +27,7 @@ import { createDangerAlert, createSuccessAlert, createWarningAlert } from "./res
  */
 export function notifyPaymentNotSent(
   { requestContext }: PaymentContext,
-  currentRecord: PaymentEntity | undefined,
+  currentRecord: PayableRecord | undefined,
 ): void {
   if (!currentRecord || !isPaymentStarted(currentRecord))
     requestContext.notify(createWarningAlert(t("Kiv Payment Left Early")));
@@ -40,8 +40,8 @@ const getChangeFields = ({ kind, id, userid, key, subjectName, attemptStartedAt 
 });
 
 /**
- * Saves the sent payment, so that the app checks it at the next start. Deletes the saved change once the result is
- * known.
+ * Saves a payment that was sent and has no known result, so that the app checks the payment at the next start. In all
+ * other cases, deletes the saved change.
  */
 export function updatePendingPaymentChange(KIV: Kiv, payment: PaymentContext): void {
   if (

@@ -23,11 +23,11 @@ import {
   refreshPayment,
   saveProviderAttempt,
   sendPayment,
-  waitForProvider,
+  waitForPaymentAtProvider,
   warnAboutProviderAttempt,
 } from "./process-payment.ts";
 import { POST_TO_PLATFORM, WAIT_FOR_PROVIDER } from "./provider-contract.ts";
-import { EntityRefusedError } from "./requests.ts";
+import { RecordRefusedError } from "./requests.ts";
 import { createDocumentResultHandlers } from "./result-handlers/document.ts";
 import { createRequestResultHandlers } from "./result-handlers/request.ts";
 import { createReservationResultHandlers } from "./result-handlers/reservation.ts";
@@ -49,7 +49,7 @@ export const markPaymentPageAsLeft = (): void => {
 };
 
 function showLoadError(KIV: Kiv, error: unknown, isPaymentPending: boolean): void {
-  const isRefusedByClinic = error instanceof EntityRefusedError;
+  const isRefusedByClinic = error instanceof RecordRefusedError;
   // Explains that the clinic has refused the payment. The default text would mention a missing connection.
   const texts = isRefusedByClinic
     ? { title: t("Kiv Payment Refused Title"), text: t("Kiv Payment Refused Text") }
@@ -85,7 +85,8 @@ export async function openPaymentPage(
     loadedPayment = await getPaymentEntity(KIV, id, userid, kind);
   } catch (error) {
     KIV.log(error);
-    // If the session has ended, the user is already on the sign-in page.
+    // Shows no error if the user has left the page or the session has ended. After the end of a session, the sign-in
+    // page is open.
     if (isPageLeft() || !KIV.isLoggedIn()) return;
     showLoadError(KIV, error, findPendingPayment(KIV, buildPaymentKey(kind, id)) !== undefined);
     return;
@@ -100,7 +101,7 @@ export async function openPaymentPage(
     return;
   }
   if (!provider || !payment_model) {
-    showLoadError(KIV, new EntityRefusedError(t("Kiv Payment Provider Error")), false);
+    showLoadError(KIV, new RecordRefusedError(t("Kiv Payment Provider Error")), false);
     return;
   }
   const acceptedAmounts = [payment_model.amount, newAmount ?? payment_model.amount];
@@ -165,7 +166,7 @@ function showPaymentView(
   });
   view.on("form:submit", (data: Record<string, unknown>) => {
     const submitMethod = ProviderUtilities.rightSubmitMethod(KIV, data);
-    if (submitMethod === WAIT_FOR_PROVIDER) waitForProvider(KIV, payment);
+    if (submitMethod === WAIT_FOR_PROVIDER) waitForPaymentAtProvider(KIV, payment);
     else if (submitMethod === POST_TO_PLATFORM) sendPayment(KIV, payment, data);
     else completePaymentWhenFound(KIV, payment);
   });

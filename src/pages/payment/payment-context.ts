@@ -4,7 +4,7 @@ import type { Id, NumericValue } from "../../core/platform-data.ts";
 import { isPaymentStarted } from "../../records/reservation-status.ts";
 import { deletePendingPayment, findPendingPayment } from "../../services/pending-payments.ts";
 import { sleep } from "../../utilities/promises.ts";
-import type { PaymentEntity, PaymentKind } from "./payment-types.ts";
+import type { PayableRecord, PaymentKind } from "./payment-types.ts";
 import type { ProviderUtilities } from "./provider-contract.ts";
 import { fetchPayableRecordSilently } from "./requests.ts";
 import type { PaymentResultHandlers } from "./result-handlers/result-handlers.ts";
@@ -58,7 +58,7 @@ export const NO_RESPONSE_TIMEOUT_MS = 12_000;
 export const PAYMENT_CHECK_INTERVAL_MS = 3000;
 
 /** Fetches the record before this window charges. Waits if another window is sending a payment for the same record. */
-export async function fetchRecordBeforePayment(KIV: Kiv, payment: PaymentContext): Promise<PaymentEntity | undefined> {
+export async function fetchRecordBeforePayment(KIV: Kiv, payment: PaymentContext): Promise<PayableRecord | undefined> {
   for (;;) {
     const currentRecord = await fetchPayableRecordSilently(KIV, payment);
     const pendingAttempt = findPendingPayment(KIV, payment.key);

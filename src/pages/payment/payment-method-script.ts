@@ -5,7 +5,10 @@ export { isSafeExternalUrl, loadExternalScript } from "../../services/external-s
 
 declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    /** URLs of the payment scripts, by payment method. */
+    /**
+     * URLs of the providers' scripts and styles. The keys are payment methods, or parts of them such as
+     * `braintree-paypal` and `adyen-styles`.
+     */
     paymentScripts: Record<string, ExternalScript | undefined>;
   }
 }

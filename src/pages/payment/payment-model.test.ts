@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { handleSchemaUrl } from "../../services/deep-links.ts";
 import { createPaymentModel, fetchingPaymentParams } from "./payment-model.ts";
-import type { PaymentEntity } from "./payment-types.ts";
+import type { PayableRecord } from "./payment-types.ts";
 import { buildDocumentReturnUrl, buildReservationReturnUrl, getCallingAppScheme } from "./return-urls.ts";
 import { appointment, createPaymentKiv } from "./testing.ts";
 
@@ -34,7 +34,7 @@ test("names payer, service and amount of an appointment", () => {
   expect(model.invoice).not.toContain(" ");
 });
 
-test.each<[string, PaymentEntity, string | number]>([
+test.each<[string, PayableRecord, string | number]>([
   ["the discounted price", { activityPrice: "50", online_activityPrice: "45" }, "45"],
   ["the list price without one", { activityPrice: "50", online_activityPrice: "" }, "50"],
   ["the list price where none is set", { activityPrice: "50", online_activityPrice: "0.00" }, "50"],

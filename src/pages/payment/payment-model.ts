@@ -8,7 +8,7 @@ import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 import { getKioskEndRoute } from "./kiosk-end-page.ts";
-import type { PaymentEntity, PaymentKind, PaymentModel } from "./payment-types.ts";
+import type { PayableRecord, PaymentKind, PaymentModel } from "./payment-types.ts";
 import type { ProviderModule } from "./provider-contract.ts";
 import { loadProvider } from "./providers/index.ts";
 import { fetchPayableRecord } from "./requests.ts";
@@ -31,7 +31,8 @@ function getReturnPages(KIV: Kiv, kind: PaymentKind, entityId: Id, patientId: Op
     return { ok: getKioskEndRoute(entityId), cancel: getKioskEndRoute(entityId, "unpaid") };
   }
   const userPath = empty(patientId) ? "" : `userid/${userid}`;
-  // Returns staff to the payment page, which shows the result and then opens the patient's appointment.
+  // After a payment, returns staff to the payment page, which opens the patient's appointment or list of appointments
+  // with the result. After a cancelled payment, staff return to the patient's page.
   if (kind !== "request" && KIV.isAdminLoggedIn()) {
     const patientRoute = empty(patientId) ? "patients" : `patients/user/${userid}`;
     const page = kind === "document" ? "document" : "pay";
@@ -92,7 +93,7 @@ export function fetchingPaymentParams(
   };
 }
 
-function getItemName(KIV: Kiv, entity: PaymentEntity, kind: PaymentKind): string {
+function getItemName(KIV: Kiv, entity: PayableRecord, kind: PaymentKind): string {
   if (kind === "request") return String(entity.payment_reason ?? "");
   if (kind === "document") return `${t(entity.category_description ?? "")} ${t("For the Day")} ${entity.created ?? ""}`;
   const { typologyTitle, activity_web_title, activityTitle, start_date, startTime, resourceName } = entity;
@@ -103,7 +104,7 @@ function getItemName(KIV: Kiv, entity: PaymentEntity, kind: PaymentKind): string
 }
 
 /** Returns the price of the record. For an appointment, this is the online price. */
-export const getPayableAmount = (entity: PaymentEntity, kind: PaymentKind): NumericValue =>
+export const getPayableAmount = (entity: PayableRecord, kind: PaymentKind): NumericValue =>
   kind === "reservation" ? getOnlinePrice(entity) : (entity.price ?? "");
 
 /** Creates the payment data before the provider completes them. The payer is the signed-in user. */
@@ -111,7 +112,7 @@ export function createPaymentModel(
   KIV: Kiv,
   id: Id,
   userid: OptionalId,
-  entity: PaymentEntity,
+  entity: PayableRecord,
   kind: PaymentKind,
 ): PaymentModel {
   const payer = KIV.getLoggedUserData() ?? {};
@@ -166,7 +167,7 @@ export function createPaymentModel(
 }
 
 export interface LoadedPayment {
-  response: PaymentEntity;
+  response: PayableRecord;
   /** Undefined if the record cannot be paid online. */
   provider: ProviderModule | undefined;
   /**

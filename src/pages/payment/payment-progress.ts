@@ -1,12 +1,13 @@
 /**
  * The steps of a payment on its page. An event changes the step only if this table contains it. All other events are
- * ignored, such as a second tap on the pay button or a late response, so that nobody is charged twice.
+ * ignored, such as a second tap on the pay button or a late response, so that the patient is not charged twice.
  *
  * | step | event | next | what happens |
  * |---|---|---|---|
  * | form | press | checking | the patient has tapped the pay button |
  * | form | reopen | unknown | the page was left or reloaded while a payment was being sent |
- * | checking | stop | form | the terms are not accepted, or the billing address is incomplete or not saved |
+ * | checking | stop | form | a check has failed, for example because the terms are not accepted: the patient can try
+ * again |
  * | form, checking | leave | done | too late to pay, or the price or status has changed: another page opens |
  * | checking | pass | provider | all checks have passed: the provider's form, script or frame can start |
  * | provider | press | checking | the patient pays again after a refusal, or after closing the provider's window |
@@ -66,8 +67,8 @@ export class PaymentProgress {
   step: PaymentStep = "form";
 
   /**
-   * Goes to the next step. Returns false if the event is not allowed in the current step. The caller must then do
-   * nothing.
+   * Goes to the next step. Returns false and keeps the current step if the event is not allowed. Callers that would
+   * start or send a payment must then stop.
    */
   advance(event: PaymentEvent): boolean {
     const nextStep = getNextStep(this.step, event);

@@ -7,7 +7,10 @@ import type { StoredPaymentMethod } from "../../records/user-fields.ts";
  */
 export type PaymentKind = "reservation" | "document" | "request";
 
-/** The clinic's settings for the provider. `data_1` is the account, the others depend on the payment method. */
+/**
+ * The clinic's settings for the provider. `data_1` is the clinic's account or public key, the others depend on the
+ * payment method.
+ */
 export type PaymentProviderSettings = Partial<Record<`data_${1 | 2 | 3 | 4 | 5 | 6}`, string>>;
 
 /** Payment fields that all payable records have. */
@@ -62,7 +65,7 @@ interface PaymentRequestFields {
  * The record that is being paid, as the platform sends it. The fields depend on the kind of record. Providers extend
  * this type by their own data (`adyen`, `getnet_data` …).
  */
-export interface PaymentEntity
+export interface PayableRecord
   extends PaymentFields,
     DocumentFields,
     PaymentRequestFields,
@@ -114,5 +117,5 @@ export interface PaymentModel {
   [field: string]: unknown;
 }
 
-/** The data with which a provider stores a card, in the profile or on a payment page. */
+/** The data that the platform needs to store a card. They come from the profile or a payment page. */
 export type CardToStore = Partial<PaymentModel>;

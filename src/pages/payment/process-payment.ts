@@ -35,7 +35,7 @@ import {
   type PaymentContext,
 } from "./payment-context.ts";
 import { getPayableAmount } from "./payment-model.ts";
-import type { PaymentEntity } from "./payment-types.ts";
+import type { PayableRecord } from "./payment-types.ts";
 import { PAYMENT_METHOD_ALERT_SUBJECT, PAYMENT_NOT_SENT_CODE, PAYMENT_ONGOING_CODE } from "./provider-contract.ts";
 import { fetchPayableRecordSilently, postPayment } from "./requests.ts";
 import type { ProviderResult } from "./result-handlers/result-handlers.ts";
@@ -52,7 +52,7 @@ const isSameAmount = (firstAmount: NumericValue, secondAmount: NumericValue) =>
  * Returns true if nothing may be charged from this page, because the record was paid, cancelled or changed its price
  * since the page was opened. The patient then sees the page for the current status.
  */
-function redirectIfOutdated(KIV: Kiv, payment: PaymentContext, currentRecord: PaymentEntity): boolean {
+function redirectIfOutdated(KIV: Kiv, payment: PaymentContext, currentRecord: PayableRecord): boolean {
   const { kind, resultHandlers, view, acceptedAmounts, reopenPage } = payment;
   const amount = getPayableAmount(currentRecord, kind);
   const isPriceAccepted =
@@ -72,8 +72,9 @@ function redirectIfOutdated(KIV: Kiv, payment: PaymentContext, currentRecord: Pa
 }
 
 /**
- * Returns true if the patient has paid at the provider in another window, or may still be paying there. Opens the
- * result page, or warns the patient once.
+ * Checks whether the patient has paid at the provider in another window. Returns true after opening the result page of
+ * a successful payment, or after warning the patient that they may already have paid. The warning is shown once for
+ * each attempt. Afterwards the function returns false, so that the patient can pay here.
  */
 function handlePaymentInOtherWindow(KIV: Kiv, payment: PaymentContext): boolean {
   if (findPendingPayment(KIV, payment.key)?.step === "paid") {
@@ -118,8 +119,9 @@ export async function checkStillPayable(KIV: Kiv, payment: PaymentContext): Prom
 }
 
 /**
- * Refreshes the record if the patient has not started to pay or typed anything. Otherwise the page stays unchanged,
- * because the pay button checks the record too.
+ * Fetches the record again, and opens another page if the record can no longer be paid or its price has changed. Does
+ * nothing if the patient has started to pay or typed anything, because the pay button checks the record too. Returns
+ * false if the request fails.
  */
 export async function refreshPayment(KIV: Kiv, payment: PaymentContext): Promise<boolean> {
   const { view } = payment;
@@ -154,9 +156,9 @@ async function checkAndSendPayment(
 ): Promise<void> {
   const { kind, id, view, resultHandlers, provider, key } = payment;
   const { progress } = view;
-  // Checks the record again, because another window may have paid while the patient was entering the card. During a
-  // further step, such as a bank code, the platform already reports the payment as started. Then only a received
-  // payment stops this step.
+  // Checks the record again, because another window may have paid while the patient was entering the card. If this
+  // request continues a payment, for example after a bank code, the platform already reports the payment as started.
+  // The request is then skipped only if the payment was received.
   const isFurtherStep = !empty(data.payment_ongoing);
   const previousRecord = await (isFurtherStep ? fetchPayableRecordSilently : fetchRecordBeforePayment)(KIV, payment);
   if (payment.isPageLeft()) {
@@ -172,7 +174,7 @@ async function checkAndSendPayment(
   } else if (previousRecord && redirectIfOutdated(KIV, payment, previousRecord)) {
     return;
   } else if (!previousRecord || handlePaymentInOtherWindow(KIV, payment)) {
-    // If the result page for a payment in another window is already open, the payment is done and cannot be refused.
+    // Stops if the patient has already paid in another window, because the result page is then open.
     if (!progress.advance("refused")) return;
     KIV.TM.unblockLoading();
     if (!previousRecord) KIV.execute("KIV:alert", { type: "danger", msg: t("Kiv Payment Not Begun") });
@@ -213,8 +215,9 @@ async function checkAndSendPayment(
     provider.actionAfterErrorAlert(view, response);
     return;
   }
-  // Checks the record after a refusal, because an earlier attempt without a response may have charged the patient.
-  // After a further step, only a received payment counts, because a started one may be the refused payment.
+  // Checks the record after a refusal, because an earlier attempt without a response may have charged the patient. If
+  // this request has continued a payment, only a received payment counts, because a started one may be the refused
+  // payment.
   const currentRecord = await fetchPayableRecordSilently(KIV, payment);
   if (payment.isPageLeft()) {
     void checkAndNotifyPaymentResult(KIV, payment, response);
@@ -270,8 +273,8 @@ export async function checkUnknownPayment(KIV: Kiv, payment: PaymentContext, sen
   completePaymentWhenFound(KIV, payment);
 }
 
-/** Waits until the provider has reported the payment to the platform. */
-export function waitForProvider(KIV: Kiv, payment: PaymentContext): void {
+/** Polls the platform until the provider has reported the payment or the time is up, and then opens the next page. */
+export function waitForPaymentAtProvider(KIV: Kiv, payment: PaymentContext): void {
   const { view, resultHandlers, key } = payment;
   if (payment.isPageLeft() || !view.progress.advance("wait")) return;
   saveProviderAttempt(KIV, payment);

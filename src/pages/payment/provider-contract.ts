@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { Id, ResponseEnvelope } from "../../core/platform-data.ts";
 import type { StoredPaymentMethod } from "../../records/user-fields.ts";
-import type { CardToStore, PaymentEntity, PaymentKind, PaymentModel } from "./payment-types.ts";
+import type { CardToStore, PayableRecord, PaymentKind, PaymentModel } from "./payment-types.ts";
 import type { Pay, PaymentViewOptions } from "./view/pay-view.ts";
 
 /** Results of `rightSubmitMethod`: what the page does after the view has triggered "form:submit". */
@@ -11,7 +11,9 @@ export const POST_TO_PLATFORM = 2;
 /** Error code of a payment that needs another step, such as a code from the bank. */
 export const PAYMENT_ONGOING_CODE = "VELQUIN_PAYMENT_STATUS_ONGOING";
 
-/** Error code of a payment that was never sent to the platform. The entered card data can be used again. */
+/**
+ * The app's own error code for a payment that the platform has not processed. The entered card data can be used again.
+ */
 export const PAYMENT_NOT_SENT_CODE = "NOT_SENT";
 
 /** Subject of alerts about the payment method. These alerts disappear when the patient selects another method. */
@@ -26,7 +28,7 @@ export interface ProviderUtilities<View extends Pay = Pay> {
   completePaymentModel(
     KIV: Kiv,
     model: PaymentModel,
-    entity: PaymentEntity,
+    entity: PayableRecord,
     userid: Id | null,
     kind: PaymentKind,
   ): PaymentModel | undefined;
@@ -46,7 +48,7 @@ export interface ProviderUtilities<View extends Pay = Pay> {
    */
   actionAfterErrorAlert(view: View, response: ResponseEnvelope): void;
   /** Returns false if the provider's data for this appointment are missing. */
-  checkReservationResponse(entity: PaymentEntity): boolean;
+  checkReservationResponse(entity: PayableRecord): boolean;
 }
 
 export interface ProviderModule<View extends Pay = Pay> {

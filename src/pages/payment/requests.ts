@@ -12,7 +12,7 @@ import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
-import type { PaymentEntity, PaymentKind } from "./payment-types.ts";
+import type { PayableRecord, PaymentKind } from "./payment-types.ts";
 import { PAYMENT_NOT_SENT_CODE } from "./provider-contract.ts";
 
 /** The platform's path for each kind of payment, and the name of its id field. */
@@ -22,8 +22,11 @@ const ENDPOINT_BY_KIND = {
   request: { collection: "payment_requests", idField: "requestid" },
 } as const satisfies Record<PaymentKind, object>;
 
-/** The platform refused to return a record. The message contains the reason. */
-export class EntityRefusedError extends Error {}
+/**
+ * The record cannot be paid, because the platform does not return it or its payment provider is unknown. The message
+ * contains the reason.
+ */
+export class RecordRefusedError extends Error {}
 
 const PATIENT_NAME_FIELDS = ["social_name", "fname", "lname", "lname2", "lname_2", "birthday"] as const;
 
@@ -31,25 +34,26 @@ const PATIENT_NAME_FIELDS = ["social_name", "fname", "lname", "lname2", "lname_2
  * Fetches the patient's name for staff. Only appointments contain the name, but staff need to see whose document or
  * request they pay.
  */
-async function fetchPatientName(KIV: Kiv, kind: PaymentKind, userid?: Id | null): Promise<Partial<PaymentEntity>> {
+async function fetchPatientName(KIV: Kiv, kind: PaymentKind, userid?: Id | null): Promise<Partial<PayableRecord>> {
   if (kind === "reservation" || empty(userid) || !KIV.isAdminLoggedIn()) return {};
   const user = await fetchUserInBackground(KIV, userid as Id).catch(() => undefined);
   return pickKeys(user, PATIENT_NAME_FIELDS);
 }
 
 /**
- * Returns the record from the response. A document whose payment was refunded can be paid again. An appointment cannot.
+ * Returns the record from the response. Marks a document whose payment was refunded as unpaid, because only documents
+ * can be paid again after a refund.
  */
-function parsePayableRecord(kind: PaymentKind, response: ResponseEnvelope): PaymentEntity | undefined {
-  const value = response.return as (PaymentEntity & { results?: PaymentEntity }) | undefined;
+function parsePayableRecord(kind: PaymentKind, response: ResponseEnvelope): PayableRecord | undefined {
+  const value = response.return as (PayableRecord & { results?: PayableRecord }) | undefined;
   const record = value?.results ?? value;
   const isPayableAgain = kind === "document" && record !== undefined && isPaymentRefunded(record);
   return isPayableAgain ? { ...record, payment_status: constants.RES_PENDING_PAYMENT } : record;
 }
 
 /**
- * Fetches the current record. Rejects with `EntityRefusedError`, or with undefined if the patient has already seen an
- * alert.
+ * Fetches the current record. Rejects with `RecordRefusedError` if the platform does not return the record, and with
+ * another error if there is no response. Rejects with undefined if the patient has already seen an alert.
  */
 export async function fetchPayableRecord(
   KIV: Kiv,
@@ -57,7 +61,7 @@ export async function fetchPayableRecord(
   id: Id,
   userid?: Id | null,
   query: RequestData = {},
-): Promise<PaymentEntity> {
+): Promise<PayableRecord> {
   const patient = fetchPatientName(KIV, kind, userid);
   const rawResponse = await fetchResponseOrUndefined(KIV, {
     searchPath: `${ENDPOINT_BY_KIND[kind].collection}/${encodePathSegment(id)}`,
@@ -71,16 +75,19 @@ export async function fetchPayableRecord(
     // Adds a hint if the link may be for another patient, for example a relative with an own account.
     const isForOtherUser = !empty(userid) && !KIV.isAdminLoggedIn() && !isUserOrFamilyMember(KIV, userid);
     const hint = response.result === "ERROR" && isForOtherUser && t("Kiv Payment Of Another Account");
-    throw new EntityRefusedError([response.msg, hint].filter(Boolean).join(" "));
+    throw new RecordRefusedError([response.msg, hint].filter(Boolean).join(" "));
   }
   return { ...(await patient), ...entity };
 }
 
-/** Fetches the current record without showing errors. Returns undefined if the request fails. */
+/**
+ * Fetches the current record without showing errors, apart from an expired session. Returns undefined if the request
+ * fails.
+ */
 export async function fetchPayableRecordSilently(
   KIV: Kiv,
   { kind, id, userid }: { kind: PaymentKind; id: Id; userid?: Id | null | undefined },
-): Promise<PaymentEntity | undefined> {
+): Promise<PayableRecord | undefined> {
   const response = await fetchResponseOrUndefined(KIV, {
     searchPath: `${ENDPOINT_BY_KIND[kind].collection}/${encodePathSegment(id)}`,
     querystring: empty(userid) ? {} : { userid },
@@ -98,8 +105,8 @@ export const removeInternalFields = (data: RequestData): RequestData =>
   Object.fromEntries(Object.entries(data).filter(([name]) => !INTERNAL_FIELDS.includes(name)));
 
 /**
- * Removes the stored card's id if the patient has entered a card for this payment. Otherwise the platform would charge
- * the stored card.
+ * Removes the stored card's id if the patient has chosen another card or PayPal account for this payment. Otherwise the
+ * platform would charge the stored card.
  */
 function removeReplacedCard(data: RequestData): RequestData {
   if (empty(data.payment_method_nonce) && empty(data.paymillToken)) return data;

@@ -7,11 +7,11 @@ import type { RequestOptions } from "../../core/requests/request-types.ts";
 import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
 import type { View } from "../../screen/index.ts";
 import { fakeKivWithPageHelpers } from "../../shell/testing.ts";
-import type { PaymentEntity } from "./payment-types.ts";
+import type { PayableRecord } from "./payment-types.ts";
 
 type FakeResponse = ResponseEnvelope | "lost";
 
-export const appointment: PaymentEntity = {
+export const appointment: PayableRecord = {
   resid: "12",
   is_pending: 0,
   typologyTitle: "Cardiology",

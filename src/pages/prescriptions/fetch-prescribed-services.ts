@@ -6,5 +6,5 @@ import { awaitCheckedResponse } from "../../shell/form-request.ts";
 /**
  * Fetches the services of an electronic prescription. Resolves without a value if the user has seen an error already.
  */
-export const fetchCheckedPrescribedServices = (KIV: Kiv, search: PrescriptionSearch) =>
+export const tryFetchPrescribedServices = (KIV: Kiv, search: PrescriptionSearch) =>
   awaitCheckedResponse(KIV, requestPrescribedServices(KIV, search));

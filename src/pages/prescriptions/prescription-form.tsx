@@ -9,7 +9,7 @@ import type { CriteriaFields } from "../../scheduling/criteria.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { normalizeCode } from "../../utilities/text.ts";
-import { fetchCheckedPrescribedServices } from "./fetch-prescribed-services.ts";
+import { tryFetchPrescribedServices } from "./fetch-prescribed-services.ts";
 import { parsePriorities } from "./priorities.ts";
 
 const ELECTRONIC_KIND = "0";
@@ -85,7 +85,7 @@ export function PrescriptionForm({ person, onFound }: PrescriptionFormProps) {
       ...(hasPriorities && { prescription_priority: priority }),
     };
     setSending(true);
-    const response = await fetchCheckedPrescribedServices(KIV, search);
+    const response = await tryFetchPrescribedServices(KIV, search);
     setSending(false);
     if (KIV.getCurrentPage() !== "prescriptions" || !response) return;
     if (response.result !== "OK") {

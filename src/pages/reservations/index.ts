@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
-import { hasAppointmentList } from "../../records/appointment-list.ts";
+import { hasAppointmentListPage } from "../../records/appointment-list.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 import { decodeQuery } from "../../utilities/query.ts";
@@ -30,7 +30,7 @@ declare module "../../core/kiv.ts" {
  * if there is a list.
  */
 function getPageForHiddenList(KIV: Kiv): "home" | "first" | "" {
-  if (!KIV.isLoggedIn() || KIV.isOneTimeUser() || hasAppointmentList(KIV)) return "";
+  if (!KIV.isLoggedIn() || KIV.isOneTimeUser() || hasAppointmentListPage(KIV)) return "";
   return KIV.TM.isMenuPageVisibileForUserRole("home") ? "home" : "first";
 }
 

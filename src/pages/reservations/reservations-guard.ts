@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { getClinicSignInRoute } from "../../core/session/insurer-portal.ts";
-import { hasAppointmentList } from "../../records/appointment-list.ts";
+import { hasAppointmentListPage } from "../../records/appointment-list.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
 
@@ -25,7 +25,7 @@ export function reservationsGuard(KIV: Kiv): boolean {
     return false;
   }
   // Redirects only from the list. A single appointment can be opened even if the clinic hides the list.
-  if (!isSingleAppointment && !hasAppointmentList(KIV)) {
+  if (!isSingleAppointment && !hasAppointmentListPage(KIV)) {
     KIV.changePage("dossier");
     return false;
   }

@@ -5,10 +5,6 @@ import { fetchDoctorIssues, isIssueClosed } from "./doctor-contacts.ts";
 import { fetchConversation, silentRequestContext, type TalkIssue, type TalkNote } from "./requests.ts";
 
 /**
- * Changes for the change tracker: new questions, new messages and closed conversations between patients and doctors.
- */
-
-/**
  * Returns a hash of a text, so that texts can be compared without saving them. What patients write to doctors must not
  * get into browser storage.
  */
@@ -33,8 +29,8 @@ export const newQuestionChange: ChangeKind<NewQuestionData, TalkIssue> = {
   invalidates: "messages",
   createsRecord: true,
   isEasilyConfused: (previous, next) => String(previous.resourceid) === String(next.resourceid),
-  // Always true, because this function is only called for changes with an equal `subject`, which contains the hashes of
-  // the question's texts.
+  // The change tracker only compares changes with the same `subject`. These always contain the same question, because
+  // `subject` contains the hashes of its texts.
   isSameChange: () => true,
   async check(KIV, { resourceid, subjectHash, knownIssueIds }) {
     const result = await fetchDoctorIssues(KIV, resourceid, silentRequestContext);

@@ -27,7 +27,7 @@ export interface DoctorContact {
   /** True if a conversation with this doctor is open. */
   status: boolean;
   updated?: number;
-  /** True if the other person has written the last message. */
+  /** True if a conversation is open and the other person has written the latest message. */
   new_msg?: boolean;
 }
 
@@ -125,7 +125,7 @@ export function getDoctorContacts(KIV: Kiv, issues: TalkIssue[], reservations: R
  */
 export type LoadResult<Value> = { value: Value } | { refusal?: ResponseEnvelope };
 
-const getListItems = <Item>(response?: ResponseEnvelope<ResponseList<Item>>): Item[] | undefined =>
+const getOkResponseItems = <Item>(response?: ResponseEnvelope<ResponseList<Item>>): Item[] | undefined =>
   response?.result === "OK" ? getResponseItems(response.return) : undefined;
 
 /** Loads the doctors in the order of the list. */
@@ -135,7 +135,7 @@ export async function loadDoctorContacts(
 ): Promise<LoadResult<DoctorContact[]>> {
   if (!KIV.isLoggedIn()) return { value: [] };
   const issuesResponse = await fetchIssues(KIV, requestContext);
-  const issues = getListItems(issuesResponse);
+  const issues = getOkResponseItems(issuesResponse);
   if (!issues) return { refusal: issuesResponse };
   const list = KIV.request("reservation:entities:new");
   const reservationsResponse = await awaitCheckedResponse(
@@ -155,7 +155,7 @@ export async function fetchDoctorIssues(
   requestContext?: RequestContext,
 ): Promise<LoadResult<TalkIssue[]>> {
   const response = await fetchIssues(KIV, requestContext);
-  const issues = getListItems(response);
+  const issues = getOkResponseItems(response);
   if (!issues) return { refusal: response };
   return { value: issues.filter((issue) => String(issue.resourceid) === String(resourceid)) };
 }

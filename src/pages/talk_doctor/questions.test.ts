@@ -4,7 +4,7 @@ import type { View } from "../../screen/index.ts";
 import { createFreeTextDraft } from "../../shell/free-text-draft.ts";
 import { fakeKivWithPageHelpers } from "../../shell/testing.ts";
 import { t } from "../../translations/translator.ts";
-import { createConversationMessages } from "./conversation/conversation-messages.ts";
+import { createMessageController } from "./conversation/conversation-messages.ts";
 import { showIssue } from "./conversation/show-issue.ts";
 import type { TalkDoctorApp } from "./index.ts";
 import { showIssuesForResource, startTalk } from "./show-pages.ts";
@@ -58,7 +58,7 @@ beforeEach(() => {
 
 it("resends a message only after a check that it has not arrived", async () => {
   const issue = { id: "5", status: 1, resource_name: "", notes: [] };
-  const messages = createConversationMessages(KIV, issue, () => {});
+  const messages = createMessageController(KIV, issue, () => {});
   const getFirstMessage = () => messages.notes[0];
   const arrivedResponse = createOkResponse({ ...issue, notes: [{ text: "Thank you", senderid: 1, created: "" }] });
   responses = [LOST_RESPONSE, LOST_RESPONSE];
@@ -74,13 +74,13 @@ it("resends a message only after a check that it has not arrived", async () => {
   await messages.resend(getFirstMessage()?.fake_id ?? "");
   expect([getFirstMessage()?.status, countWrites()]).toEqual([0, 2]);
 
-  const secondPage = createConversationMessages(KIV, issue, () => {});
+  const secondPage = createMessageController(KIV, issue, () => {});
   responses = [LOST_RESPONSE, arrivedResponse];
   await secondPage.send("Thank you");
   expect([secondPage.notes[0]?.status, countWrites()]).toEqual([0, 3]);
 
   // The user types the same text again instead of tapping "Try again".
-  const thirdPage = createConversationMessages(KIV, issue, () => {});
+  const thirdPage = createMessageController(KIV, issue, () => {});
   responses = [{ result: "ERROR", msg: "Not now" }];
   await thirdPage.send("Thank you");
   responses = [createOkResponse(issue), LOST_RESPONSE, arrivedResponse];

@@ -12,7 +12,7 @@ export interface TalkIssue {
   subject: string;
   /** 1: open, 0: closed. */
   status: number | string;
-  /** Dates as texts that can be shown. */
+  /** Dates and times as text, in the platform's format. */
   created: string;
   updated: string;
   /** Unix timestamp in seconds. */
@@ -48,8 +48,8 @@ export interface NewQuestion {
 const ISSUES_PATH = "talkToDoctor/issues";
 
 /**
- * Sends a request that never rejects. Resolves without a value if an exception has occurred, which the user has seen
- * already.
+ * Sends a request that never rejects. Resolves without a value after an exception. The user has then seen an error
+ * message, except with `silentRequestContext`.
  */
 const sendRequest = <Value>(
   KIV: Kiv,
@@ -67,10 +67,12 @@ const sendRequest = <Value>(
 
 type ResponsePromise<Value = unknown> = Promise<ResponseEnvelope<Value> | undefined>;
 
-/** Request context for background refreshes. The user did not start them, so errors are not shown. */
+/**
+ * Request context for background refreshes and for checks by the change tracker. The user did not start them, so errors
+ * are not shown.
+ */
 export const silentRequestContext: RequestContext = { isStillOnPage: () => false, isSameUser: () => true, notify() {} };
 
-/** Fetches the list of conversations. A check by the change tracker passes that change's request context. */
 export const fetchIssues = (KIV: Kiv, requestContext?: RequestContext): ResponsePromise<ResponseList<TalkIssue>> =>
   sendRequest(KIV, ISSUES_PATH, "GET", undefined, requestContext);
 

@@ -27,8 +27,8 @@ export interface Doctor {
 }
 
 /**
- * Shows the error text on the page, even if there was no response. Removes `exception`, because `showPageLoadError`
- * would otherwise assume that the user has already seen this error.
+ * Shows the error on the page, unless the user has already seen it (`refusal` is undefined). Removes `exception`,
+ * because `showPageLoadError` would otherwise show no text for a missing response.
  */
 const showLoadError = (KIV: Kiv, refusal?: ResponseEnvelope) =>
   refusal && showPageLoadError(KIV, { ...refusal, exception: "" });
@@ -147,7 +147,7 @@ async function loadIssuesPageData(
   }
   const result = app.resources?.length ? { value: app.resources } : await loadDoctorContacts(KIV, requestContext);
   if (!("value" in result)) return result;
-  // Stores the list only while the user is on the page. Otherwise somebody else may have signed in meanwhile.
+  // Stores the list only while the user is on the page, because somebody else may have signed in after that.
   if (isStillLoading()) app.resources = result.value;
   return { value: result.value.find(({ machid }) => String(machid) === String(resourceid)) };
 }

@@ -63,8 +63,8 @@ export function CallWidget({ isCompact }: { isCompact: boolean }) {
           {state === "started" ? <SvgSpinner size="xsmall" /> : <UiIcon name="PhoneSolid" size="medium" />}
           <span>
             {/*
-             * Texts of ended calls do not contain the patient's name. The page may show another patient by now, so the
-             * name is added.
+             * Adds the patient's name to all texts except those of ongoing calls, which already contain it. The page
+             * may show another patient by now.
              */}
             {knownState && !ONGOING_CALL_STATES.includes(knownState) && `${callInfo.name}: `}
             {knownState && t(STATE_TEXT_KEYS[knownState], [callInfo.name])}

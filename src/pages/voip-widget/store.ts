@@ -12,7 +12,10 @@ export interface CallInfo {
 
 export interface VoipState {
   callInfo: CallInfo;
-  /** The provider's latest status of the call. Null until the first report. */
+  /**
+   * Latest status of the call, from the provider or from the app itself (for example "timeout"). Null until the first
+   * status.
+   */
   callState: string | null;
   mute: boolean;
 }

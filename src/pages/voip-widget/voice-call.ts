@@ -6,7 +6,7 @@ import { createVoiceSession, fetchCallToken, type VoiceCall, type VoiceConversat
 
 export const widgetRegion = new Region("#qv-voip-widget-region");
 
-/** If the provider reports nothing for so long, the call has failed. */
+/** A call that does not ring within this time is given up. */
 const CALL_TIMEOUT_MS = 45_000;
 
 /** The latest attempt to call. Reports of earlier attempts are ignored, because their clients continue to send some. */

@@ -32,8 +32,8 @@ export function ContentDialog(props: ContentDialogProps) {
   const { KIV, open, children, fullScreen = false, showFullClasses = true, onClose } = props;
   // Converts pixels to rem, so that the dialog grows with the text size.
   const maxHeight = `${(props.customMaxHeight ?? sharedConstants.DIALOG_MAX_HEIGHT) / 16}rem`;
-  useHideLauncherButton(KIV, open && fullScreen);
-  useFadedOutCallback(open, props.onExited);
+  useHideLauncherCloseButton(KIV, open && fullScreen);
+  useCallAfterFadeOut(open, props.onExited);
   const frameless = { padding: 0, maxWidth: fullScreen ? "none" : "100%", maxHeight: fullScreen ? "none" : maxHeight };
   return (
     <UiDialog
@@ -55,10 +55,10 @@ export function ContentDialog(props: ContentDialogProps) {
 }
 
 /**
- * Hides the close button of the old launcher while a full-screen dialog is open, because the button would cover the
- * dialog.
+ * Hides the button that closes the app's iframe while a full-screen dialog is open, because the button would cover the
+ * dialog. Only the old launcher, a page that opens the app in an iframe, has this button.
  */
-function useHideLauncherButton(KIV: Kiv, hidden: boolean): void {
+function useHideLauncherCloseButton(KIV: Kiv, hidden: boolean): void {
   useEffect(() => {
     if (!hidden) return;
     KIV.toggleCloseButtonLauncherEmbedded(false);
@@ -66,7 +66,7 @@ function useHideLauncherButton(KIV: Kiv, hidden: boolean): void {
   }, [KIV, hidden]);
 }
 
-function useFadedOutCallback(open: boolean, onExited?: () => void): void {
+function useCallAfterFadeOut(open: boolean, onExited?: () => void): void {
   const onExitedRef = useRef(onExited);
   onExitedRef.current = onExited;
   const wasOpen = useRef(open);

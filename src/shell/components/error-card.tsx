@@ -1,7 +1,7 @@
 import { faTriangleExclamation } from "@fortawesome/free-solid-svg-icons";
 import { UiButton } from "../../kit/index.ts";
 import { t } from "../../translations/translator.ts";
-import { StatusCard } from "./status-card.tsx";
+import { EmptyStateCard } from "./empty-state-card.tsx";
 
 interface ErrorCardProps {
   title: string;
@@ -12,9 +12,9 @@ interface ErrorCardProps {
   onRetry?: () => void;
 }
 
-/** A card instead of content that could not be fetched. Show no alert in addition. */
+/** Replaces content that could not be fetched. */
 export const ErrorCard = ({ title, reason, isPage, onRetry }: ErrorCardProps) => (
-  <StatusCard icon={faTriangleExclamation} title={title} text={reason} isPage={isPage}>
+  <EmptyStateCard icon={faTriangleExclamation} title={title} text={reason} isPage={isPage}>
     {onRetry && <UiButton onClick={onRetry}>{t("Retry")}</UiButton>}
-  </StatusCard>
+  </EmptyStateCard>
 );

@@ -8,7 +8,9 @@ interface PageBackButtonProps {
   onClick: () => void;
 }
 
-/** The back button above a page. On a phone, the header contains it instead. */
+/**
+ * The back button above a page. Renders nothing on a phone, where `useHeaderBackButton` adds the button to the header.
+ */
 export function PageBackButton({ children, onClick }: PageBackButtonProps) {
   const KIV = useKiv();
   if (KIV.config.isMobile()) return null;
@@ -17,7 +19,7 @@ export function PageBackButton({ children, onClick }: PageBackButtonProps) {
   return <UiBackButton onClick={onClick}>{children ?? getTitle()}</UiBackButton>;
 }
 
-/** Leaves the phone's bottom bar out while the component is mounted. */
+/** Hides the phone's bottom bar while the component is mounted. */
 export function useHideBottomBar(): void {
   const KIV = useKiv();
   useLayoutEffect(() => {

@@ -100,7 +100,8 @@ function DocumentsSection(props: ReservationDocumentsWidgetProps) {
     };
   }, [KIV, dispatch, id, showDocuments]);
 
-  // Clears the upload field if the platform has received the file, although its response was lost.
+  // After a failed upload, clears the upload field as soon as `pendingChanges` no longer contains the upload. The
+  // platform may have received the file although its response was lost.
   const hasUploadFailed = useRef(false);
   useAppEvent("change:state", (subject) => {
     if (

@@ -59,7 +59,7 @@ export function createContactHelpers(KIV: Kiv): ContactHelpers {
       }
       const container = document.querySelector(".js-summary-communication-container");
       if (missing.length > 0 && container) {
-        // Leaves room for the desktop's header, which stays at the top and would cover the field.
+        // Leaves room for the header, which would cover the field.
         const header = KIV.config.isMobile() ? MOBILE_HEADER_HEIGHT_PX : (KIV.headerRegion?.el.offsetHeight ?? 0);
         KIV.TM.scrollToElement(container, header);
       }

@@ -4,13 +4,13 @@ import { loadRightTemplate, templateEngine, type View } from "../../screen/index
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import {
-  type CustomFieldKeys,
   FIELD_TYPES,
   getDateFieldFormat,
   getFieldElementId,
   getRequestedFields,
   getTemplateData,
   type RequestedField,
+  type ServiceCustomFieldKeys,
 } from "./field-settings.ts";
 import "./summary-custom-fields.hbs";
 import "./summary-custom-fields-mobile.hbs";
@@ -36,16 +36,16 @@ export interface CustomFieldHelpers {
    * Renders the fields into the view. Leaves out uploads (see `showCustomUploadDocumentField`) and field types that
    * templates do not support.
    */
-  showCustomReservationsFields(view: View, fieldKeys: CustomFieldKeys, multipleId?: string | null): void;
+  showCustomReservationsFields(view: View, fieldKeys: ServiceCustomFieldKeys, multipleId?: string | null): void;
   /** Formats dates while the patient is typing. */
-  initCustomReservationInputField(fieldKeys: CustomFieldKeys, multipleId?: string | null): void;
-  activateClickOnCustomFieldWithLinkDescription(fieldKeys: CustomFieldKeys, multipleId?: string | null): void;
-  showCustomUploadDocumentField(fieldKeys: CustomFieldKeys): UploadField[];
+  initCustomReservationInputField(fieldKeys: ServiceCustomFieldKeys, multipleId?: string | null): void;
+  activateClickOnCustomFieldWithLinkDescription(fieldKeys: ServiceCustomFieldKeys, multipleId?: string | null): void;
+  showCustomUploadDocumentField(fieldKeys: ServiceCustomFieldKeys): UploadField[];
   /**
    * Shows an alert with the titles of required fields that are empty, and returns these titles, or "" if none is
    * missing.
    */
-  validateCustomReservationFields(fieldKeys: CustomFieldKeys, multipleId?: string | null): string;
+  validateCustomReservationFields(fieldKeys: ServiceCustomFieldKeys, multipleId?: string | null): string;
 }
 
 type FormFieldElement = HTMLInputElement | HTMLSelectElement | HTMLTextAreaElement;

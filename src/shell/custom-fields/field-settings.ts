@@ -17,7 +17,7 @@ export interface CustomFieldProperties {
   chars_limit?: NumericValue | null;
   /** 1 allows only digits. */
   chars_type?: NumericValue;
-  /** If this is 0 or empty, an optional field is read-only. */
+  /** If this is 0, false or "", an optional field is read-only. */
   editable?: NumericValue | boolean;
   /** Options of a select field, separated by commas. */
   options?: string;
@@ -46,10 +46,10 @@ declare module "../../core/config/instance-settings.ts" {
 
 export const FIELD_TYPES = { input: 0, textarea: 1, select: 2, date: 3, upload: 4 } as const;
 
-/** Keys of a service's custom fields, as a list or separated by commas. */
-export type CustomFieldKeys = readonly string[] | string | null | undefined;
+/** Keys of the custom fields that a service asks for, as a list or separated by commas. */
+export type ServiceCustomFieldKeys = readonly string[] | string | null | undefined;
 
-export const parseFieldKeys = (keys: CustomFieldKeys): readonly string[] =>
+export const parseFieldKeys = (keys: ServiceCustomFieldKeys): readonly string[] =>
   typeof keys === "string" ? keys.split(",").map((key) => key.trim()) : (keys ?? []);
 
 export interface RequestedField {
@@ -60,8 +60,8 @@ export interface RequestedField {
   specific: string;
 }
 
-/** Returns the custom fields of a booking, in the clinic's order. */
-export function getRequestedFields(KIV: Kiv, fieldKeys: CustomFieldKeys): RequestedField[] {
+/** Returns the enabled custom fields that a service asks for, in the clinic's order. */
+export function getRequestedFields(KIV: Kiv, fieldKeys: ServiceCustomFieldKeys): RequestedField[] {
   const keys = parseFieldKeys(fieldKeys);
   const settings = KIV.config.getInstanceConfig("customsReservationConfigurations") ?? {};
   return Object.entries(settings).flatMap(([key, field]) => {

@@ -14,8 +14,8 @@ export type BookingFieldHelpers = CustomFieldHelpers & PrescriptionHelpers & Con
 registerIcons({ "chevron-right": faChevronRight, "question-circle": faQuestionCircle });
 
 /**
- * Adds the functions for custom fields, prescriptions and contacts to `KIV.TM`. Call this when a page with a booking
- * form is registered.
+ * Adds the functions for custom fields, prescriptions and contacts to `KIV.TM`. Call this before a booking form is
+ * rendered.
  */
 export const addBookingFieldHelpers = (KIV: Kiv): AllPageHelpers & BookingFieldHelpers =>
   Object.assign(KIV.TM, createCustomFieldHelpers(KIV), createPrescriptionHelpers(KIV), createContactHelpers(KIV));

@@ -11,7 +11,10 @@ export interface PrescriptionHelpers {
    * Hides the fields that the clinic does not need, and marks the required ones. Returns the number of visible fields.
    */
   renderPrescriptionFields(view: View): number;
-  /** Returns errors for missing values, by field name. */
+  /**
+   * Returns errors for required values that are missing, by field name. Checks nothing if the clinic has its own list
+   * of priorities.
+   */
   validatePrescriptionFields(values: Record<string, unknown>): FieldErrors;
 }
 

@@ -22,7 +22,8 @@ declare module "../../core/config/instance-settings.ts" {
 }
 
 /**
- * Returns the URL of the clinic's website. Ignores `javascript:` and other schemes, which would run code in the app.
+ * Returns the URL of the clinic's website, or undefined if there is none. Ignores `javascript:` and other schemes,
+ * which would run code in the app.
  */
 function getReturnUrl(KIV: Kiv): string | undefined {
   const url = KIV.querystring.kivIframeReturnPage ?? "";

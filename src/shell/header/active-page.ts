@@ -5,7 +5,10 @@ import type { MenuItem } from "./menu-item.ts";
 /** The current page as the menus and the back bar show it. */
 export interface ActivePage {
   page: string | null;
-  /** Only set if a menu contains several items for the same page. */
+  /**
+   * Route of the active menu item, if a menu contains several items for the same page. "otp" on the page for the
+   * sign-in code. Otherwise null.
+   */
   route: string | null;
   title: string | null;
 }

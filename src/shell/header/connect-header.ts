@@ -75,10 +75,10 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
   view.listenTo(KIV, "setDisabled", actions.setDisabled);
   view.listenTo(KIV, "clearUnreadNotifications", () => actions.setUnreadNotifications(0));
   view.listenTo(KIV, "subapp:start", actions.setRightPage);
-  // Closes the side menu when a notification or a link opens a page.
+  // Closes the side menu when the app opens a page, for example after a tap on a notification.
   view.listenTo(KIV, "page:opening", () => actions.setShowSideMenu(false));
   const handleUrlChange = () => {
-    // Closes the side menu if the user goes back or follows a link, but not if the app itself opens a page.
+    // Closes the side menu if the user goes back or follows a link, but not if the app only updates the URL.
     if (history.hasUnhandledUrl()) actions.setShowSideMenu(false);
     // Waits until the router has updated the current route.
     setTimeout(() => !signal.aborted && actions.setRightPage());

@@ -9,7 +9,7 @@ import { setUpDropdowns } from "./dropdowns.ts";
 import type { HeaderStore } from "./header-store.ts";
 import { getLanguageChoices, switchLanguage } from "./languages.ts";
 import { buildMainMenu } from "./main-menu.ts";
-import { createMenuItemRegistry } from "./menu-item-registry.ts";
+import { createRenderedMenuItemRegistry } from "./menu-item-registry.ts";
 import navbarMenuTemplate from "./navbar-menu.hbs";
 import { patchMarkup } from "./patch-markup.ts";
 import { buildRightMenu, isInsideBackOffice, type RightMenu } from "./right-menu.ts";
@@ -26,7 +26,7 @@ const SPACE_BELOW_LIST_PX = 10;
 
 export class DesktopNavbar extends View {
   override template = desktopNavbarTemplate;
-  private readonly menu: ReturnType<typeof createMenuItemRegistry>;
+  private readonly menu: ReturnType<typeof createRenderedMenuItemRegistry>;
   private readonly lifetime = new AbortController();
   private closeMenus = () => {};
   private strip: HTMLElement | undefined;
@@ -36,7 +36,7 @@ export class DesktopNavbar extends View {
     private readonly store: HeaderStore,
   ) {
     super({ className: "qv-header" });
-    this.menu = createMenuItemRegistry(KIV);
+    this.menu = createRenderedMenuItemRegistry(KIV);
   }
 
   override data() {

@@ -1,5 +1,6 @@
 /**
- * Adds mouse and keyboard control to all `.dropdown` elements in the container. A press outside closes them. Returns a
+ * Adds mouse and keyboard control to all `.dropdown` elements in the container. A press or the keyboard focus outside
+ * closes the open dropdown. Calls `onChange` with the list that has opened, or with undefined after closing. Returns a
  * function that closes the open dropdown.
  */
 export function setUpDropdowns(container: HTMLElement, signal: AbortSignal, onChange: (list?: HTMLElement) => void) {

@@ -7,8 +7,8 @@ import { getPageMenuItems } from "./page-menu-items.ts";
 const INFORMATION_PAGE_KEYS = ["talkToDoctor", "blog", "price", "community"];
 
 /**
- * Whether the information pages are grouped in a dropdown. Only large screens have it. The mobile layout shows these
- * pages in its menu.
+ * Whether the information pages are grouped in a dropdown. Only large screens have it, and only for two or more pages.
+ * Otherwise the main menu contains these pages.
  */
 export function hasAdditionalMenu(KIV: Kiv): boolean {
   const isLargeScreen = !KIV.config.isMobile() && (KIV.config.isDesktop() || KIV.config.isIpad());

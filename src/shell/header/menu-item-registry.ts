@@ -26,7 +26,7 @@ export const isLinkToMessages = ({ page, route }: MenuItem): boolean =>
  * Creates a registry of the rendered menu items, which returns each item's template data and finds the item that was
  * clicked.
  */
-export function createMenuItemRegistry(KIV: Kiv) {
+export function createRenderedMenuItemRegistry(KIV: Kiv) {
   let items: MenuItem[] = [];
   return {
     /** Removes all items. Call this before the menu is rendered again. */

@@ -11,7 +11,7 @@ import type { HeaderActions } from "./header-actions.ts";
 import type { HeaderStore } from "./header-store.ts";
 import { canChooseLanguage, showLazyLanguageDialog } from "./languages.ts";
 import { logoutFromMenu, openMenuItem } from "./menu-item.ts";
-import { createMenuItemRegistry, isLinkToMessages } from "./menu-item-registry.ts";
+import { createRenderedMenuItemRegistry, isLinkToMessages } from "./menu-item-registry.ts";
 import { getMenuButtonIcon, getMobileMenus, type MobileMenus } from "./mobile-menus.ts";
 import { patchMarkup } from "./patch-markup.ts";
 import type { SideMenu } from "./side-menu.ts";
@@ -39,7 +39,7 @@ function setPageInsets(topPx: number, bottomPx: number): void {
 /** The header of the mobile layout: back button at the top, menu at the bottom. */
 export class MobileBars extends View {
   override template = renderEmptyBars;
-  private readonly menu: ReturnType<typeof createMenuItemRegistry>;
+  private readonly menu: ReturnType<typeof createRenderedMenuItemRegistry>;
   private sideMenu: SideMenu | undefined;
   private sideMenuLoad: Promise<void> | undefined;
   private readonly barSizeObserver = new ResizeObserver(() => this.fitPageBetweenBars());
@@ -52,7 +52,7 @@ export class MobileBars extends View {
     private readonly actions: HeaderActions,
   ) {
     super({ className: "qv-mobile-bars" });
-    this.menu = createMenuItemRegistry(KIV);
+    this.menu = createRenderedMenuItemRegistry(KIV);
   }
 
   override events() {
@@ -118,7 +118,8 @@ export class MobileBars extends View {
     if (this.isDestroyed) return;
     const { showBack, activePage, disabled, hideBottomBar } = this.store.getState();
     const hasBackButton = showBack !== false && showBack.show && activePage.page !== "home";
-    // Without a bottom menu, the top bar shows the buttons for signing out and choosing a language.
+    // Shows the sign-out button in the top bar if there is no menu, or if the bottom bar is hidden while the user has
+    // to complete another step. Without a menu, the user can also choose a language there.
     const canLeave = this.KIV.isLoggedIn() && (this.isWithoutMenu() || (disabled && hideBottomBar));
     const canSwitch = this.isWithoutMenu() && canChooseLanguage(this.KIV);
     const who = getSignedInName(this.KIV);

@@ -40,7 +40,8 @@ export const getMenuButtonIcon = (KIV: Kiv): string =>
 export function getBottomBarConfig(KIV: Kiv): BottomBarSetting[] {
   const entries = getBottomBarSettings(KIV).slice(0, -1);
   const isPhoneBrowser = KIV.config.isMobile() && !KIV.config.isMobileApp();
-  // Removes the home page in phone browsers. Only the phone app has one.
+  // Removes the home page in phone browsers, because only the phone app has one. The URL parameter `forceHomeBottomBar`
+  // keeps the home page.
   return isPhoneBrowser && empty(KIV.querystring.forceHomeBottomBar)
     ? entries.filter(({ page }) => page !== "home")
     : entries;

@@ -13,8 +13,9 @@ const isMatchingNode = (node: Node, next: Node) =>
   node.nodeName === next.nodeName && getMenuItemKey(node) === getMenuItemKey(next);
 
 /**
- * Finds the node that can be changed into `next`, or returns null. Also searches the following nodes if `next` is a
- * menu item or button. `patchChildren` removes the skipped nodes.
+ * Returns the node that can be changed into `next`, or null. Usually checks only `start`. If `next` is a menu item or
+ * button, also checks the nodes after `start`, because earlier items may have been removed from the menu.
+ * `patchChildren` removes the skipped nodes.
  */
 function findReusableNode(start: ChildNode | null, next: Node): ChildNode | null {
   let node = start;

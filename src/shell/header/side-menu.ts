@@ -8,7 +8,7 @@ import type { HeaderActions } from "./header-actions.ts";
 import type { HeaderStore } from "./header-store.ts";
 import { showLazyLanguageDialog } from "./languages.ts";
 import { type MenuItem, openMenuItem } from "./menu-item.ts";
-import { createMenuItemRegistry } from "./menu-item-registry.ts";
+import { createRenderedMenuItemRegistry } from "./menu-item-registry.ts";
 import { getMobileMenus } from "./mobile-menus.ts";
 import { patchMarkup } from "./patch-markup.ts";
 import sideMenuTemplate from "./side-menu.hbs";
@@ -27,7 +27,7 @@ function notes(KIV: Kiv): string[] {
 
 /** The menu with the pages that are not in the bottom bar. It covers the page while it is open. */
 export class SideMenu extends View {
-  private readonly menu: ReturnType<typeof createMenuItemRegistry>;
+  private readonly menu: ReturnType<typeof createRenderedMenuItemRegistry>;
   private releasePhoneBack = () => {};
 
   constructor(
@@ -36,7 +36,7 @@ export class SideMenu extends View {
     private readonly actions: HeaderActions,
   ) {
     super({ tagName: "nav", className: "qv-bottom-nav-collapsed-container" });
-    this.menu = createMenuItemRegistry(KIV);
+    this.menu = createRenderedMenuItemRegistry(KIV);
     this.el.id = "qv-side-menu";
     this.el.setAttribute("aria-label", t("Menu"));
     this.el.dataset.e2eid = "mobile-side-menu";

@@ -2,7 +2,10 @@ import type { Kiv } from "../../core/kiv.ts";
 import { isUnverified } from "../../core/session/pending-verification.ts";
 import { filterMessagesByChannel, getReadNotificationCount, getUserMessages } from "../../records/messages.ts";
 
-/** Fetches and saves the number of unread push messages. Returns undefined if the messages could not be fetched. */
+/**
+ * Fetches and saves the number of unread push messages. Returns undefined if the messages could not be fetched. Returns
+ * 0 without a request while the user may not see messages, for example before the contact is confirmed.
+ */
 export async function fetchUnreadMessageCount(KIV: Kiv): Promise<number | undefined> {
   const userid = KIV.getLoggedUserId();
   const isNotValidated = KIV.isValidationEnabled() && !KIV.isLoggedUserValidated();

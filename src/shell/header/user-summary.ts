@@ -16,7 +16,7 @@ function details(KIV: Kiv, { gender, birthday, city }: UserFields): string {
     .join(" · ");
 }
 
-/** Returns "" while the user is unverified. */
+/** Returns "" if the user is not signed in or is unverified. */
 export const getSignedInName = (KIV: Kiv): string =>
   isUnverified(KIV) ? "" : getUserSummary(KIV, KIV.getLoggedUserData() ?? {}).name;
 

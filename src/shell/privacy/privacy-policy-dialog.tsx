@@ -30,7 +30,10 @@ async function openInPhoneBrowser(KIV: Kiv, url: string): Promise<void> {
   inAppBrowser.open(url, "_blank", "location=no");
 }
 
-/** Returns the iframe's content height, or undefined for a page of another host, which cannot be measured. */
+/**
+ * Returns the content height of the platform's privacy page, or undefined for other pages, which scroll inside the
+ * iframe.
+ */
 function getContentHeight({ contentDocument }: HTMLIFrameElement): number | undefined {
   return contentDocument?.URL.includes(PLATFORM_PRIVACY_PATH)
     ? contentDocument.documentElement.scrollHeight

@@ -10,7 +10,10 @@ import "./kiosk-turn.css";
 /** After this time without a touch, the app asks whether the user is still there. */
 const INACTIVITY_BEFORE_QUESTION_MS = 3 * 60_000;
 const ANSWER_TIMEOUT_MS = 30_000;
-/** After this time without a touch, the app asks even during a payment, because entering a card takes less time. */
+/**
+ * After this time without a touch, the app asks even during a payment, because entering a card takes less time. If the
+ * app has restarted meanwhile, it ends the session without asking.
+ */
 const MAX_INACTIVITY_MS = 10 * 60_000;
 
 /** Whether a payment provider's iframe is open. The app cannot notice typing inside it. */
@@ -23,7 +26,7 @@ function isPaymentFrameOpen(KIV: Kiv): boolean {
 const isSessionWarningDue = (KIV: Kiv): boolean =>
   (loadTimeouts(KIV).idle_timer ?? Number.POSITIVE_INFINITY) - Date.now() < 2 * ANSWER_TIMEOUT_MS;
 
-/** Whether a request is running, or a change is pending. */
+/** Whether a loading mask is shown, or a change has been sent and its response has not arrived yet. */
 const isRequestOrChangePending = (KIV: Kiv): boolean =>
   !KIV.TM.isHidden("#loading-region") || getPendingChanges(KIV).some(({ state }) => state === "sent");
 
@@ -45,15 +48,16 @@ function showPresenceDialog(KIV: Kiv, onStay: () => void, onLeave: () => void): 
 }
 
 /**
- * Whether the previous kiosk session has ended. The browser's back button could still lead from its last page to that
- * patient's data.
+ * Whether the previous kiosk session has reached its last page and another page is open now. The browser's back button
+ * may have led to that patient's data.
  */
 const hasKioskSessionEnded = (KIV: Kiv): boolean =>
   KIV.localStorage.has("isKioskSessionDone") && !KIV.getCurrentRoute()?.startsWith("availabilities/kiosk");
 
 /**
- * Checks after a restart of the app, for example after a payment, whether the same person is still there. After a long
- * time, a dialog hides the page and asks. If the person has left, ends the session and resolves with false.
+ * Checks after a restart of the app, for example after a payment, whether the same person is still there. Asks after 3
+ * minutes without a touch. Ends the session without asking after 10 minutes, after its last page, or if the app has no
+ * data of the user. Resolves with false if the session has ended.
  */
 async function checkSameUserOrEndSession(KIV: Kiv, inactiveMs: number): Promise<boolean> {
   const hasEnded = hasKioskSessionEnded(KIV);
@@ -103,7 +107,7 @@ export async function startPresenceCheck(KIV: Kiv): Promise<void> {
   let isDialogOpen = false;
   /** 0 while the kiosk is not in use. */
   let lastTouchedAt = 0;
-  /** Whether the user has typed something or opened a page. A user who has only touched the screen is not asked. */
+  /** Whether the user has typed something or opened a page. A visitor who has only touched the screen is not asked. */
   let hasUsedApp = previousTouchAt !== undefined;
   let cancelCheck = () => {};
 

@@ -3,7 +3,8 @@ import { isUnverified } from "../../core/session/pending-verification.ts";
 import { t } from "../../translations/translator.ts";
 
 /**
- * Names the signed-in user, so that the next person at a kiosk notices the session. Returns "" for unverified users.
+ * Names the signed-in user, so that the next person at a kiosk notices the session. Returns "" if the user is not
+ * signed in or is unverified.
  */
 export function getKioskUserText(KIV: Kiv): string {
   if (!KIV.isLoggedIn() || isUnverified(KIV)) return "";

@@ -34,8 +34,8 @@ const isSameSessionOrUser = (KIV: Kiv, sharedValues?: Record<string, unknown>) =
   sharedValues?.sessionid &&
   (sharedValues.sessionid === KIV.getSessionid() || String(sharedValues.userid) === String(KIV.getLoggedUserId()));
 
-/** Continues with a user who has signed in in another window, if this window was waiting for a sign-in. */
-function continueAfterOtherSignIn(KIV: Kiv): void {
+/** Restarts the app with the user who has signed in in another window, if this window was waiting for a sign-in. */
+function continueAfterOtherWindowSignIn(KIV: Kiv): void {
   const { localStorage, permanentLocalStorage: store } = KIV;
   const isExpiredOwner = localStorage.expiredOwner === toOwnerId(store.get("userid"));
   const canContinue = isExpiredOwner || KIV.getCurrentPage() === "login";
@@ -52,7 +52,8 @@ function applyOtherWindowSession(KIV: Kiv): void {
   const store = KIV.permanentLocalStorage.attributes;
   if (isSameSessionOrUser(KIV, store)) KIV.refreshKIV();
   else if (store.sessionid && !isStoredSessionUnverified(store)) restartForNewUser(KIV, store);
-  // Keeps drafts if the other window's session is expired or unverified, because the same user may return.
+  // Keeps all values of the user if the other window's session is expired or unverified, because the same user may
+  // return. After a sign-out, keeps only free texts.
   else if (store.sessionid || store.isSessionExpired)
     signOutThisWindow(KIV, createNextPageAlert("Kiv Absolute Timeout Expired"));
   else signOutThisWindow(KIV, createNextPageAlert("Signed Out In Other Window"), false);
@@ -67,7 +68,10 @@ export function createSessionEndHandler(KIV: Kiv) {
   document.addEventListener("beforeinput", handleTyping, true);
 
   return {
-    /** Signs the user out, even without a connection, because the data must not stay on the screen. */
+    /**
+     * Signs the user out, even without a connection, because the data must not stay on the screen. If another window
+     * has already ended or replaced the session, follows that window instead.
+     */
     expire(alert: AlertOptions): void {
       const sessionid = KIV.getSessionid();
       if (!sessionid || endingSessionid === sessionid) return;
@@ -86,15 +90,16 @@ export function createSessionEndHandler(KIV: Kiv) {
       if (!sessionid) {
         if (isStoredSessionUnverified(KIV.permanentLocalStorage.attributes)) return;
         KIV.localStorage.deleteExpiredSectionOfOthers(getDeviceUserid(KIV));
-        // Signs in here, too, unless somebody is typing in this window, who may be another person.
-        if (canSwitchUser()) continueAfterOtherSignIn(KIV);
+        // Signs in here, too, unless somebody has typed on this page, who may be another person.
+        if (canSwitchUser()) continueAfterOtherWindowSignIn(KIV);
         return;
       }
       if (endingSessionid === sessionid) return;
       const [previousValues, currentValues] = [parseStoredRecord(oldValue), parseStoredRecord(newValue)];
       if (isSameSessionOrUser(KIV, previousValues) && !isSameSessionOrUser(KIV, currentValues))
         applyOtherWindowSession(KIV);
-      // Restarts if the user has accepted an invitation in the other window, because the user has a password now.
+      // Restarts if the user has accepted the invitation in another window. Otherwise this window would still ask the
+      // user to accept it.
       else if (previousValues?.invitation && !currentValues?.invitation) KIV.refreshKIV();
     },
   };

@@ -20,7 +20,10 @@ export function scheduleAt(timestamp: number, action: () => void): () => void {
   return () => clearTimeout(timer);
 }
 
-/** Calls `onTick` with the seconds left. Returns a function that stops it. */
+/**
+ * Calls `onTick` four times a second with the seconds left until `end` (ms). Returns a function that stops the
+ * countdown.
+ */
 export function startCountdown(end: number, onTick: (seconds: number) => void): () => void {
   const updateSeconds = () => onTick(Math.max(0, Math.round((end - Date.now()) / 1000)));
   updateSeconds();

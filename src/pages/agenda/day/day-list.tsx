@@ -14,7 +14,7 @@ import {
   isOnSiteReservation,
   isRemoteMeetingReservation,
 } from "../../../records/reservation-status.ts";
-import { ErrorCard, StatusCard } from "../../../shell/components/index.ts";
+import { EmptyStateCard, ErrorCard } from "../../../shell/components/index.ts";
 import { getSavedListPosition, openLazyPageFromList, useRestoredListPosition } from "../../../shell/list-position.ts";
 import { getDoctorSummaryRoute } from "../../../staff/ongoing-appointment.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
@@ -106,7 +106,7 @@ export function AgendaDayList() {
   }
   if (groups.length === 0) {
     const text = `${getEmptyListText(KIV, hiddenCount, querystring.userid)} ${hiddenCount > 0 ? showOthersHint : ""}`;
-    return <StatusCard icon="MagnifyingGlassLight" text={text.trim()} />;
+    return <EmptyStateCard icon="MagnifyingGlassLight" text={text.trim()} />;
   }
   // Shows the number of hidden appointments above the first upcoming day. The page scrolls there, so a text further up
   // would not be seen.

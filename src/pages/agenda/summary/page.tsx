@@ -5,9 +5,9 @@ import { UiButton, useKiv } from "../../../kit/index.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isReservationCancelled, isReservationNoShow } from "../../../records/reservation-status.ts";
 import {
+  EmptyStateCard,
   ErrorCard,
   PageBackButton,
-  StatusCard,
   SvgSpinner,
   useHeaderBackButton,
 } from "../../../shell/components/index.ts";
@@ -93,7 +93,9 @@ function MissingAppointment() {
   );
   const failureText = useSummaryState(({ reservation }) => reservation.failureText);
   if (bookedReservation)
-    return <StatusCard icon="CalendarXmarkLight" title={getBookedWithColleagueText(KIV, bookedReservation)} isPage />;
+    return (
+      <EmptyStateCard icon="CalendarXmarkLight" title={getBookedWithColleagueText(KIV, bookedReservation)} isPage />
+    );
   return (
     <ErrorCard
       title={t("KIV Summary Missing")}

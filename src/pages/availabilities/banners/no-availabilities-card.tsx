@@ -17,7 +17,7 @@ import {
   useAvailabilities,
   useStoreAction,
 } from "../../../scheduling/store/index.ts";
-import { StatusCard } from "../../../shell/components/index.ts";
+import { EmptyStateCard } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 
@@ -79,7 +79,7 @@ export function NoAvailabilitiesCard() {
   // patient would read "Nothing found" and miss the offer.
   if (hasOtherInsuranceSlots || canBeRequested) return null;
   return (
-    <StatusCard icon="CalendarXmarkLight" title={title} text={subtitle} isPage e2eid="no-availabilities">
+    <EmptyStateCard icon="CalendarXmarkLight" title={title} text={subtitle} isPage e2eid="no-availabilities">
       {canTryAgain && (
         <button type="button" className="qv-button qv-button--primary" onClick={() => void retry()}>
           {t("Kiv Request Retry")}
@@ -90,6 +90,6 @@ export function NoAvailabilitiesCard() {
           {t("Kiv See Other Doctors")}
         </button>
       )}
-    </StatusCard>
+    </EmptyStateCard>
   );
 }

@@ -11,7 +11,7 @@ import {
   useAvailabilities,
   useStoreAction,
 } from "../../../scheduling/store/index.ts";
-import { PageBackButton, StatusCard } from "../../../shell/components/index.ts";
+import { EmptyStateCard, PageBackButton } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { ComparisonBannerPlaceholder, useHasComparisonBannerPlaceholder } from "./comparison-banner-placeholder.tsx";
@@ -76,7 +76,7 @@ function ComparedInsteadCard() {
   return (
     <>
       <PageBackButton onClick={() => goBack()}>{t("KIV Change Search")}</PageBackButton>
-      <StatusCard
+      <EmptyStateCard
         icon="CalendarXmarkLight"
         title={t("Kiv No Availabilities Subtitle Insurance Comparison Current")}
         text={formatComparedSlotHtml(KIV, slot)}
@@ -85,7 +85,7 @@ function ComparedInsteadCard() {
         <button type="button" className="qv-button qv-button--primary" onClick={() => showComparedSlots()}>
           {t("Kiv Compare Insurance Goto Compared Availabilities")}
         </button>
-      </StatusCard>
+      </EmptyStateCard>
     </>
   );
 }

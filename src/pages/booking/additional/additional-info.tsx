@@ -7,8 +7,8 @@ import { PrescriptionFields, prescriptionFieldNames } from "./prescription-field
 import { TextDialogField } from "./text-dialog-field.tsx";
 
 /**
- * Shows the clinic's questions for each chosen slot. Patients who may only request an appointment (`untrusted`) just
- * get a field for a note.
+ * Shows the clinic's own fields, the prescription fields and a note for each chosen slot. Patients who may only request
+ * an appointment (`untrusted`) just get the note.
  */
 export function AdditionalInfo({ untrusted = false }: { untrusted?: boolean }) {
   const slots = useAvailabilities((state) => state.selectedAvailabilities);

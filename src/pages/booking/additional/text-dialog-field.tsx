@@ -12,14 +12,14 @@ interface TextDialogFieldProps {
   /** Shown while there is no text. */
   emptyText: string;
   dialogTitle: string;
-  /** Class of the row. Inside a frame, the dialog opens next to the element with this class. */
+  /** An additional class of the row that opens the dialog. */
   rowClass: string;
   onChange: (text: string) => void;
 }
 
 /**
- * A field for a longer text, which the user types in a dialog. Each change is saved at once, so the text also remains
- * if the user closes the dialog, goes back or reloads the page.
+ * A field for a longer text, which the user types in a dialog. Each change goes into the booking form at once, so the
+ * text also remains if the user closes the dialog, goes back or reloads the page.
  */
 export function TextDialogField({
   field,

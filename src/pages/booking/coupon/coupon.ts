@@ -59,7 +59,8 @@ export const validateCoupon =
     }
     // Leaves out `payment_required`, because a coupon only changes the price.
     const { payment_required: _, ...priceFields } = response.return ?? {};
-    // Rejects the coupon if it would replace a better discount for online payment.
+    // Rejects the coupon if online payment would not become cheaper. The coupon replaces the discount for online
+    // payment, which may be better.
     if (
       hasOnlinePriceDetails(slot) &&
       getPriceForMode({ ...slot, ...priceFields }, "PAY") >= getPriceForMode(slot, "PAY")

@@ -126,7 +126,7 @@ function CustomSurveyField({ definition, field, onChange, userid }: CustomFieldC
 }
 
 /** `policy_type` of a policy whose text is in the clinic's settings. */
-const POLICY_TYPE_CUSTOM_TEXT = 2;
+const CUSTOM_TEXT_POLICY_TYPE = 2;
 
 function CustomPolicyField({ definition, field, onChange }: CustomFieldComponentProps) {
   const KIV = useKiv();
@@ -135,14 +135,14 @@ function CustomPolicyField({ definition, field, onChange }: CustomFieldComponent
     const url = externalLinkProtocolValidator(KIV, policyProps.policy_external_link);
     if (url) KIV.DM.openURLNewTab(url, isMobileApp());
   };
-  // Most consents have no title, so the mark for required fields is added to the text.
+  // If a consent has no title, the mark for required fields is added to the text.
   const isRequiredMarkInText = empty(policyProps.title) && field.required;
   return (
     <UiFormField title={policyProps.title} isRequired={field.required && !isRequiredMarkInText}>
       <UiConsentCheckbox
         text={`${policyProps.description ?? ""}${isRequiredMarkInText ? " *" : ""}`}
         placeholder={policyProps.placeholder}
-        type={policyProps.policy_type === POLICY_TYPE_CUSTOM_TEXT ? "dialog" : "link"}
+        type={policyProps.policy_type === CUSTOM_TEXT_POLICY_TYPE ? "dialog" : "link"}
         dialogContent={policyProps.policy_custom_text}
         onClick={openPolicyPage}
         checked={!empty(field.data)}

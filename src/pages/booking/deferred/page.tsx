@@ -18,7 +18,7 @@ import { setDocumentTitle } from "../../../shell/document-title.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { FamilyPatientChoice } from "../patient/family-patient-choice.tsx";
-import { InsuranceWarning } from "../patient/insurance-warning.tsx";
+import { PatientInsuranceWarning } from "../patient/insurance-warning.tsx";
 import { KeptValuesNotice } from "../patient/kept-values-notice.tsx";
 import { PatientAboveButton } from "../patient/patient-above-button.tsx";
 import { useSaveFormOnExit } from "../use-save-form-on-exit.ts";
@@ -189,17 +189,19 @@ function DeferredBookFor() {
         onAdd={() => dispatch(openNewPatientPage(KIV, "profile/family/new"))}
       />
       <div className="qv-patient-notices">
-        {!KIV.config.isMobile() && <DeferredInsuranceWarning />}
+        {!KIV.config.isMobile() && <PatientInsuranceWarningForRequest />}
         <KeptValuesNotice person={selectedUser} hadValuesBefore={hadValuesBefore} />
       </div>
     </>
   );
 }
 
-function DeferredInsuranceWarning() {
+function PatientInsuranceWarningForRequest() {
   const person = useDeferredRequestState((state) => state.userSelect.selectedUser);
   const { insuranceid, insuranceTitle } = useDeferredRequestState((state) => state.global.deferredObject);
-  return <InsuranceWarning person={person} insuranceid={insuranceid} title={String(insuranceTitle ?? "")} isChosen />;
+  return (
+    <PatientInsuranceWarning person={person} insuranceid={insuranceid} title={String(insuranceTitle ?? "")} isChosen />
+  );
 }
 
 function DeferredConfirmButton() {
@@ -212,7 +214,7 @@ function DeferredConfirmButton() {
   const people = KIV.isAdminLoggedIn() && selectedUser ? [selectedUser] : usersList;
   const about = (
     <PatientAboveButton people={people} chosenUserid={selectedUser?.id}>
-      <DeferredInsuranceWarning />
+      <PatientInsuranceWarningForRequest />
     </PatientAboveButton>
   );
   return <UiStickyButton contentAbove={about} {...button} />;

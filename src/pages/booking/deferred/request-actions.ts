@@ -92,7 +92,10 @@ export const selectRequestPatientAsStaff =
     if (savedValues && !hasRequestFormValues(getState())) void dispatch(loadRequestForm(KIV));
   };
 
-/** Clears the patient together with all notes and files, so that they do not reach the next patient. */
+/**
+ * Saves the form for the current patient. Then clears the patient together with all notes and files, so that they do
+ * not reach the next patient.
+ */
 export const clearRequestPatientAsStaff =
   (KIV: Kiv): DeferredAction =>
   (dispatch, getState) => {

@@ -43,8 +43,8 @@ async function fetchInsuranceTitles(KIV: Kiv, request: DeferredRequest): Promise
 }
 
 /**
- * Adds the service's data from the clinic's catalogue. The URL of the clinic's own form must come from there, because
- * patient data is sent to that URL.
+ * Adds the service's data from the clinic's catalogue if they are missing or in another language. A missing URL of the
+ * clinic's own form must also come from there, because patient data is sent to that URL.
  */
 async function addCatalogueData(KIV: Kiv, request: DeferredRequest): Promise<DeferredRequest> {
   const lang = KIV.config.get("lang");
@@ -57,7 +57,8 @@ async function addCatalogueData(KIV: Kiv, request: DeferredRequest): Promise<Def
   const completedRequest = {
     ...pickKeys(service, ["res_custom_policy", "res_custom_survey_field"]),
     ...request,
-    // Adds the names of the service, because a link may contain only the service's id.
+    // Adds the names of the service if they are in another language or missing. A link may contain only the service's
+    // id.
     ...((isOtherLanguage || empty(request.activityTitle)) && pickServiceTitles(service)),
     ...((isOtherLanguage || isInsuranceTitleMissing) && (await fetchInsuranceTitles(KIV, request))),
     ...(isOtherLanguage && {
@@ -79,7 +80,7 @@ async function addCatalogueData(KIV: Kiv, request: DeferredRequest): Promise<Def
   return { ...completedRequest, ...formFields };
 }
 
-/** The typed values by field. */
+/** The typed values by field set and field name. */
 type FormValues = Record<keyof RequestFields, Record<string, unknown>>;
 
 /**

@@ -14,8 +14,8 @@ import { setPatientInDraftAndRoute } from "./request-actions.ts";
 import { createDeferredPageStore, setResultUnknown } from "./store.ts";
 
 /**
- * Returns the patient whom staff have chosen, with the name from the clinic's record. Returns an empty list if no
- * patient is chosen yet, and undefined if the record cannot be fetched.
+ * Returns a list with the patient whom staff have chosen, with the name from the clinic's record. The list is empty if
+ * no patient is chosen yet. Returns undefined if the record cannot be fetched.
  */
 async function fetchStaffPatient(KIV: Kiv, id: Id | undefined): Promise<BookableUser[] | undefined> {
   if (id === undefined) return [];
@@ -25,8 +25,8 @@ async function fetchStaffPatient(KIV: Kiv, id: Id | undefined): Promise<Bookable
   );
 }
 
-/** Shows the page for a request that the user has started on another page. */
-export async function showDeferredRequest(KIV: Kiv, { userid }: { userid?: Id | null }): Promise<void> {
+/** Shows the form for a request that the user has started on another page. */
+export async function showDeferredRequestForm(KIV: Kiv, { userid }: { userid?: Id | null }): Promise<void> {
   const request = getBookingDraft(KIV, "request");
   if (!request?.activityid) {
     // Replaces this page in the history. Otherwise going back would open it and redirect again.
@@ -41,7 +41,7 @@ export async function showDeferredRequest(KIV: Kiv, { userid }: { userid?: Id | 
     return;
   }
   const isStaff = KIV.isAdminLoggedIn();
-  // Adds the patient whom staff have just registered on another page.
+  // Chooses the patient from the route, whom staff may have just registered on another page.
   if (isStaff && userid) setPatientInDraftAndRoute(KIV, userid);
   const route = KIV.getCurrentRoute() ?? "";
   const chosenUserid = await findDeferredRequestPatientId(KIV, request);

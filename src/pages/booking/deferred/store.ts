@@ -197,7 +197,10 @@ export type DeferredState = ReturnType<typeof reducer>;
 export type DeferredStore = PageStore<DeferredState>;
 export type DeferredAction<Result = void> = ThunkAction<Result, DeferredState, unknown, UnknownAction>;
 
-/** Whether the form has values about the patient, apart from surveys. */
+/**
+ * Whether the clinic's own fields or the prescription fields have values, or files were added. Ignores surveys, because
+ * each patient has their own.
+ */
 export function hasRequestFormValues({ requestFields: { data }, uploadDocument }: DeferredState): boolean {
   const fields = Object.values({ ...data?.customFields, ...data?.prescriptionPolicyFields });
   const hasValue = fields.some(({ type, data }) => type !== CUSTOM_FIELD_SURVEY && !realEmpty(data));
@@ -222,8 +225,8 @@ export function buildSummaryInfo(KIV: Kiv, request: DeferredRequest): SummaryInf
 }
 
 /**
- * Creates the store of the request page. `userid` is the patient from the route, or null if the user has to choose one.
- * Ids that do not belong to the family are ignored.
+ * Creates the store of the request page. `userid` is the chosen patient, or null if the user has to choose one. If
+ * `usersList` does not contain this id, the signed-in user is chosen.
  */
 export function createDeferredPageStore(
   KIV: Kiv,

@@ -74,7 +74,7 @@ export function BookForSection() {
 }
 
 /** Shows the family member if the patient may only request an appointment, and cannot choose here. */
-export function RequestedFamilyMember() {
+export function UntrustedRequestPatient() {
   const bookableUsers = useAvailabilities((state) => state.usersList);
   const userid = useAvailabilities((state) => state.bookingData.userid);
   return <ChosenPatientText title={t("Kiv Book For")} people={bookableUsers} chosenUserid={userid} />;

@@ -7,7 +7,7 @@ import { useAvailabilities } from "../../../scheduling/store/index.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { SlotInsuranceWarning } from "./insurance-warning.tsx";
+import { PatientInsuranceWarningForSlot } from "./insurance-warning.tsx";
 import { BOOKED_PATIENT_ELEMENT_ID, PatientAboveButton, syncCssHeight } from "./patient-above-button.tsx";
 
 /** Shows the patient's name above the book button, which stays visible while the page scrolls. */
@@ -21,7 +21,7 @@ export function BookedPatient() {
   if (!KIV.isAdminLoggedIn()) {
     return (
       <PatientAboveButton people={people} chosenUserid={chosen}>
-        <SlotInsuranceWarning />
+        <PatientInsuranceWarningForSlot />
       </PatientAboveButton>
     );
   }

@@ -76,7 +76,7 @@ const Announcement = ({ title, markup }: { title: string; markup?: string | null
   </UiTitledSection>
 );
 
-/** Whether the form has required fields. Ignores the insurance card number, which has its own text about that. */
+/** Whether the form has required fields, apart from the insurance card number. */
 export function hasRequiredFields({ bookingData }: AvailabilitiesState): boolean {
   const { customFields, summary } = bookingData;
   const allFields = [

@@ -33,7 +33,7 @@ export function FamilyPatientChoice(props: FamilyPatientChoiceProps) {
       <div id={CHOSEN_PATIENT_ELEMENT_ID}>
         <PatientOptions {...props} people={visiblePeople} />
       </div>
-      {hasDialog ? <OtherPatientsDialog {...props} /> : <AddFamilyMemberButton {...props} />}
+      {hasDialog ? <PatientOptionsDialog {...props} /> : <AddFamilyMemberButton {...props} />}
     </UiTitledSection>
   );
 }
@@ -83,7 +83,7 @@ function AddFamilyMemberButton({ people, onAdd }: FamilyPatientChoiceProps) {
   );
 }
 
-function OtherPatientsDialog(props: FamilyPatientChoiceProps) {
+function PatientOptionsDialog(props: FamilyPatientChoiceProps) {
   const KIV = useKiv();
   const [isOpen, setOpen] = useState(false);
   const close = () => setOpen(false);

@@ -1,6 +1,6 @@
 import "./patient.css";
 
-export { BookForSection, RequestedFamilyMember } from "./book-for-section.tsx";
+export { BookForSection, UntrustedRequestPatient } from "./book-for-section.tsx";
 export { BookedPatient, OperatorPatientSection } from "./booked-patient.tsx";
 export {
   AnnouncementsSection,

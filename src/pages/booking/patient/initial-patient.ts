@@ -17,7 +17,10 @@ function getPrescriptionIdNumber(KIV: Kiv, slot: Availability | undefined): unkn
     : getPrescriptionSearch(KIV)?.user_idnumber;
 }
 
-/** Returns the patient for whom staff have used this prescription first. If nobody is saved yet, saves `patient`. */
+/**
+ * Returns the patient who is saved for the prescription of these slots. If no patient is saved yet, saves `patient`.
+ * Returns undefined without a prescription.
+ */
 export function getOrSavePrescriptionPatient(
   KIV: Kiv,
   slots: readonly Availability[],

@@ -5,12 +5,12 @@ import type { SearchedInsurance } from "../../../scheduling/insurance-warning.ts
 import { type BookableUser, isInsuranceChosen, useAvailabilities } from "../../../scheduling/store/index.ts";
 import { isInsuranceFromPrescription } from "../rules.ts";
 
-interface InsuranceWarningProps extends SearchedInsurance {
+interface PatientInsuranceWarningProps extends SearchedInsurance {
   person: BookableUser | null | undefined;
 }
 
 /** Warns that the insurance may not be that of the chosen patient. */
-export function InsuranceWarning({ person, insuranceid, title, isChosen }: InsuranceWarningProps) {
+export function PatientInsuranceWarning({ person, insuranceid, title, isChosen }: PatientInsuranceWarningProps) {
   const KIV = useKiv();
   const [warning, setWarning] = useState("");
   useEffect(() => {
@@ -37,8 +37,11 @@ export function useIsInsuranceChosen(): boolean {
   return isInCriteria || Boolean(getBookingDraft(KIV, "chosenSlot")?.isInsuranceChosen);
 }
 
-/** Shows the warning for the insurance of the chosen slot. */
-export function SlotInsuranceWarning() {
+/**
+ * Warns that the insurance of the chosen slot may not be that of the patient. Shows nothing if the insurance comes from
+ * the patient's prescription.
+ */
+export function PatientInsuranceWarningForSlot() {
   const KIV = useKiv();
   const [slot] = useAvailabilities((state) => state.selectedAvailabilities);
   const isChosen = useIsInsuranceChosen();
@@ -48,5 +51,5 @@ export function SlotInsuranceWarning() {
   const hasPrescriptionInsurance = useAvailabilities((state) => isInsuranceFromPrescription(KIV, state));
   if (!slot || hasPrescriptionInsurance) return null;
   const insurance = { insuranceid: slot.insuranceid, title: slot.insurance_title ?? "", isChosen };
-  return <InsuranceWarning person={person} {...insurance} />;
+  return <PatientInsuranceWarning person={person} {...insurance} />;
 }

@@ -48,7 +48,10 @@ const fetchPatientOrClear =
     dispatch(selectPatientAsStaff(KIV, null));
   };
 
-/** Finds the patient from the URL, or a caller whom the front desk has saved as a contact. */
+/**
+ * Fetches the patient from the URL, or the name and phone number of a caller whom the front desk has saved as a
+ * contact.
+ */
 function useFetchInitialPatient(
   userid: Id | null | undefined,
   isLoaded: boolean,
@@ -160,7 +163,7 @@ function OtherPatientsPrescriptionNotice() {
 
 /**
  * Warns that the slot is for another insurance than the patient's own. The search may have been for another patient, or
- * without any insurance, which costs more.
+ * without a choice of insurance, which may cost more.
  */
 function OtherInsuranceNotice() {
   const KIV = useKiv();

@@ -29,7 +29,7 @@ interface PatientAboveButtonProps {
 
 /**
  * Shows the chosen patient's name above the book button, because the button's bar may cover the question "Who is the
- * appointment for?". Users without family members see no name.
+ * appointment for?". Signed-in users without family members see no name.
  */
 export function PatientAboveButton({ people, chosenUserid, children }: PatientAboveButtonProps) {
   const KIV = useKiv();

@@ -43,7 +43,7 @@ const resetFormForNextPatient =
     dispatch(restoreSavedDocuments([]));
   };
 
-/** Whether the form has values about the patient. */
+/** Whether the clinic's own fields, the notes or the prescription fields have values, or files were added. */
 export function hasBookingFormValues({ bookingData, uploadDocument }: AvailabilitiesState): boolean {
   const { customFields = {}, summary = {} } = bookingData;
   const fields = [
@@ -98,7 +98,7 @@ export const switchPersonalFields =
     );
   };
 
-const isUnchanged = ({ data, prefilledValue, options }: BookingField): boolean =>
+const isFieldUnchanged = ({ data, prefilledValue, options }: BookingField): boolean =>
   options.surveyid === undefined && (data === prefilledValue || (realEmpty(data) && realEmpty(prefilledValue)));
 
 /**
@@ -115,7 +115,7 @@ export const fillWebsiteRequestAnswers =
     // Ignores the answers if staff have chosen another request while they were loading.
     if (!bookingData.customFields || getRequestId() !== id) return;
     const fillField = (field: BookingField, name: string) =>
-      isUnchanged(field) && (answers || field.prefilledByRequest !== id)
+      isFieldUnchanged(field) && (answers || field.prefilledByRequest !== id)
         ? {
             ...field,
             data: answers?.[name] ?? null,

@@ -9,7 +9,10 @@ import { getStaffFormDraftKey, restoreFormValues, saveSummaryBookingData, takeSa
 import { getOrSavePrescriptionPatient, savePrescriptionPatient } from "./initial-patient.ts";
 import { fillWebsiteRequestAnswers, hasBookingFormValues, selectPatient } from "./select-patient.ts";
 
-/** Lets staff choose among all patients. Each patient keeps the texts that staff have typed about them. */
+/**
+ * This file changes the patient of a booking that staff make. The texts that staff have typed are saved for each
+ * patient.
+ */
 
 /** Assigns the prescription to the first patient whom staff choose. Staff can change that later. */
 const assignPrescriptionToFirstPatient =

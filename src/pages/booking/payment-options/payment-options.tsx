@@ -33,7 +33,8 @@ export function PaymentOptions() {
 }
 
 /**
- * The clinic's message is meant for patients who can still choose how to pay. With a coupon, they have to pay online.
+ * Whether the clinic's message about payment is shown. The message is meant for patients who can still choose how to
+ * pay. A coupon is only valid for online payment. Kiosks never show the message.
  */
 const isPaymentMessageShown = (KIV: Kiv, slot: Availability): boolean =>
   !empty(slot.payment_message) && empty(slot.couponid) && !KIV.isKioskKiv() && !isPaymentCompulsory(slot);

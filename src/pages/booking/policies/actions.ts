@@ -30,7 +30,7 @@ import {
   setRequiredFieldLength,
   setUserPolicies,
 } from "../../../records/policies-state.ts";
-import type { InsurerOption, PolicyFieldName, PolicyFields } from "../../../records/policy-fields.ts";
+import type { InsurerOption, PolicyFieldName, PolicyFormState } from "../../../records/policy-fields.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { getCardAuthInsurances, getListItems, getUserPolicySubscriptions } from "./requests.ts";
@@ -67,7 +67,7 @@ export function getCardRules(
 }
 
 export const fillField =
-  <Name extends PolicyFieldName>(name: Name, value: PolicyFields[Name]["value"]): PolicyAction =>
+  <Name extends PolicyFieldName>(name: Name, value: PolicyFormState[Name]["value"]): PolicyAction =>
   (dispatch) => {
     dispatch(setFieldValue(name, value));
     dispatch(setFieldError(name, false));

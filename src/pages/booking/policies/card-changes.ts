@@ -17,7 +17,7 @@ interface StoredCardIds {
   id: Id;
 }
 
-const getCardAlert: ChangeKind<object>["getAlert"] = (_KIV, _data, { state, response }) => {
+const getCardChangeAlert: ChangeKind<object>["getAlert"] = (_KIV, _data, { state, response }) => {
   if (state === "made") return { msg: t("Your request was processed successfully.") };
   const isDuplicate = response?.exception === "VELQUIN_USER_POLICY_SUBSCRIPTION_DUPLICATE";
   return isDuplicate ? { msg: t("KIV Duplicated User Policy") } : {};
@@ -34,7 +34,7 @@ export const newCardChange: ChangeKind<NewCard, PolicySubscription> = {
     );
     return cards && { isMade: storedCard !== undefined, currentRecord: storedCard };
   },
-  getAlert: getCardAlert,
+  getAlert: getCardChangeAlert,
 };
 
 const createStoredCardChangeKind = (
@@ -47,7 +47,7 @@ const createStoredCardChangeKind = (
     const currentCard = cards?.find(({ policy_subscriptionid }) => String(policy_subscriptionid) === String(id));
     return cards && { isMade: isMade(currentCard), currentRecord: currentCard };
   },
-  getAlert: getCardAlert,
+  getAlert: getCardChangeAlert,
 });
 
 /** Photos count as added if the card has any, because the platform accepts photos only for cards without photos. */

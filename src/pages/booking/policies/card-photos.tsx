@@ -9,7 +9,6 @@ interface CardPhotoSliderProps {
   /** The front, then the back. */
   photos: readonly string[];
   error: boolean;
-  /** Whether the photos must be fetched from the platform. */
   fetchRequired: boolean;
   policyId: Id | null;
   /** Opens the camera. Undefined if photos can no longer be taken. */

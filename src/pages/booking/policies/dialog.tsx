@@ -5,12 +5,12 @@ import { ContentDialog, SvgSpinner } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { fetchUserPolicySubscription, setPolicyViewType } from "./actions.ts";
 import { PolicyForm } from "./form.tsx";
-import { usePolicies, usePolicyAction, usePolicyDispatch } from "./hooks.ts";
+import { usePoliciesState, usePolicyAction, usePolicyDispatch } from "./hooks.ts";
 import { PolicyList } from "./list.tsx";
 import "./policies.css";
 
 interface InsurancePolicyDialogProps {
-  /** Called after the dialog has closed itself. */
+  /** Called after the user has closed the dialog or selected a card. */
   onClose?: () => void;
   /** Receives the number of the card that was selected for the booking. */
   onChange?: (number: string) => void;
@@ -24,12 +24,12 @@ export function InsurancePolicyDialog({ onClose, onChange }: InsurancePolicyDial
   const dispatch = usePolicyDispatch();
   const fetchPolicies = usePolicyAction(fetchUserPolicySubscription);
   const setView = usePolicyAction(setPolicyViewType);
-  const isOpen = usePolicies((state) => state.showDialog);
-  const hasFrame = usePolicies((state) => state.dialogIsFullClasses);
-  const isLoading = usePolicies((state) => state.innerLoader);
-  const view = usePolicies((state) => state.policyView.type);
-  const selected = usePolicies((state) => state.selected);
-  const userid = usePolicies((state) => state.userid);
+  const isOpen = usePoliciesState((state) => state.showDialog);
+  const hasFrame = usePoliciesState((state) => state.dialogIsFullClasses);
+  const isLoading = usePoliciesState((state) => state.innerLoader);
+  const view = usePoliciesState((state) => state.policyView.type);
+  const selected = usePoliciesState((state) => state.selected);
+  const userid = usePoliciesState((state) => state.userid);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only opening loads, not a card that is picked meanwhile
   useEffect(() => {

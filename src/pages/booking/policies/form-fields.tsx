@@ -5,15 +5,15 @@ import { Datepicker } from "../../../kit/calendar/datepicker.ts";
 import { joinClasses } from "../../../kit/element-props.ts";
 import { UiAsyncSelect, UiFormField, UiIcon, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { POLICY_VIEW_INFO_UPDATE, POLICY_VIEW_STREAM, setCalendarFieldOpen } from "../../../records/policies-state.ts";
-import type { InsurerOption, PolicyField, PolicyFields } from "../../../records/policy-fields.ts";
+import type { InsurerOption, PolicyField, PolicyFormState } from "../../../records/policy-fields.ts";
 import { t } from "../../../translations/translator.ts";
 import { fillField, setPolicyViewType } from "./actions.ts";
 import { CardPhotoSlider } from "./card-photos.tsx";
 import { FieldButton } from "./field-button.tsx";
-import { usePolicies, usePolicyAction, usePolicyDispatch } from "./hooks.ts";
+import { usePoliciesState, usePolicyAction, usePolicyDispatch } from "./hooks.ts";
 
-interface PolicyFieldProps<Name extends keyof PolicyFields> {
-  field: PolicyFields[Name];
+interface PolicyFieldProps<Name extends keyof PolicyFormState> {
+  field: PolicyFormState[Name];
   disabled: boolean;
 }
 
@@ -109,8 +109,8 @@ interface PolicyFormFieldsProps {
 export function PolicyFormFields({ isExpired, canTakePhotos }: PolicyFormFieldsProps) {
   const dispatch = usePolicyDispatch();
   const setView = usePolicyAction(setPolicyViewType);
-  const fields = usePolicies((state) => state.addPolicyFields);
-  const { type, updateId } = usePolicies((state) => state.policyView);
+  const fields = usePoliciesState((state) => state.addPolicyFields);
+  const { type, updateId } = usePoliciesState((state) => state.policyView);
   const isUpdating = type === POLICY_VIEW_INFO_UPDATE;
   const { name, holder, number, expiration, photo } = fields;
   const getTitleProps = (field: PolicyField) => ({

@@ -17,7 +17,7 @@ import { addPolicy, updateUserPolicy } from "./card-actions.ts";
 import { CardPhotoStream } from "./card-camera.tsx";
 import { fillFromCardDraft, saveCardDraft } from "./card-draft.ts";
 import { PolicyFormFields } from "./form-fields.tsx";
-import { usePolicies, usePolicyAction, usePolicyDispatch } from "./hooks.ts";
+import { usePoliciesState, usePolicyAction, usePolicyDispatch } from "./hooks.ts";
 import { DeletePolicyDialog, PolicyErrorNotice } from "./shared-elements.tsx";
 
 /** Whether a required field is empty. For a saved card only the photos can be changed, so only they count. */
@@ -30,8 +30,8 @@ function isIncomplete({ addPolicyFields, policyView }: PoliciesState): boolean {
 export function PolicyForm({ close }: { close: () => void }) {
   const KIV = useKiv();
   const dispatch = usePolicyDispatch();
-  const view = usePolicies((state) => state.policyView.type);
-  const isNew = usePolicies((state) => state.policyView.updateId === null);
+  const view = usePoliciesState((state) => state.policyView.type);
+  const isNew = usePoliciesState((state) => state.policyView.updateId === null);
   useEffect(() => {
     if (isNew) dispatch(fillFromCardDraft(KIV));
   }, [KIV, dispatch, isNew]);
@@ -59,13 +59,13 @@ function PolicyDetailsForm({ close }: { close: () => void }) {
   const setView = usePolicyAction(setPolicyViewType);
   const add = usePolicyAction(addPolicy);
   const update = usePolicyAction(updateUserPolicy);
-  const { type, updateId } = usePolicies((state) => state.policyView);
-  const policy = usePolicies((state) =>
+  const { type, updateId } = usePoliciesState((state) => state.policyView);
+  const policy = usePoliciesState((state) =>
     state.userPolicies.find((userPolicy) => userPolicy.policy_subscriptionid === updateId),
   );
-  const hasPolicies = usePolicies((state) => state.userPolicies.length > 0);
-  const isForBooking = usePolicies(isFromSummary);
-  const isDisabled = usePolicies(isIncomplete);
+  const hasPolicies = usePoliciesState((state) => state.userPolicies.length > 0);
+  const isForBooking = usePoliciesState(isFromSummary);
+  const isDisabled = usePoliciesState(isIncomplete);
   const isUpdating = type === POLICY_VIEW_INFO_UPDATE;
   const isExpired = isUpdating && !empty(policy?.is_expired);
   const canTakePhotos = !isUpdating || (policy !== undefined && canAddPhotos(policy));

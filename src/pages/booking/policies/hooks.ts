@@ -9,7 +9,7 @@ import type { PolicyAction } from "./actions.ts";
  * Selects a value from the state of the insurance cards. This state is part of the booking's store, or of the dialog's
  * own store.
  */
-export const usePolicies = <Value>(selectValue: (policies: PoliciesState) => Value): Value =>
+export const usePoliciesState = <Value>(selectValue: (policies: PoliciesState) => Value): Value =>
   useSelector((state: StateWithPolicies) => selectValue(state.policies));
 
 export const usePolicyDispatch = useDispatch.withTypes<ThunkDispatch<StateWithPolicies, unknown, UnknownAction>>();

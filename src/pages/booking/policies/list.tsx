@@ -12,7 +12,7 @@ import type { Availability } from "../../../scheduling/slot.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { isFromSummary, setPolicyViewType } from "./actions.ts";
-import { usePolicies, usePolicyAction, usePolicyDispatch } from "./hooks.ts";
+import { usePoliciesState, usePolicyAction, usePolicyDispatch } from "./hooks.ts";
 import { DeletePolicyDialog, PolicyErrorNotice } from "./shared-elements.tsx";
 
 /** Returns whether a card can be used for the booking: "fit", "incomplete" until it has photos, or "unfit". */
@@ -22,7 +22,10 @@ export function getCardUsability(policy: PolicySubscription, { insuranceid }: Pa
   return mustAddPhotos(policy) ? "incomplete" : "fit";
 }
 
-/** Explains why a card of the slot's insurance cannot be used. */
+/**
+ * Returns the text that explains why a card of the slot's insurance cannot be used. Returns null for usable cards and
+ * cards of other insurances.
+ */
 function getCardProblem(
   policy: PolicySubscription,
   slot: Partial<Availability>,
@@ -76,8 +79,10 @@ function ManagedPolicyRow({ policy, onClick }: PolicyRowProps) {
 }
 
 function SelectablePolicyRow({ policy, onClick }: PolicyRowProps) {
-  const slot = usePolicies((state) => state.availabilitySelected);
-  const isSelected = usePolicies((state) => state.selected?.policy_subscriptionid === policy.policy_subscriptionid);
+  const slot = usePoliciesState((state) => state.availabilitySelected);
+  const isSelected = usePoliciesState(
+    (state) => state.selected?.policy_subscriptionid === policy.policy_subscriptionid,
+  );
   const usability = getCardUsability(policy, slot);
   const problem = getCardProblem(policy, slot);
   const icon = USABILITY_ICONS[usability];
@@ -113,9 +118,9 @@ interface PolicyListProps {
 export function PolicyList({ onChange, close }: PolicyListProps) {
   const dispatch = usePolicyDispatch();
   const setView = usePolicyAction(setPolicyViewType);
-  const policies = usePolicies((state) => state.userPolicies);
-  const slot = usePolicies((state) => state.availabilitySelected);
-  const isForBooking = usePolicies(isFromSummary);
+  const policies = usePoliciesState((state) => state.userPolicies);
+  const slot = usePoliciesState((state) => state.availabilitySelected);
+  const isForBooking = usePoliciesState(isFromSummary);
 
   const openCard = ({ policy_subscriptionid }: PolicySubscription) =>
     setView(POLICY_VIEW_INFO_UPDATE, policy_subscriptionid);

@@ -53,7 +53,7 @@ export async function fetchStoredCards(KIV: Kiv, userid: Id | null): Promise<Pol
   return response?.result === "OK" ? getListItems(response) : undefined;
 }
 
-/** Resolves with the id of the new card. */
+/** The response's `return` is the id of the new card. */
 export const postPolicySubscription = (KIV: Kiv, record: RequestData, requestContext: RequestContext) =>
   send<Id>(KIV, "POST", POLICIES_PATH, record, { ...MANUAL_ERROR_HANDLING, requestContext });
 export const putPolicySubscriptionImages = (KIV: Kiv, images: RequestData, id: Id, requestContext: RequestContext) =>

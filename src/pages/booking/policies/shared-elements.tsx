@@ -3,12 +3,12 @@ import { setShowDeletePolicyConfirm } from "../../../records/policies-state.ts";
 import { ConfirmActionDialog } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { deletePolicy } from "./card-actions.ts";
-import { usePolicies, usePolicyAction, usePolicyDispatch } from "./hooks.ts";
+import { usePoliciesState, usePolicyAction, usePolicyDispatch } from "./hooks.ts";
 
 export function DeletePolicyDialog() {
   const dispatch = usePolicyDispatch();
   const confirmDeletion = usePolicyAction(deletePolicy);
-  const isOpen = usePolicies((state) => state.showDeletePolicyConfirm.show);
+  const isOpen = usePoliciesState((state) => state.showDeletePolicyConfirm.show);
   return (
     <ConfirmActionDialog
       open={isOpen}
@@ -23,7 +23,7 @@ export function DeletePolicyDialog() {
 }
 
 export function PolicyErrorNotice() {
-  const error = usePolicies((state) => state.error);
+  const error = usePoliciesState((state) => state.error);
   if (!error) return null;
   return (
     <div role="alert">

@@ -40,8 +40,8 @@ function BookOrPayButton() {
   const KIV = useKiv();
   const slots = useAvailabilities((state) => state.selectedAvailabilities);
   const isMultiple = useAvailabilities((state) => state.isMultiple);
-  // Disables the button while the coupon is checked, because the price may change, and until staff see the patient's
-  // name.
+  // Disables the button until a patient is chosen and staff see the patient's name. Also disables the button while the
+  // coupon is checked, because the price may change.
   const isDisabled = useAvailabilities(
     ({ bookingData, coupon, searchPatient }) =>
       empty(bookingData.userid) ||

@@ -12,8 +12,8 @@ import {
   BookForSection,
   CommunicationContactsSection,
   OperatorPatientSection,
-  RequestedFamilyMember,
   RequiredFieldsNote,
+  UntrustedRequestPatient,
   WaitingListCheckbox,
 } from "../patient/index.ts";
 import { PaymentOptions } from "../payment-options/payment-options.tsx";
@@ -87,7 +87,7 @@ export function SummaryPage() {
       <SummaryBanners />
       <SummaryAlertDialog />
       <PageTitle>{t("Book an appointment")}</PageTitle>
-      {/* Hides the form if the patient may not make the required prepayment. */}
+      {/* Shows a notice instead of the form if the patient may not make the required prepayment. */}
       {isPaymentBlocked && <UiNotice type="warning">{t("Kiv Prepayment Barred")}</UiNotice>}
       <div className="qv-summary__sections" data-e2eid="summary-info-container">
         {/*
@@ -115,7 +115,7 @@ export const UntrustedSummaryPage = () => (
       <SummaryInfo />
       <UiDivider />
       <AnnouncementsSection />
-      <RequestedFamilyMember />
+      <UntrustedRequestPatient />
       <AdditionalInfo untrusted />
       <UntrustedRequestButton />
     </div>

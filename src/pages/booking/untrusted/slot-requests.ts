@@ -45,7 +45,7 @@ function addFamilyMemberName(
 }
 
 /**
- * Sends the requests and opens the search with a confirmation. Returns false if that fails; the page then stays open.
+ * Sends the requests and leaves the page with a confirmation. Returns false if that fails; the page then stays open.
  */
 export async function submitSlotRequests(
   KIV: Kiv,

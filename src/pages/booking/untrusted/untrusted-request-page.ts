@@ -70,8 +70,8 @@ class UntrustedRequestView extends View {
   }
 }
 
-/** Shows the page for patients who may not book, and can only request the chosen slots. */
-export async function showUntrustedRequest(KIV: Kiv, options: BookingSummaryOptions): Promise<void> {
+/** Shows the form for patients who may not book, and can only request the chosen slots. */
+export async function showUntrustedRequestForm(KIV: Kiv, options: BookingSummaryOptions): Promise<void> {
   const { id, isMultiple, querystring_obj: query } = options;
   const app = KIV.AvailabilitiesApp;
   if (!KIV.isLoggedIn()) {

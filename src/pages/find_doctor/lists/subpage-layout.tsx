@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { useKiv } from "../../../kit/index.ts";
-import { PageBackButton, StatusCard, useHeaderBackButton } from "../../../shell/components/index.ts";
+import { EmptyStateCard, PageBackButton, useHeaderBackButton } from "../../../shell/components/index.ts";
 import { useRestoredListPosition } from "../../../shell/list-position.ts";
 import { t } from "../../../translations/translator.ts";
 
@@ -20,4 +20,4 @@ export function FindDoctorSubpageLayout({ title, children }: { title?: string; c
 }
 
 /** Message for an empty list of specialties or recent doctors. */
-export const NoResources = () => <StatusCard icon="UserLight" title="Ooops!" text={t("App No Recent Doctors")} />;
+export const NoResources = () => <EmptyStateCard icon="UserLight" title="Ooops!" text={t("App No Recent Doctors")} />;

@@ -95,8 +95,8 @@ function Carousel({ images }: { images: string[] }) {
         ))}
       </div>
       {/*
-       * Button that closes the carousel. The button is small if a swipe on the last picture closes the carousel too,
-       * because then only users without a touchscreen need the button.
+       * Button that closes the carousel. If a swipe on the last picture closes the carousel too, touchscreens hide the
+       * button until it gets the focus.
        */}
       <div className={hasButton ? "qv-slider-app__skip" : "qv-slider-app__skip qv-slider-app__skip--aside"}>
         <UiButton size="small" onClick={openHome}>

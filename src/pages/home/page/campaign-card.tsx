@@ -15,7 +15,7 @@ const CAMPAIGN_EVENTS = {
   campaignsClicked: "APP_EVENT_HOMEPAGE_CAMPAIGN_CLICKED",
 } as const;
 
-/** Reports that a campaign was seen or clicked, once in each session. */
+/** Reports that a campaign was seen or clicked, once in each session. Only the phone app sends these reports. */
 function trackCampaign(
   KIV: Kiv,
   key: keyof typeof CAMPAIGN_EVENTS,
@@ -63,8 +63,8 @@ function openCampaign(KIV: Kiv, campaign: Campaign): void {
 }
 
 /**
- * Returns the card's colours. On a picture, the text keeps the clinic's colour and gets a shade behind it. Without a
- * picture, the text colour is changed until it is readable.
+ * Returns the card's colours and background. On a picture, the text keeps the clinic's colour and gets a shade behind
+ * it. Without a picture, the text colour is changed until it is readable.
  */
 function getCardStyle({ templates__homepage_properties: card }: Campaign, backgroundColor: string): CSSProperties {
   const title = parseAccentColor(card.color_title) ?? "#ffffff";

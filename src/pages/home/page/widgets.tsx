@@ -2,7 +2,7 @@ import { type ComponentType, type ReactNode, useEffect } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { usePartRefresh } from "../../../kit/use-app-event.ts";
-import { hasAppointmentList } from "../../../records/appointment-list.ts";
+import { hasAppointmentListPage } from "../../../records/appointment-list.ts";
 import { FadeTransition300 } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { getServiceName } from "../../../utilities/service-name.ts";
@@ -73,7 +73,7 @@ function NextAppointmentRow({ appointment }: { appointment: NextAppointment }) {
 function NextAppointments() {
   const KIV = useKiv();
   const appointments = useHomeState((state) => state.reservations.data);
-  const showAllLink = hasAppointmentList(KIV) && (
+  const showAllLink = hasAppointmentListPage(KIV) && (
     <button type="button" className="qv-link qv-home__all" onClick={() => KIV.changePage("reservations")}>
       {t("KIV Logged Home Show All")} <UiIcon name="ArrowRightLight" size="standard" />
     </button>
@@ -144,8 +144,8 @@ const widgets: Record<string, HomeWidget> = {
 const findHomeWidget = (kind: string) => (Object.hasOwn(widgets, kind) ? widgets[kind] : undefined);
 
 /**
- * Shows the widgets from top to bottom. A widget appears only after all widgets above it are loaded. Otherwise the
- * widget would move down when they appear.
+ * Shows the widgets from top to bottom. A widget with fetched data appears only after all widgets above it are loaded.
+ * Otherwise the widget would move down when they appear.
  */
 export function Widgets({ kinds }: { kinds: string[] }) {
   const KIV = useKiv();

@@ -28,8 +28,8 @@ interface ContactDialogOptions {
 }
 
 /**
- * Asks for another contact, validates it, and passes it to `onSend`. Phone numbers get the format of the clinic's
- * forms.
+ * Asks for another contact, validates it, and passes it to `onSend`. Adds the clinic's country code to phone numbers
+ * that have none. An empty field is passed on without validation.
  */
 class ChangeAddressDialog extends View {
   override template = "login-change-address-dialog";

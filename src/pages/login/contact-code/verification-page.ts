@@ -34,8 +34,8 @@ const SUCCESS_MESSAGE_MS = 1000;
 
 /**
  * Returns whether the user may change the contact. This is not allowed while a login code is required, because a thief
- * with the password could redirect the code. A merged record keeps its contact for a day, because the merge can still
- * be undone.
+ * with the password could redirect the code. Users who have just registered may still correct a typing error. A merged
+ * record keeps its contact for a day, because the merge can still be undone.
  */
 function canCorrectContact(KIV: Kiv): boolean {
   const { mergeeid, created, phone, email } = KIV.getLoggedUserData() ?? {};
@@ -51,7 +51,7 @@ function canCorrectContact(KIV: Kiv): boolean {
 class Vcode extends View {
   override template = "login-vcode-form";
   private stopTimer = () => {};
-  /** A corrected contact that the platform has rejected. The dialog shows it again. */
+  /** A corrected contact that the platform has not accepted. The dialog shows it again. */
   private rejectedContact = "";
   private readonly isRequired: boolean;
   /**
@@ -72,8 +72,8 @@ class Vcode extends View {
   }
 
   /**
-   * Returns whether the code was sent by phone or email. If that is unknown, returns the only contact or the one that
-   * the clinic requires.
+   * Returns whether the code was sent by phone or email. If that is unknown, returns the kind of the user's only
+   * contact, or the kind that the clinic requires. Returns undefined if neither helps.
    */
   private get receiverType(): "phone" | "email" | undefined {
     const savedReceiver = this.KIV.permanentLocalStorage.get("contactToConfirm");
@@ -271,7 +271,7 @@ class Vcode extends View {
     const isTooEarly = exception === "VELQUIN_VCODE_MIN_WAITING_TIME_TO_RESEND";
     requestContext.notify({ type: isTooEarly ? "warning" : "danger", msg: msg || t("Alert Title") });
     if (this.isDestroyed) return;
-    // Restarts the countdown, so that the user can request another code later.
+    // Restarts the countdown. The user can request another code when it ends.
     this.startVcodeTimer();
   }
 

@@ -7,10 +7,10 @@ import { t } from "../../../translations/translator.ts";
 import { millisToMinutesAndSeconds } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import {
+  continueAfterLoginCode,
   createLoginCodeStore,
   type LoginCodeState,
   type LoginCodeStore,
-  leaveLoginCodePage,
   otpVerification,
   sendOtpRequest,
 } from "./store.ts";
@@ -29,7 +29,7 @@ function OtpPage() {
     const leaveIfVerified = () => {
       if (KIV.isLoginCodePending() || !KIV.isLoggedIn()) return false;
       window.removeEventListener("storage", leaveIfVerified);
-      leaveLoginCodePage(KIV);
+      continueAfterLoginCode(KIV);
       return true;
     };
     if (leaveIfVerified()) return;

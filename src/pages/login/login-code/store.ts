@@ -47,12 +47,12 @@ type LoginCodeThunk = ThunkAction<Promise<void>, LoginCodeState, unknown, Unknow
 export const createLoginCodeStore = (): LoginCodeStore =>
   StoreFactory<LoginCodeState>(loginCodeSlice.getInitialState(), loginCodeSlice.reducer);
 
-export function leaveLoginCodePage(KIV: Kiv): void {
+export function continueAfterLoginCode(KIV: Kiv): void {
   KIV.trigger("setDisabled", KIV.isNavigationBlocked());
   continueAfterSignIn(KIV);
 }
 
-/** Sends a code, unless the previous one was sent a moment ago. So a reload sends no second code. */
+/** Sends a code, unless the waiting time after the previous code is not over yet. So a reload sends no second code. */
 export const sendOtpRequest =
   (KIV: Kiv): LoginCodeThunk =>
   async (dispatch) => {
@@ -99,5 +99,5 @@ export const otpVerification =
     // Ignores the response if the user has signed out during the request. The next sign-in requires a new code.
     if (!KIV.isLoggedIn()) return;
     KIV.completeLoginCode();
-    if (requestContext.isStillOnPage()) leaveLoginCodePage(KIV);
+    if (requestContext.isStillOnPage()) continueAfterLoginCode(KIV);
   };

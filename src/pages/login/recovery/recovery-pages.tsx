@@ -178,7 +178,8 @@ function ForgotCodeView() {
   const KIV = useKiv();
   const dispatch = useRecoveryDispatch();
   const { isSentBySms, attempt, resendAllowedAt, uncheckedCode = "", username } = useRecoveryState((state) => state);
-  // Shows the username only if the code was sent there. For example, no code can be sent to an identity number.
+  // Shows the username only if the code was sent there. For example, the code may arrive by email although the user has
+  // typed a phone number.
   const isUsernameReceiver = isSentBySms ? validator.isPhoneNumber(username) : username.includes("@");
   const [length] = useState(() => getCodeLength(KIV));
   const [code, setCode] = useState(uncheckedCode);
@@ -272,8 +273,8 @@ const ForgotUserBlockedView = () => (
 );
 
 /**
- * Shows the password recovery. Asks for the username if it is empty, or if it is an identity number, because no code
- * can be sent there.
+ * Shows the password recovery. Asks for an email address or phone number if `username` is empty or an identity number,
+ * because no code can be sent to an identity number.
  */
 export function showPasswordRecovery(KIV: Kiv, { username }: { username?: string }): void {
   const isContact = username?.includes("@") || parsePhoneDigits(username ?? "") !== undefined;

@@ -140,18 +140,16 @@ const showAndSaveRecoveryView =
   };
 
 /** Opens the sign-in page, which shows how the new password was sent. */
-function showSentPasswordOnSignIn(KIV: Kiv, response: RecoveryResponse, username: string): void {
+function openSignInAfterPasswordSent(KIV: Kiv, response: RecoveryResponse, username: string): void {
   openSignInWithMessage(KIV, { ...extractForgotPasswordOptions(response), phone: username });
 }
 
-/** Steps that open after these exceptions. */
 const viewsByException: Record<string, RecoveryView | undefined> = {
   VELQUIN_FORGOT_PASSWORD_WAITING: "FORGOT_VCODE_VIEW",
   VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS: "FORGOT_MAX_ATTEMPTS_VIEW",
   VELQUIN_USER_TEMPORARY_BLOCKED: "FORGOT_USER_BLOCKED_VIEW",
 };
 
-/** Notifies the user that no code was sent. */
 function notifySendingError(KIV: Kiv, response: ResponseEnvelope, requestContext: RequestContext): void {
   switch (response?.exception) {
     case "VELQUIN_FORGOT_PASSWORD_WAITING":
@@ -190,7 +188,7 @@ export const forgotPassword =
         isBooking ? ANALYTICS_EVENTS.PASSWORD_RECOVERY_WHILE_BOOKING : ANALYTICS_EVENTS.PASSWORD_RECOVERY,
       );
       if (empty(response.is_new_otp_flow)) {
-        if (requestContext.isStillOnPage()) showSentPasswordOnSignIn(KIV, response, username);
+        if (requestContext.isStillOnPage()) openSignInAfterPasswordSent(KIV, response, username);
         return;
       }
       dispatch(
@@ -203,8 +201,8 @@ export const forgotPassword =
         }),
       );
       dispatch(showAndSaveRecoveryView(KIV, "FORGOT_VCODE_VIEW"));
-      // Notifies the user about a repeated code. The first code needs no message, because the next step says that it
-      // was sent, unless the user has left the page.
+      // Notifies the user about a repeated code. The first code needs a message only if the user has left the page,
+      // because otherwise the next step says that the code was sent.
       if (name === undefined) requestContext.notify({ type: "success", msg: t("KIV New Vcode Sent Success") });
       else if (!requestContext.isStillOnPage())
         requestContext.notify({ type: "success", msg: t("KIV New Vcode Sent Success: the first") });
@@ -223,7 +221,10 @@ export const forgotPassword =
     dispatch(updateRecovery({ isPending: false }));
   };
 
-/** Signs in with the code, then opens the page that sets a new password. */
+/**
+ * Signs in with the code. Then opens the page that the user wanted to see before the recovery, or the page that sets a
+ * new password.
+ */
 export const verifyForgotCode =
   (KIV: Kiv, code: string): RecoveryThunk =>
   async (dispatch, getState) => {

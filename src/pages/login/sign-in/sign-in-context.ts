@@ -31,7 +31,10 @@ export interface SignInParameters {
   /** A family member who is added as soon as the user has signed in. */
   familyToAdd?: Partial<UserFields> | null;
   accountHolderLogin?: string;
-  /** How the platform has sent a new password. */
+  /**
+   * Result of the last request for a new password, for example "waiting" or "duplicates". `media` says how the password
+   * was sent.
+   */
   status?: string;
   media?: string;
   attempt?: number | string;
@@ -63,15 +66,15 @@ function getFamilyMemberContact(KIV: Kiv, familyMember: SignInParameters["family
   return KIV.config.isCompulsory(policy.kivEmail) ? familyMember?.email : undefined;
 }
 
-/** Reads the username from the URL. Passwords in the URL are ignored. */
+/** Returns the username from the URL if `doLogin` is "true". Passwords in the URL are ignored. */
 const getUsernameFromUrl = ({ querystring }: Kiv) =>
   querystring.doLogin === "true" ? querystring.username : undefined;
 
 /**
- * Returns a text that says until when a previous user's unsaved texts are kept. It does not contain these texts,
- * because another user may sign in.
+ * Returns a notice that says until when the unsent texts of another user are kept, or undefined if there are none. The
+ * notice does not contain the texts, because somebody else may sign in.
  */
-function getOtherUserDraftsNotice(KIV: Kiv): string | undefined {
+function getOtherUserTextExpiryNotice(KIV: Kiv): string | undefined {
   const expiry = getFirstTextExpiryOfOtherUsers(KIV);
   if (expiry === Number.POSITIVE_INFINITY) return undefined;
   const date = new Date(expiry * 1000);
@@ -109,7 +112,7 @@ export function getSignInContext(KIV: Kiv, parameters: SignInParameters) {
     reminders: [
       isByLink && t("Kiv Link Needs Password"),
       pendingServices && t("Kiv Currently Booking", [pendingServices]),
-      getOtherUserDraftsNotice(KIV),
+      getOtherUserTextExpiryNotice(KIV),
     ].filter(Boolean),
     panelTitle: t(parameters.isDeferred ? "Kiv Login Deferred" : titleKey),
     showDefaultAccount: Boolean(familyToAdd && fromRegister && fromForgot),

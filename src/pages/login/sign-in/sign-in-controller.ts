@@ -39,7 +39,7 @@ export function createSignInController(KIV: Kiv) {
     const showView = (sentPassword?: SentPasswordModule) => {
       const view = createSignInView(KIV, parameters, sentPassword);
       view.on("form:submit", (data: LoginData) => {
-        // Reads the family member again, because the entry may have expired while the page was open.
+        // Loads the family member from storage again, because the saved data may have expired while the page was open.
         KIV.LM.doLogin(data, view, loadPendingFamilyMember(KIV), false);
       });
       KIV.mainRegion.show(view, "never ages");

@@ -24,7 +24,6 @@ export const SIGN_IN_DRAFT_KEY = `${MEMORY_ONLY_DRAFT_PREFIX}sign-in`;
 
 export type SentPasswordModule = typeof import("../sent-password/sent-password.ts");
 
-/** For these exceptions the platform's own message is shown. */
 const EXCEPTIONS_WITH_PLATFORM_MESSAGE = [
   "VELQUIN_CONNECTION_BLOCKING_CREDENTIALS",
   "VELQUIN_OPS_DEDUPLICATION_LOGIN_ERROR",
@@ -101,14 +100,18 @@ class SignInView extends View {
     else KIV.trigger("showBack", false);
   }
 
-  /** Users who were signed in by a link can go back, because they may have no password. */
+  /**
+   * True if the user can go back: from a booking to the slots, or after the sign-in by a link, because such users may
+   * have no password.
+   */
   private get hasWayBack(): boolean {
     return this.KIV.isLoggedIn() || returnsToSlots(this.KIV);
   }
 
   /**
-   * Returns to the slots or the search. Does not return to the booking summary, because it requires the sign-in and
-   * would only open this page again.
+   * Leaves the page without a sign-in. Opens the home page of the link that has signed the user in, or else the slots
+   * or the search. Does not return to the booking summary, because the summary requires the sign-in and would only open
+   * this page again.
    */
   private goBack(): void {
     const { KIV } = this;

@@ -49,7 +49,7 @@ function toggleSpidProviders(KIV: Kiv, view: View, button: HTMLElement): void {
   KIV.TM.resizeThisFrame(isOpen && overflow > 0 ? overflow + SPACE_BELOW_LIST_PX : 0);
 }
 
-/** Creates the event handlers for all sign-in buttons except the password form. */
+/** Creates the event handlers for the buttons of external sign-ins and of the insurer's own forms. */
 export function createExternalSignInEvents(KIV: Kiv, view: View): ViewEvents {
   const createClickHandler = (action: (KIV: Kiv) => void) => (event: Event) => {
     event.preventDefault();

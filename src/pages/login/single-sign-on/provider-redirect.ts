@@ -83,8 +83,8 @@ const PRESERVED_QUERY_PARAMETERS: readonly string[] = [
 
 const getSpidQuery = (KIV: Kiv, idp: string) => {
   const { page, route = "" } = getPageAfterSignIn(KIV);
-  // After the sign-in, `unsent` tells the app that unsent data was lost. The sign-in ends outside the frame that shows
-  // the app, where the frame's storage cannot be read.
+  // `unsent` tells the app after the sign-in that unsent data was lost. This happens if the app is shown in a frame,
+  // because the sign-in ends outside the frame and cannot read the frame's storage.
   const losesUnsentData =
     getParentPageUrl(KIV) && (/\b(deferred|thanks)\b/.test(route) || loadPendingFamilyMember(KIV));
   const query = {

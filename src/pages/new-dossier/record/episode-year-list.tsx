@@ -5,7 +5,7 @@ import type { Id } from "../../../core/platform-data.ts";
 import { isNewDossierDocument } from "../../../health-record/document.ts";
 import { groupEpisodesByYear, parseTag } from "../../../health-record/episode.ts";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
-import { PageBackButton, StatusCard } from "../../../shell/components/index.ts";
+import { EmptyStateCard, PageBackButton } from "../../../shell/components/index.ts";
 import { openFromList, useRestoredListPosition } from "../../../shell/list-position.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -59,7 +59,7 @@ export function EpisodeYearList({
         </div>
       )}
       {filteredEpisodes.length === 0 && (
-        <StatusCard icon={faFolderOpen} title={t("Empty Dossier Title")} text={t("Empty Dossier Message")} />
+        <EmptyStateCard icon={faFolderOpen} title={t("Empty Dossier Title")} text={t("Empty Dossier Message")} />
       )}
       {years.map(({ year, episodes: yearEpisodes }) => (
         <section key={year} aria-label={year || undefined}>

@@ -5,7 +5,7 @@ import type { DossierDocumentFields } from "../../../health-record/document.ts";
 import { validateDocument } from "../../../health-record/requests.ts";
 import { isWrongCode } from "../../../health-record/verification.ts";
 import { UiButton, UiSpinner, useKiv } from "../../../kit/index.ts";
-import { StatusCard } from "../../../shell/components/index.ts";
+import { EmptyStateCard } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { Page } from "../page-components.tsx";
 import { getErrorText } from "../response-errors.ts";
@@ -58,9 +58,9 @@ export function SharedDocumentPage({ documentId, sharingId, hasPasscode }: Share
   if (isLoading) return <UiSpinner />;
   return (
     <Page>
-      <StatusCard icon={faLinkSlash} title={t("Dossier Link Closed")} text={errorText}>
+      <EmptyStateCard icon={faLinkSlash} title={t("Dossier Link Closed")} text={errorText}>
         {!isExpired && <UiButton onClick={() => void validate()}>{t("Kiv Request Retry")}</UiButton>}
-      </StatusCard>
+      </EmptyStateCard>
     </Page>
   );
 }

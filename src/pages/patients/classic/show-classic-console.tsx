@@ -6,14 +6,12 @@ import { parseQueryString } from "../../../utilities/query.ts";
 import { fetchAndShowAppointments, refreshPatientAndAppointments, showAppointments } from "../console-thunks.ts";
 import { loadListOptions, pastRes, saveListOptions } from "../list-options.ts";
 import type { PatientsApp } from "../patients-app.ts";
-import { PatientsProvider } from "../patients-context.ts";
-import { isListLoaded } from "../requests.ts";
+import { PatientsAppProvider } from "../patients-context.ts";
+import { hasListForCurrentFilter } from "../requests.ts";
 import { createPatientConsoleStore } from "../store.ts";
 import { ClassicConsolePage } from "./classic-console-page.tsx";
 
-/**
- * Shows the older console. The query string in the URL says which patient's appointments are listed, and which of them.
- */
+/** Shows the older console. The query string in the URL contains the patient and the filter of the appointments. */
 export function showClassicConsole(KIV: Kiv, app: PatientsApp, query: string): void {
   // Saves the option, because the patient search reads it from storage.
   const options = loadListOptions(KIV);
@@ -26,9 +24,9 @@ export function showClassicConsole(KIV: Kiv, app: PatientsApp, query: string): v
   const store = createPatientConsoleStore(KIV, userid);
   app.store = store;
   const page = (
-    <PatientsProvider value={app}>
+    <PatientsAppProvider value={app}>
       <ClassicConsolePage query={query} />
-    </PatientsProvider>
+    </PatientsAppProvider>
   );
   KIV.mainRegion.show(
     createKitView(KIV, page, store),
@@ -36,7 +34,7 @@ export function showClassicConsole(KIV: Kiv, app: PatientsApp, query: string): v
     true,
   );
   KIV.trigger("showBack", false);
-  if (isListLoaded(app)) {
+  if (hasListForCurrentFilter(app)) {
     store.dispatch(showAppointments(KIV, app.reservations.toJSON()));
     KIV.trigger("page:kept");
   } else if (userid || KIV.isViewerLoggedIn() || !KIV.isAdminLoggedIn()) {

@@ -24,7 +24,10 @@ import { usePatientsApp } from "../patients-context.ts";
 import { useConsoleDispatch, useConsoleState, useIsSearchingNextPatient } from "../store.ts";
 import "../patients.css";
 
-/** Loads the patient who is selected in the search, and puts the patient's id into the URL. Returns that id. */
+/**
+ * Loads the patient from the URL, and later each patient who is selected in the search. Puts the patient's id into the
+ * URL and returns it.
+ */
 function useLoadSelectedPatient() {
   const KIV = useKiv();
   const app = usePatientsApp();

@@ -37,7 +37,7 @@ export function useCancellationDialog({ checksNotice = false } = {}) {
   const refusalAlert = useRef<unknown>(undefined);
   useEffect(
     () => () => {
-      // Removes the alert about a refused cancellation when staff go on to the next patient.
+      // Removes the alert about a refused cancellation when staff open the next patient or leave the page.
       const { currentView } = KIV.alertRegion;
       if (currentView && currentView === refusalAlert.current) KIV.execute("KIV:clearAlert");
     },

@@ -25,7 +25,6 @@ const CHECKIN_RADIUS_KM = 0.25;
 /** Values of `showCheckinCode` that show the code: 1 always, 2 after the payment. The staff page ignores all others. */
 const SUPPORTED_CHECKIN_CODE_MODES = [1, 2];
 
-/** Checks whether the patient is still expected and the appointment has not ended. */
 const isPatientStillExpected = (KIV: Kiv, reservation: ReservationFields): boolean =>
   isPatientExpected(reservation) && getReservationEndDate(KIV, reservation).getTime() > Date.now();
 

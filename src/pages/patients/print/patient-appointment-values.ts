@@ -82,7 +82,8 @@ function getLocationValues(KIV: Kiv, reservation: ReservationFields) {
     (part) => part && !empty(part),
   );
   const remoteText = isRemoteMeetingReservation(reservation) ? t("Kiv Print By Video") : t("Kiv Print At Distance");
-  // A remote appointment has no address, because patients take the printed page along and would go there.
+  // Tells patients that the appointment is remote. Otherwise they might go to the clinic, because they take the printed
+  // page along.
   const isRemote = !isOnSiteReservation(reservation) && !KIV.config.isSettingOn("alwaysShowAreaDetails");
   const hasAddress = isAddressVisible(KIV, reservation);
   return {
@@ -112,7 +113,7 @@ function hasPartlyBookedPrescription(KIV: Kiv, reservation: ReservationFields): 
   return isOwner ?? (isFirstUseOfCode && String(firstUse?.userid) === String(getPatientId(KIV, reservation)));
 }
 
-/** Returns the values for the template: the appointment's fields, some of them replaced. */
+/** Returns the values for the template: the appointment's fields, some of them replaced, and further values. */
 export function getPatientAppointmentValues(KIV: Kiv, record: Reservation) {
   const reservation = record.toJSON();
   const { isHiddenResource, is_machine, insuranceTitle, resource_face_img_link, area_face_img_link } = reservation;

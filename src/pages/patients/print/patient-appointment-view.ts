@@ -164,8 +164,8 @@ export class PatientAppointmentView extends View {
   }
 
   /**
-   * Fetches the appointment before printing, because the list may be old. If something has changed, staff get a warning
-   * first and can read the page again.
+   * Fetches the appointment before printing, because the page may be old. If the start or status has changed, shows a
+   * warning instead of printing, so that staff read the page again.
    */
   private async print(): Promise<void> {
     const { KIV, reservation } = this;

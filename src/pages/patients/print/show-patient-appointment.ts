@@ -45,8 +45,11 @@ function openConsole(KIV: Kiv, querystring: string, reservation: ReservationFiel
   else KIV.trigger("patients:old_show", empty(userid) ? querystring : mergeQuery(querystring, { userid }));
 }
 
-/** Warns staff that the payment is missing if they return from the payment provider's page without a payment. */
-function notifyIfPaymentMissing(KIV: Kiv, reservation: ReservationFields): void {
+/**
+ * Saves the payment result from the URL. Warns staff if they return from the payment provider's page and the payment is
+ * missing.
+ */
+function savePaymentResultAndWarnStaff(KIV: Kiv, reservation: ReservationFields): void {
   const key = buildPaymentKey("reservation", reservation.resid ?? "");
   const isBackFromProvider = findPendingPayment(KIV, key)?.step === "provider" && !isPaymentStarted(reservation);
   savePaymentResultFromUrl(KIV, key);
@@ -64,7 +67,7 @@ export async function showPatientAppointment(
     const goBack = () => goBackToList(KIV) || openConsole(KIV, querystring, reservation.attributes);
     const view = new PatientAppointmentView(KIV, app, reservation, goBack);
     KIV.mainRegion.show(view, (isLatest) => view.refresh(isLatest), true);
-    notifyIfPaymentMissing(KIV, reservation.attributes);
+    savePaymentResultAndWarnStaff(KIV, reservation.attributes);
     return view;
   };
   const storedReservation = findJustChangedReservation(KIV, app, id);

@@ -15,8 +15,8 @@ import { pollPayment, savePaymentResultFromUrl } from "../../../services/payment
 import { buildPaymentKey, deletePendingPayment, findPendingPayment } from "../../../services/pending-payments.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { takeFinalRefusal } from "../final-refusals.ts";
-import type { PaymentEntity } from "../payment-types.ts";
-import { EntityRefusedError, fetchPayableRecord, fetchPayableRecordSilently } from "../requests.ts";
+import type { PayableRecord } from "../payment-types.ts";
+import { fetchPayableRecord, fetchPayableRecordSilently, RecordRefusedError } from "../requests.ts";
 import { hasPaymentStatusChanged } from "../result-handlers/result-handlers.ts";
 import {
   type PaymentRequestDetails,
@@ -44,7 +44,7 @@ interface PaymentRequestViewOptions {
  */
 export function createPaymentRequestView(
   KIV: Kiv,
-  request: PaymentEntity | undefined,
+  request: PayableRecord | undefined,
   response: PaymentRequestResult,
   { pay, isPending = false, patient = "", refusal }: PaymentRequestViewOptions,
 ) {
@@ -67,7 +67,7 @@ export function createPaymentRequestView(
   return new ResponseSuccess(details);
 }
 
-/** Shows the result of a payment request, and updates the page when the payment is confirmed. */
+/** Shows the result of a payment request, and updates the page when the payment status changes. */
 export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: PaymentRequestResult): Promise<void> {
   const route = KIV.getCurrentRoute();
   const isPageLeft = () => KIV.getCurrentRoute() !== route;
@@ -75,7 +75,7 @@ export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: Pay
   savePaymentResultFromUrl(KIV, key);
   let refusal = takeFinalRefusal(key);
   let patient = "";
-  const showResult = (request?: PaymentEntity) => {
+  const showResult = (request?: PayableRecord) => {
     if (request && isPaymentStarted(request)) deletePendingPayment(KIV, key);
     const view = createPaymentRequestView(KIV, request, response, {
       pay: () => KIV.trigger("payment:payRequest", id, userid),
@@ -87,14 +87,14 @@ export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: Pay
     return view;
   };
   KIV.TM.blockLoading();
-  let request: PaymentEntity | undefined;
+  let request: PayableRecord | undefined;
   try {
     request = await fetchPayableRecord(KIV, "request", id, userid);
     patient = getPatientNameForStaffAndFamilies(KIV, request);
   } catch (error) {
     if (isPageLeft() || !KIV.isLoggedIn()) return;
     // Shows an error page, because it is unknown whether the payment was successful.
-    if (!(error instanceof EntityRefusedError)) return showFailedPage(KIV, "payment", route ?? "payment");
+    if (!(error instanceof RecordRefusedError)) return showFailedPage(KIV, "payment", route ?? "payment");
     refusal = error.message || refusal;
   }
   if (isPageLeft()) return;
@@ -113,7 +113,7 @@ export async function payRequestDone(KIV: Kiv, id: Id, userid: Id, response: Pay
    * Shows the request and polls it until its status changes. After some time, polling stops and the page keeps the last
    * status.
    */
-  function showAndPoll(currentRequest?: PaymentEntity): void {
+  function showAndPoll(currentRequest?: PayableRecord): void {
     request = currentRequest;
     const view = showResult(currentRequest);
     if (!currentRequest || refusal !== undefined || isPaymentReceivedOrRefunded(currentRequest)) return;

@@ -15,7 +15,7 @@ import { toWholeNumber } from "../../../utilities/numbers.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { openKioskEndOrDefaultPage } from "../kiosk-end-page.ts";
 import { getPayableAmount } from "../payment-model.ts";
-import type { PaymentEntity } from "../payment-types.ts";
+import type { PayableRecord } from "../payment-types.ts";
 import { getCallingAppScheme, returnToAppFromReservationPayment } from "../return-urls.ts";
 import {
   addPatientNameToAlert,
@@ -31,7 +31,7 @@ import {
 } from "./result-handlers.ts";
 
 /** Returns the text for a cancelled appointment that is paid: the clinic still has the money, or has refunded it. */
-const getPaidButCancelledText = (entity: PaymentEntity): string =>
+const getPaidButCancelledText = (entity: PayableRecord): string =>
   t(isPaymentRefunded(entity) ? "Kiv Payment Of Cancelled Refunded" : "Kiv Payment Of Cancelled Received");
 
 export const createReservationResultHandlers: CreateResultHandlers = (KIV, entity, id, userid) => {
@@ -62,9 +62,9 @@ export const createReservationResultHandlers: CreateResultHandlers = (KIV, entit
    * Returns the appointment's name for the alert, because a cancelled appointment is no longer in the list. Returns an
    * empty text for staff, who see the patient's name instead.
    */
-  const getAppointmentPrefix = (currentRecord: PaymentEntity) =>
+  const getAppointmentPrefix = (currentRecord: PayableRecord) =>
     KIV.isAdminLoggedIn() ? "" : `${escapeMarkup(getAppointmentNameWithTime(KIV, currentRecord))}: `;
-  const handleCancelled = (currentRecord: PaymentEntity) => {
+  const handleCancelled = (currentRecord: PayableRecord) => {
     if (isPaymentStarted(currentRecord))
       showAppointment(createWarningAlert(getPaidButCancelledText(currentRecord)), true);
     else

@@ -3,7 +3,7 @@ import * as leaving from "../../../core/navigation/leave-page.ts";
 import * as pageProblem from "../../../core/navigation/page-problem.ts";
 import { createPaymentRequestView, payRequestDone } from "../outcome/payment-request-result.ts";
 import { ResponseFailed, ResponsePending, ResponseSuccess } from "../outcome/payment-request-result-views.ts";
-import type { PaymentEntity } from "../payment-types.ts";
+import type { PayableRecord } from "../payment-types.ts";
 import { DEFAULT_PROVIDER_UTILITIES, type ProviderModule } from "../provider-contract.ts";
 import { appointment, createErrorResponse, createOkResponse, createPaymentKiv } from "../testing.ts";
 import { createDocumentResultHandlers } from "./document.ts";
@@ -29,7 +29,7 @@ afterEach(() => void vi.restoreAllMocks());
 
 const createHandlers = (
   createResultHandlers: CreateResultHandlers,
-  entity: PaymentEntity,
+  entity: PayableRecord,
   options: Parameters<typeof createPaymentKiv>[0] = {},
 ) => {
   const app = createPaymentKiv(options);
@@ -38,7 +38,7 @@ const createHandlers = (
   return { ...app, requests, resultHandlers: createResultHandlers(app.KIV, entity, "12", "7") };
 };
 
-test.each<[string, PaymentEntity, ProviderModule, string | undefined, string?]>([
+test.each<[string, PayableRecord, ProviderModule, string | undefined, string?]>([
   ["can be paid", {}, provider, undefined],
   ["has no data of its provider", { is_pending: 4 }, providerWithoutData, "list", "danger"],
   ["does not exist", { resid: "", payment_required: null }, provider, "list", "danger"],
@@ -87,7 +87,7 @@ test("returns to the phone app after the payment, but not with an unsafe URL sch
   expect([appUrlParams, unsafeSchemeCase.visits[0]?.[0]]).toEqual([undefined, "appointment"]);
 });
 
-const paidDocument: PaymentEntity = { downloadid: "12", episodeid: "5", price: "9", payment_status: 0 };
+const paidDocument: PayableRecord = { downloadid: "12", episodeid: "5", price: "9", payment_status: 0 };
 
 test.each([
   ["E_VELQUIN_DOWNLOAD_EXPIRED", "dossier/user/7/episodes/5"],

@@ -6,7 +6,7 @@ import { addPatientToStaffMsg } from "../../../records/reservation-patient.ts";
 import { isPaymentReceivedOrRefunded, isPaymentRefunded } from "../../../records/reservation-status.ts";
 import { deletePendingPayment, findPendingPayment } from "../../../services/pending-payments.ts";
 import { t } from "../../../translations/translator.ts";
-import type { PaymentEntity } from "../payment-types.ts";
+import type { PayableRecord } from "../payment-types.ts";
 import type { ProviderModule } from "../provider-contract.ts";
 
 /**
@@ -26,31 +26,31 @@ export interface PaymentResultHandlers {
   /** Returns false if the patient can try again on this page. */
   onRefused(response: ResponseEnvelope): boolean;
   /** Returns whether the record was cancelled, so that there is nothing to pay. */
-  isCancelled(currentRecord: PaymentEntity): boolean;
-  onCancelled(currentRecord: PaymentEntity): void;
+  isCancelled(currentRecord: PayableRecord): boolean;
+  onCancelled(currentRecord: PayableRecord): void;
   /** Returns true if the record shows that polling can stop. */
-  shouldStopWaiting(currentRecord: PaymentEntity): boolean;
+  shouldStopWaiting(currentRecord: PayableRecord): boolean;
   /** Called after the wait for the provider. The record is missing if the time is up. */
-  onWaitFinished(currentRecord?: PaymentEntity): void;
+  onWaitFinished(currentRecord?: PayableRecord): void;
 }
 
 export type ProviderResult = "success" | "error" | "close";
 
 export type CreateResultHandlers = (
   KIV: Kiv,
-  entity: PaymentEntity,
+  entity: PayableRecord,
   id: Id,
   userid: Id | null | undefined,
 ) => PaymentResultHandlers;
 
 /**
- * Returns the text for a record that is already paid, and deletes the pending attempt. A patient who returns from the
- * provider's page sees a confirmation instead of "already paid".
+ * Returns the text for a payment that the platform already has. If the payment is confirmed, also deletes the pending
+ * attempt. A patient who returns from the provider's page sees a confirmation instead of "already paid".
  */
 export function deleteAttemptAndGetPaidText(
   KIV: Kiv,
   key: string,
-  currentRecord: PaymentEntity,
+  currentRecord: PayableRecord,
   alreadyPaid: string,
 ): string {
   if (!isPaymentReceivedOrRefunded(currentRecord)) return t("Kiv Payment Being Confirmed");
@@ -61,12 +61,12 @@ export function deleteAttemptAndGetPaidText(
 }
 
 /** Compares the payment status of two records. A missing status differs from "to be paid" (0). */
-export const hasPaymentStatusChanged = (currentRecord: PaymentEntity, previousRecord: PaymentEntity): boolean =>
+export const hasPaymentStatusChanged = (currentRecord: PayableRecord, previousRecord: PayableRecord): boolean =>
   String(currentRecord.payment_status ?? null) !== String(previousRecord.payment_status ?? null);
 
 /**
- * Removes the payment page from the browser history. Otherwise the back button would open it, and it would redirect
- * again.
+ * Removes the payment page from the browser history. Otherwise the back button would open the payment page, which would
+ * redirect the user to the result again.
  */
 export const removePaymentPageFromHistory = (KIV: Kiv): void => KIV.navigate(FINISHED_PAYMENT_ROUTE, { replace: true });
 
@@ -101,6 +101,6 @@ export const createDangerAlert = (msg: string): AlertOptions => ({ type: "danger
 /** Adds the patient's name for staff, because they pay for many patients. */
 export const addPatientNameToAlert = (
   KIV: Kiv,
-  entity: PaymentEntity,
+  entity: PayableRecord,
   alert: AlertOptions | null,
 ): AlertOptions | null => alert && { ...alert, msg: addPatientToStaffMsg(KIV, entity, alert.msg) };

@@ -10,7 +10,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    /** The payment page asks for the payer's address. */
+    /** The payment page asks for the patient's billing address. */
     kivShowAddressFieldsInPaymentSummary: Flag;
     kivValidateZipCode: Flag;
   }
@@ -22,8 +22,9 @@ const isBrazilianClinic = (KIV: Kiv) => KIV.config.getInstanceConfig("defaultPre
 const hasStreetNumberField = (KIV: Kiv) => KIV.config.isSettingOn("showStreetNumberInAddress");
 
 /**
- * Returns true if the clinic has no list of regions, because the patient could not select a region and not pay. Also
- * returns true if the page suggests addresses.
+ * Returns true if the patient types the region instead of selecting it from a list. This is necessary if the clinic has
+ * no list of regions, because the patient could not pay without a region. It also applies if the page suggests
+ * addresses.
  */
 const isRegionTextField = (KIV: Kiv) =>
   KIV.config.isSettingOn("enablesAddressAutocomplete") || empty(KIV.config.get("instance")?.regions);
@@ -106,8 +107,8 @@ interface AddressComponent {
   types: string[];
 }
 
-/** Returns the field values for a suggested address, by field name. */
-export function getSuggestedAddressValues(
+/** Returns the values that a suggested address writes into the form, by field name. */
+export function convertSuggestedAddress(
   fields: readonly { name: string; parts: string }[],
   components: readonly AddressComponent[] = [],
 ): Record<string, string> {

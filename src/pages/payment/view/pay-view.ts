@@ -10,9 +10,9 @@ import { PaymentProgress } from "../payment-progress.ts";
 import type { PaymentKind, PaymentModel } from "../payment-types.ts";
 import { removePaymentPageFromHistory } from "../result-handlers/result-handlers.ts";
 import {
+  convertSuggestedAddress,
   enableAddressSuggestions,
   getBillingFields,
-  getSuggestedAddressValues,
   isBillingFormShown,
 } from "./billing-address.ts";
 import { leavePayment } from "./leave-payment.ts";
@@ -70,7 +70,6 @@ export abstract class Pay extends View {
     KIV.removeBeforeLeavingHandler();
   }
 
-  /** Called when the patient taps the pay button. */
   abstract submitClicked(event?: Event): unknown;
 
   /** Returns the template data. Providers add their own fields. */
@@ -114,8 +113,9 @@ export abstract class Pay extends View {
   }
 
   /**
-   * Runs the checks before a payment: accepted terms, saved billing address, enough time. Returns false if one of them
-   * fails, and the patient sees an alert. Also returns false for every tap while a payment is running.
+   * Runs the checks before a payment: accepted terms, saved billing address, enough time, and a record that can still
+   * be paid. Returns false if one of them fails. The patient then sees an alert or another page. Also returns false for
+   * every tap while a payment is running.
    */
   protected async prepareForPayment(): Promise<boolean> {
     const { KIV, progress, options } = this;
@@ -256,7 +256,7 @@ export abstract class Pay extends View {
     if (failed) return;
     const inputs = this.findAll<HTMLInputElement>("#billing_information_container [data-parts]");
     const fields = inputs.map(({ name, dataset }) => ({ name, parts: dataset.parts ?? "" }));
-    const values = getSuggestedAddressValues(fields, place?.address_components);
+    const values = convertSuggestedAddress(fields, place?.address_components);
     for (const input of inputs) input.value = values[input.name] ?? "";
   }
 }

@@ -9,7 +9,7 @@ import { setReservationPaymentTimeout } from "../../../records/reservation-reque
 import { isPaymentCompulsory } from "../../../records/reservation-status.ts";
 import { t } from "../../../translations/translator.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
-import type { PaymentEntity, PaymentKind } from "../payment-types.ts";
+import type { PayableRecord, PaymentKind } from "../payment-types.ts";
 import { getBillingFieldNames, isBillingFormShown } from "./billing-address.ts";
 
 /** Checks that must pass before a provider may charge the patient. */
@@ -68,7 +68,7 @@ export async function saveBillingInformation(KIV: Kiv, userid: Id | null | undef
 export async function checkPaymentTimeout(
   KIV: Kiv,
   kind: PaymentKind | undefined,
-  entity: PaymentEntity,
+  entity: PayableRecord,
 ): Promise<AlertOptions | "unknown" | null> {
   if (kind !== KIV.constants.PAYMENT_RESERVATION || !isPaymentCompulsory(entity)) return null;
   const response = await setReservationPaymentTimeout(KIV, entity.resid ?? "").catch(() => undefined);

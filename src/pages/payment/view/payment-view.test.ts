@@ -1,13 +1,13 @@
 import { expect, test, vi } from "vitest";
 import { extendPhrases } from "../../../translations/translator.ts";
-import type { PaymentEntity } from "../payment-types.ts";
+import type { PayableRecord } from "../payment-types.ts";
 import { appointment, createOkResponse, createPaymentKiv } from "../testing.ts";
-import { getBillingFields, getSuggestedAddressValues } from "./billing-address.ts";
+import { convertSuggestedAddress, getBillingFields } from "./billing-address.ts";
 import { Pay } from "./pay-view.ts";
 import { checkPaymentTimeout, saveBillingInformation } from "./payment-checks.ts";
 import { getPaymentTemplateData } from "./template-data.ts";
 
-const getShownData = (entity: PaymentEntity, members = {}, settings = {}) => {
+const getShownData = (entity: PayableRecord, members = {}, settings = {}) => {
   const { KIV } = createPaymentKiv({ members, settings });
   return getPaymentTemplateData(KIV, {
     payment_model: {},
@@ -117,12 +117,12 @@ test.each([
   ],
   ["nothing, if no address was selected", fields("route"), undefined, ""],
 ])("fills in %s from a suggested address", (_case, addressFields, components, expected) => {
-  expect(getSuggestedAddressValues(addressFields, components).route).toBe(expected);
+  expect(convertSuggestedAddress(addressFields, components).route).toBe(expected);
 });
 
 test("uses the sublocality if a suggested address has no neighborhood", () => {
   const addressFields = [{ name: "neighborhood", parts: "neighborhood" }];
-  expect(getSuggestedAddressValues(addressFields, [createAddressComponent("Centro", "sublocality_level_1")])).toEqual({
+  expect(convertSuggestedAddress(addressFields, [createAddressComponent("Centro", "sublocality_level_1")])).toEqual({
     neighborhood: "Centro",
   });
 });

@@ -1,17 +1,17 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { getRefundByPolicy, isPaidByLink } from "../../../records/refund.ts";
+import { getRefundByPolicy, isPayByLinkEnabled } from "../../../records/refund.ts";
 import { isPaymentCompulsory } from "../../../records/reservation-status.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import type { PaymentEntity } from "../payment-types.ts";
+import type { PayableRecord } from "../payment-types.ts";
 
 /** Returns the texts that explain, before the payment, how much the clinic refunds after a cancellation. */
-export function getRefundTerms(KIV: Kiv, entity: PaymentEntity): string[] {
+export function getRefundTerms(KIV: Kiv, entity: PayableRecord): string[] {
   const policy = entity.refund_cancel_policy_fromConfig;
   if (empty(entity.onlineReservationPaymentRefund) || empty(policy) || !isPaymentCompulsory(entity)) return [];
-  const paymentLinkTerms = isPaidByLink(KIV, entity) ? [t("Pay Link Refund Policy Booking Description")] : [];
+  const paymentLinkTerms = isPayByLinkEnabled(KIV, entity) ? [t("Pay Link Refund Policy Booking Description")] : [];
   const refund = getRefundByPolicy(KIV, entity, policy);
-  // Shows no deadline if the patient always gets a full refund.
+  // Shows no deadline if no refund tier applies, or if the patient always gets a full refund.
   if (!refund || (refund.percent === 100 && refund.appliesUntilStart)) return paymentLinkTerms;
   if (refund.percent === 0) return [...paymentLinkTerms, t("Kiv Refund Percent 0 Payment")];
   const textKey = refund.percent < 100 ? "Kiv Partial Refund Within" : "Kiv Total Refund Within";

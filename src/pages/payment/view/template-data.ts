@@ -17,7 +17,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { toWholeNumber, toWholeNumberOrZero } from "../../../utilities/numbers.ts";
 import { getServiceName } from "../../../utilities/service-name.ts";
 import { canStoreCards, getPayableAmount } from "../payment-model.ts";
-import type { PaymentEntity, PaymentKind, PaymentModel } from "../payment-types.ts";
+import type { PayableRecord, PaymentKind, PaymentModel } from "../payment-types.ts";
 import { getRefundTerms } from "./refund-terms.ts";
 
 export interface PaymentViewOptions {
@@ -30,7 +30,7 @@ export interface PaymentViewOptions {
    */
   isCompletePayment?: boolean;
   /** The record that is being paid. */
-  model?: PaymentEntity;
+  model?: PayableRecord;
   /** The id in the page's route. */
   entityId?: Id;
   type?: PaymentKind;
@@ -55,7 +55,7 @@ export interface PaymentTemplateData extends Partial<PaymentModel> {
   paymentConditionText?: string;
 }
 
-function formatSurcharges(KIV: Kiv, entity: PaymentEntity) {
+function formatSurcharges(KIV: Kiv, entity: PayableRecord) {
   if (isFreeOfCharge(entity.activityPrice) || empty(entity.payment_required) || empty(entity.surcharges))
     return undefined;
   return getNestedItems(entity.surcharges).map(({ label, type, amount }) => ({
@@ -64,7 +64,7 @@ function formatSurcharges(KIV: Kiv, entity: PaymentEntity) {
   }));
 }
 
-function formatDiscount(KIV: Kiv, entity: PaymentEntity) {
+function formatDiscount(KIV: Kiv, entity: PayableRecord) {
   const { activityPrice, payment_required, couponid, discounted_amount, discounted_type, discounted_label } = entity;
   const isShown = KIV.TM.showDiscountedPrice(
     activityPrice,
@@ -82,10 +82,10 @@ function formatDiscount(KIV: Kiv, entity: PaymentEntity) {
 }
 
 /**
- * Returns the title for patients who come from the clinic's own booking page, which uses other names for the services.
- * Returns undefined for everybody else.
+ * Returns the appointment's label for patients who come from the clinic's own booking page, which uses other names for
+ * the services. Returns undefined for everybody else.
  */
-function getTitleForClinicBookingPage(KIV: Kiv, entity: PaymentEntity): string | undefined {
+function getKez111ReservationLabel(KIV: Kiv, entity: PayableRecord): string | undefined {
   if (!KIV.isFromKEZ111()) return undefined;
   if (isOnSiteReservation(entity)) return t("KIV KEZ111 Payment Title Not Remote", [entity.areaTitle]);
   return isRemoteMeetingReservation(entity)
@@ -93,10 +93,10 @@ function getTitleForClinicBookingPage(KIV: Kiv, entity: PaymentEntity): string |
     : t("KIV KEZ111 Payment Title Remote Base");
 }
 
-const formatReservationTime = (KIV: Kiv, { start_date, startTime }: PaymentEntity): string | undefined =>
+const formatReservationTime = (KIV: Kiv, { start_date, startTime }: PayableRecord): string | undefined =>
   start_date ? formatAppointmentDateTime(KIV, start_date, startTime) : undefined;
 
-function getReservationTemplateData(KIV: Kiv, entity: PaymentEntity): Record<string, unknown> {
+function getReservationTemplateData(KIV: Kiv, entity: PayableRecord): Record<string, unknown> {
   const { areaTitle, activityPrice, start_date, startTime, resid, online_activityPrice } = entity;
   const additional_surcharges = formatSurcharges(KIV, entity);
   const discounted = formatDiscount(KIV, entity);
@@ -113,12 +113,12 @@ function getReservationTemplateData(KIV: Kiv, entity: PaymentEntity): Record<str
     additional_surcharges,
     ...discounted,
     showDiscountSurcharges: Boolean(additional_surcharges || discounted) && !empty(online_activityPrice),
-    kez111ReservationLabel: getTitleForClinicBookingPage(KIV, entity),
+    kez111ReservationLabel: getKez111ReservationLabel(KIV, entity),
     refundTerms: getRefundTerms(KIV, entity),
   };
 }
 
-const TEMPLATE_DATA_GETTERS: Record<PaymentKind, (KIV: Kiv, entity: PaymentEntity) => Record<string, unknown>> = {
+const TEMPLATE_DATA_GETTERS: Record<PaymentKind, (KIV: Kiv, entity: PayableRecord) => Record<string, unknown>> = {
   reservation: getReservationTemplateData,
   document: (KIV, { price }) => ({ price: formatPrice(KIV, price) }),
   request: (KIV, { created, price }) => ({ created, price: formatPrice(KIV, price) }),
@@ -126,7 +126,7 @@ const TEMPLATE_DATA_GETTERS: Record<PaymentKind, (KIV: Kiv, entity: PaymentEntit
 
 function getRecordTemplateData(
   KIV: Kiv,
-  entity: PaymentEntity,
+  entity: PayableRecord,
   { payment_model, type }: PaymentViewOptions,
 ): Partial<PaymentTemplateData> {
   const terms = empty(entity.textPaymentTerm) ? t("Pay Terms Text") : String(entity.textPaymentTerm);

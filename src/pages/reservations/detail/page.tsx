@@ -3,7 +3,7 @@ import type { Id } from "../../../core/platform-data.ts";
 import { getPageGlobals } from "../../../core/start/globals.ts";
 import { UiCard, UiFlexBox, UiPrintFrame, UiSpinner, useKiv } from "../../../kit/index.ts";
 import { useRerenderOnPendingChange } from "../../../kit/use-rerender.ts";
-import { saveOneTimeUserReminder } from "../../../records/pending-one-time-bookings.ts";
+import { updateOneTimeUserReminder } from "../../../records/pending-one-time-bookings.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
@@ -84,7 +84,7 @@ interface AppointmentDetailsProps extends Pick<ReservationPrintPageProps, "onBac
 function AppointmentDetails({ reservation: storedReservation, onBack, backText }: AppointmentDetailsProps) {
   const KIV = useKiv();
   const reservation = useReservationWithPendingPayment(storedReservation);
-  useEffect(() => saveOneTimeUserReminder(KIV, reservation), [KIV, reservation]);
+  useEffect(() => updateOneTimeUserReminder(KIV, reservation), [KIV, reservation]);
   // Renders the page again when the user returns, because the check-in or the video call may have opened meanwhile.
   const returnCount = useReturnCount();
   useRerenderOnPendingChange();

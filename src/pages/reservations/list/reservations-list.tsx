@@ -2,7 +2,7 @@ import { useEffect } from "react";
 import { LAUNCHERS_WITH_OWN_CLOSE_BUTTON } from "../../../core/shared-constants.ts";
 import { UiButton, UiText, useKiv } from "../../../kit/index.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { FadeTransition, StatusCard, SvgSpinner } from "../../../shell/components/index.ts";
+import { EmptyStateCard, FadeTransition, SvgSpinner } from "../../../shell/components/index.ts";
 import { useRestoredListPosition } from "../../../shell/list-position.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -112,7 +112,7 @@ function SearchButton() {
 }
 
 const NoUpcomingAppointments = () => (
-  <StatusCard icon="CalendarXmarkLight" title={t("No Future Appts")}>
+  <EmptyStateCard icon="CalendarXmarkLight" title={t("No Future Appts")}>
     <SearchButton />
-  </StatusCard>
+  </EmptyStateCard>
 );

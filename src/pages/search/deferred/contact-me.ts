@@ -4,7 +4,11 @@ import { buildDeferredRequest } from "../../../scheduling/deferred/build-request
 import { clearLatestRequestAlert } from "../../../scheduling/deferred/latest-request-alert.ts";
 import { hasClinicForm, startDeferredRequest } from "../../../scheduling/deferred/start-request.ts";
 import type { DeferredRequest } from "../../../services/deferred-requests.ts";
-import { type CustomFieldKeys, FIELD_TYPES, getRequestedFields } from "../../../shell/custom-fields/field-settings.ts";
+import {
+  FIELD_TYPES,
+  getRequestedFields,
+  type ServiceCustomFieldKeys,
+} from "../../../shell/custom-fields/field-settings.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { toWholeNumber } from "../../../utilities/numbers.ts";
 import type { Item } from "../engine/base.ts";
@@ -32,7 +36,7 @@ function createActivityDeferredRequest(KIV: Kiv, activity: Item): DeferredReques
 
 /** True if the clinic requires a field that the summary of this search does not have, such as a file upload. */
 const requiresUnsupportedField = (KIV: Kiv, { res_custom_policy }: DeferredRequest): boolean =>
-  getRequestedFields(KIV, res_custom_policy as CustomFieldKeys).some(
+  getRequestedFields(KIV, res_custom_policy as ServiceCustomFieldKeys).some(
     ({ isCompulsory, type }) => isCompulsory && type >= FIELD_TYPES.upload,
   );
 

@@ -4,7 +4,7 @@ import type { PatientOption } from "../../../records/user.ts";
 import { getLastInsurance } from "../../../scheduling/search-insurance.ts";
 import { templates, View } from "../../../screen/index.ts";
 import type { DeferredRequest } from "../../../services/deferred-requests.ts";
-import type { CustomFieldKeys } from "../../../shell/custom-fields/field-settings.ts";
+import type { ServiceCustomFieldKeys } from "../../../shell/custom-fields/field-settings.ts";
 import { addBookingFieldHelpers } from "../../../shell/custom-fields/index.ts";
 import type { FieldErrors } from "../../../shell/form-errors.ts";
 import { showSelectedValue } from "../../../shell/nested-pages.ts";
@@ -42,7 +42,7 @@ export class SummaryDeferred extends View {
 
   private readonly notices = { insurance: "", answers: "" };
   private readonly TM;
-  private readonly customFields: CustomFieldKeys;
+  private readonly customFields: ServiceCustomFieldKeys;
 
   constructor(
     private readonly KIV: Kiv,
@@ -50,7 +50,7 @@ export class SummaryDeferred extends View {
   ) {
     super();
     this.TM = addBookingFieldHelpers(KIV);
-    this.customFields = options.deferredObject.res_custom_policy as CustomFieldKeys;
+    this.customFields = options.deferredObject.res_custom_policy as ServiceCustomFieldKeys;
   }
 
   override data() {

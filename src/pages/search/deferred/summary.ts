@@ -23,7 +23,7 @@ import {
   sendRequestAndOpenClinicForm,
 } from "../../../scheduling/deferred/send-request.ts";
 import type { DeferredRequest } from "../../../services/deferred-requests.ts";
-import { type CustomFieldKeys, getRequestedFields } from "../../../shell/custom-fields/field-settings.ts";
+import { getRequestedFields, type ServiceCustomFieldKeys } from "../../../shell/custom-fields/field-settings.ts";
 import { addBookingFieldHelpers } from "../../../shell/custom-fields/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -40,7 +40,7 @@ const PRESCRIPTION_FIELDS = [
 
 /** Returns the clinic's custom fields and the patient's contacts, as the platform expects them. */
 function getFieldsToSend(KIV: Kiv, request: DeferredRequest, form: RequestFormValues): Record<string, unknown> {
-  const fieldNames = getRequestedFields(KIV, request.res_custom_policy as CustomFieldKeys).map(({ key }) => key);
+  const fieldNames = getRequestedFields(KIV, request.res_custom_policy as ServiceCustomFieldKeys).map(({ key }) => key);
   const customValues = fieldNames.filter((key) => form[key] !== undefined).map((key) => [key, form[key]]);
   const contactSettings = KIV.config.getInstanceConfig("addReservationAdditionalFields");
   return {
@@ -130,7 +130,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     deleteDeferredRequestDraft(KIV);
   };
 
-  const customFields = request.res_custom_policy as CustomFieldKeys;
+  const customFields = request.res_custom_policy as ServiceCustomFieldKeys;
   const hasCompulsoryValues = (form: RequestFormValues) =>
     getRequestedFields(KIV, customFields).every(({ key, isCompulsory }) => !isCompulsory || form[key]?.trim());
   /**

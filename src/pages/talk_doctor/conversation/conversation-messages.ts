@@ -25,7 +25,7 @@ export interface PageMessage extends TalkNote {
 }
 
 /** Manages the messages of a conversation, in their order. Calls `onChange` whenever the state of a message changes. */
-export function createConversationMessages(KIV: Kiv, issue: Conversation, onChange: () => void) {
+export function createMessageController(KIV: Kiv, issue: Conversation, onChange: () => void) {
   const loggedUserId = KIV.getLoggedUserId() ?? "";
   const createMessage = (note: TalkNote, status: number): PageMessage => ({
     ...note,

@@ -7,7 +7,7 @@ import { registerIcons } from "../../../shell/icons.ts";
 import { declareTranslationKeys, t } from "../../../translations/translator.ts";
 import { isIssueOpen } from "../doctor-contacts.ts";
 import type { Conversation } from "../requests.ts";
-import { createConversationMessages } from "./conversation-messages.ts";
+import { createMessageController } from "./conversation-messages.ts";
 import "../../../shell/common/way-back.hbs";
 import "./conversation.css";
 import "./issue.hbs";
@@ -23,16 +23,19 @@ const MIN_FIELD_HEIGHT_PX = 32;
 /** Page of one conversation between a patient and a doctor. They can write while it is open. */
 export class Issue extends View {
   override template = "issue";
-  private readonly messages: ReturnType<typeof createConversationMessages>;
+  private readonly messages: ReturnType<typeof createMessageController>;
 
   constructor(
     private readonly KIV: Kiv,
     private readonly issue: Conversation,
-    /** Draft of the next message, which stays in browser storage when the user leaves the page. */
+    /**
+     * Draft of the next message. It stays in memory when the user leaves the page, and is never written to browser
+     * storage.
+     */
     private readonly savedDraft: { load(): string; save(text: string): void },
   ) {
     super();
-    this.messages = createConversationMessages(KIV, issue, () => this.renderMessages());
+    this.messages = createMessageController(KIV, issue, () => this.renderMessages());
   }
 
   override data() {
@@ -123,7 +126,8 @@ export class Issue extends View {
     );
 
   /**
-   * Returns false if the parent page scrolls instead of the app's frame, because the app cannot know the position then.
+   * Returns whether the messages are scrolled to the end. Also returns false if the parent page scrolls instead of the
+   * app's frame, because the app cannot know the position then.
    */
   private isScrolledToEnd(): boolean {
     const { config } = this.KIV;
@@ -199,8 +203,8 @@ export class Issue extends View {
   }
 
   /**
-   * Adds messages that could not be sent to the draft. The user has left the page, so the draft may have new text by
-   * now.
+   * Puts messages that could not be sent back into the draft. The user has left the page, so the draft may have new
+   * text by now.
    */
   private returnFailedMessagesToDraft(): void {
     // Uses the text field's content if the session has expired, because the draft cannot be read then.

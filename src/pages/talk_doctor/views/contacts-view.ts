@@ -6,7 +6,7 @@ import { type DoctorContact, getContactPeriodDays } from "../doctor-contacts.ts"
 import "./talk-doctor.css";
 import "./talk_doctor.hbs";
 
-/** List of the doctors whom the patient may write to. */
+/** List of the doctors with whom the patient has a conversation or may start one. */
 export class TalkDoctor extends View {
   override template = "talk_doctor";
   override behaviorNames = ["CommonBehavior"];

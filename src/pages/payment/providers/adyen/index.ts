@@ -3,7 +3,7 @@ import { addHiddenFormToPage } from "../../../../services/form-posting.ts";
 import { t } from "../../../../translations/translator.ts";
 import { isMobileApp } from "../../../../utilities/browser.ts";
 import { isSafeExternalUrl } from "../../payment-method-script.ts";
-import type { PaymentEntity } from "../../payment-types.ts";
+import type { PayableRecord } from "../../payment-types.ts";
 import {
   DEFAULT_PROVIDER_UTILITIES,
   PAYMENT_ONGOING_CODE,
@@ -16,7 +16,7 @@ import { ProviderScriptView } from "../form-post/provider-script-view.ts";
 import { createDropIn, type DropIn, type DropInState } from "./sdk.ts";
 import "./adyen.hbs";
 
-interface AdyenEntity extends PaymentEntity {
+interface AdyenPayableRecord extends PayableRecord {
   /** Configuration for the provider's script, passed on unchanged. */
   adyen?: unknown;
 }
@@ -64,7 +64,7 @@ class AdyenView extends ProviderScriptView {
   protected async open(): Promise<void> {
     const { KIV } = this;
     KIV.TM.show([this.find("#ayden_loader"), this.find("#ayden_container")].flatMap((part) => part ?? []));
-    const { adyen }: AdyenEntity = this.options.model ?? {};
+    const { adyen }: AdyenPayableRecord = this.options.model ?? {};
     this.external_payment = 0;
     this.dropIn = await createDropIn(KIV, adyen, {
       paymentMethodsConfiguration: {

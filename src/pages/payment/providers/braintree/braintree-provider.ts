@@ -2,7 +2,7 @@ import type { Kiv } from "../../../../core/kiv.ts";
 import { t } from "../../../../translations/translator.ts";
 import { empty } from "../../../../utilities/emptiness.ts";
 import { openKioskEndOrDefaultPage } from "../../kiosk-end-page.ts";
-import type { PaymentEntity } from "../../payment-types.ts";
+import type { PayableRecord } from "../../payment-types.ts";
 import {
   DEFAULT_PROVIDER_UTILITIES,
   POST_TO_PLATFORM,
@@ -14,14 +14,14 @@ import type { PaymentViewOptions } from "../../view/pay-view.ts";
 import { CARD_RESPONSE_HANDLERS } from "../cards/card-response-handlers.ts";
 import { BraintreeView } from "./braintree-view.ts";
 
-interface BraintreeEntity extends PaymentEntity {
+interface BraintreePayableRecord extends PayableRecord {
   braintree_client_token?: string | null;
 }
 
 const completePaymentModel: ProviderUtilities["completePaymentModel"] = (
   KIV,
   model,
-  entity: BraintreeEntity,
+  entity: BraintreePayableRecord,
   userid,
   kind,
 ) => {

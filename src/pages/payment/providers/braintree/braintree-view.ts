@@ -192,7 +192,10 @@ export class BraintreeView extends CardView {
     else this.payWithOneTimeMethod({ data: { payment_method_nonce: nonce }, shown: { type: PAYPAL, account: email } });
   }
 
-  /** Sends the card's token (nonce) to the platform, which stores the card. The app does not save the token. */
+  /**
+   * Sends the token (nonce) of the card or PayPal account to the platform, which stores the payment method. The app
+   * does not save the token.
+   */
   private store(payment_method_nonce: string, fields: Record<string, unknown>): void {
     this.trigger("form:submit:card", { ...this.paymentModel, ...fields, store_user_payment: 1, payment_method_nonce });
   }

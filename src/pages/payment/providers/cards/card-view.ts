@@ -93,7 +93,8 @@ export abstract class CardView extends Pay {
     this.fill("submit_clear_container", "submit_clear_buttons");
     this.renderPaymentMethod();
     const showCardPage = () => this.KIV.TM.show(this.findAll(".js-card-ready"));
-    // Shows the button only after the billing address has loaded, because the payment needs the address.
+    // Shows the payment method and the buttons only after the billing address has loaded, because the payment needs the
+    // address.
     if (isBillingFormShown(this.KIV)) this.listenTo(this.KIV, "payment:billing:getuserdata", showCardPage);
     else showCardPage();
   }
@@ -154,7 +155,7 @@ export abstract class CardView extends Pay {
     this.renderPaymentMethod();
   }
 
-  /** Uses a card for this payment only, without storing it. */
+  /** Uses a card or PayPal account for this payment only, without storing it. */
   protected payWithOneTimeMethod(payment: OneTimePaymentMethod): void {
     this.KIV.trigger("change:begins", PAYMENT_METHOD_ALERT_SUBJECT);
     this.oneTimeMethod = payment;
@@ -190,7 +191,8 @@ export abstract class CardView extends Pay {
   }
 
   /**
-   * Closes the card form and shows the stored card. If that is already shown, returns to the booking or to the profile.
+   * Closes the card form and shows the stored card. If there is no stored card, or it is already shown, returns to the
+   * booking or to the profile.
    */
   profilePaymentFormBack(): void {
     const isPictureShown = !this.find("#user-card-payment-container")?.classList.contains("qv-hide");

@@ -1,12 +1,12 @@
 import { submitInAppBrowser } from "../../../../services/form-posting.ts";
 import { isMobileApp } from "../../../../utilities/browser.ts";
-import type { PaymentEntity } from "../../payment-types.ts";
+import type { PayableRecord } from "../../payment-types.ts";
 import type { ProviderModule } from "../../provider-contract.ts";
 import { FORM_POST_UTILITIES, FormPostView } from "../form-post/form-post-view.ts";
 import { showAppointmentsWhenClosed } from "../form-post/in-app-payment.ts";
 import "./cartasi.hbs";
 
-interface CartasiEntity extends PaymentEntity {
+interface CartasiPayableRecord extends PayableRecord {
   cartasi_data?: Record<string, string | undefined> | null;
 }
 
@@ -32,7 +32,7 @@ export default {
   ProviderView: { View: CartasiView },
   ProviderUtilities: {
     ...FORM_POST_UTILITIES,
-    completePaymentModel(_KIV, model, { cartasi_data }: CartasiEntity) {
+    completePaymentModel(_KIV, model, { cartasi_data }: CartasiPayableRecord) {
       const { tcontab, ...preparedFields } = cartasi_data ?? {};
       return { ...model, ...preparedFields, TCONTAB: tcontab, modo_gestione_consegna: "mail_tel" };
     },

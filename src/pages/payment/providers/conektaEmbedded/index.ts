@@ -7,14 +7,22 @@ import { POST_TO_PLATFORM, type ProviderModule } from "../../provider-contract.t
 import { fetchPayableRecordSilently } from "../../requests.ts";
 import { removePaymentPageFromHistory } from "../../result-handlers/result-handlers.ts";
 import { getCallingAppScheme, returnToAppFromReservationPayment } from "../../return-urls.ts";
-import { type ConektaEntity, getConektaFields, getQueryFields, hasConektaData } from "../form-post/conekta-data.ts";
+import {
+  type ConektaPayableRecord,
+  getConektaFields,
+  getQueryFields,
+  hasConektaData,
+} from "../form-post/conekta-data.ts";
 import { FORM_POST_UTILITIES, FormPostView } from "../form-post/form-post-view.ts";
 import { SCRIPT_ID, showCardForm } from "./sdk.ts";
 import "../form-post/conekta-redirect.hbs";
 import "./conekta-embedded.css";
 import "./conekta-embedded.hbs";
 
-/** Payment by card in the provider's form, which opens above the page and returns a token of the card. */
+/**
+ * Payment by card in the provider's form, which opens above the page and returns a token of the card. For a payment by
+ * link, opens the provider's own page instead.
+ */
 class ConektaEmbeddedView extends FormPostView {
   override template = "conekta-embedded";
   protected readonly formId = "conektaForm";
@@ -150,7 +158,7 @@ export default {
   ProviderView: { View: ConektaEmbeddedView },
   ProviderUtilities: {
     ...FORM_POST_UTILITIES,
-    completePaymentModel: (_KIV, model, entity: ConektaEntity) => ({ ...model, ...getConektaFields(entity) }),
+    completePaymentModel: (_KIV, model, entity: ConektaPayableRecord) => ({ ...model, ...getConektaFields(entity) }),
     rightSubmitMethod: () => POST_TO_PLATFORM,
     actionAfterErrorAlert: (view) => view.closeIframe(),
     checkReservationResponse: hasConektaData,

@@ -1,5 +1,10 @@
 import type { ProviderModule } from "../../provider-contract.ts";
-import { type ConektaEntity, getConektaFields, getQueryFields, hasConektaData } from "../form-post/conekta-data.ts";
+import {
+  type ConektaPayableRecord,
+  getConektaFields,
+  getQueryFields,
+  hasConektaData,
+} from "../form-post/conekta-data.ts";
 import { FORM_POST_UTILITIES, FormPostView } from "../form-post/form-post-view.ts";
 import "../form-post/conekta-redirect.hbs";
 import "./conekta.hbs";
@@ -18,7 +23,7 @@ export default {
   ProviderView: { View: ConektaHostedView },
   ProviderUtilities: {
     ...FORM_POST_UTILITIES,
-    completePaymentModel: (_KIV, model, entity: ConektaEntity) => ({ ...model, ...getConektaFields(entity) }),
+    completePaymentModel: (_KIV, model, entity: ConektaPayableRecord) => ({ ...model, ...getConektaFields(entity) }),
     checkReservationResponse: hasConektaData,
   },
 } satisfies ProviderModule;

@@ -1,8 +1,8 @@
 import { DEFAULT_PROVIDER_UTILITIES } from "../../provider-contract.ts";
-import { PayViewWithoutCardStorage } from "./pay-view-without-card-storage.ts";
+import { PayViewWithoutCardEditor } from "./pay-view-without-card-editor.ts";
 
-/** Payment on the provider's own page. The platform has prepared the data in a hidden form. */
-export abstract class FormPostView extends PayViewWithoutCardStorage {
+/** Payment on the provider's own page. The pay button submits a hidden form with the data from the platform. */
+export abstract class FormPostView extends PayViewWithoutCardEditor {
   /** The id of the hidden form. */
   protected abstract readonly formId: string;
 

@@ -1,11 +1,11 @@
 import { t } from "../../../../translations/translator.ts";
-import { PayViewWithoutCardStorage } from "./pay-view-without-card-storage.ts";
+import { PayViewWithoutCardEditor } from "./pay-view-without-card-editor.ts";
 
 /**
  * Base class for providers whose script renders its own form after the patient has tapped the button. If the script
  * cannot be loaded, the page returns to its previous state, and the patient can try again.
  */
-export abstract class ProviderScriptView extends PayViewWithoutCardStorage {
+export abstract class ProviderScriptView extends PayViewWithoutCardEditor {
   private hiddenElements: HTMLElement[] = [];
 
   /** Shows the provider's form. Rejects if the form cannot be loaded. */

@@ -1,5 +1,5 @@
 import { isSafeExternalUrl, loadExternalScript } from "../../payment-method-script.ts";
-import type { PaymentEntity } from "../../payment-types.ts";
+import type { PayableRecord } from "../../payment-types.ts";
 import type { ProviderModule } from "../../provider-contract.ts";
 import { isBillingFormShown } from "../../view/billing-address.ts";
 import { FORM_POST_UTILITIES } from "../form-post/form-post-view.ts";
@@ -9,7 +9,7 @@ import "./getnet.hbs";
 
 type GetnetData = Record<string, string | number | null | undefined>;
 
-interface GetnetEntity extends PaymentEntity {
+interface GetnetPayableRecord extends PayableRecord {
   getnet_data?: GetnetData | null;
 }
 
@@ -108,6 +108,6 @@ export default {
   ProviderView: { View: GetnetView },
   ProviderUtilities: {
     ...FORM_POST_UTILITIES,
-    completePaymentModel: (_KIV, model, { getnet_data }: GetnetEntity) => ({ ...model, getnet_data }),
+    completePaymentModel: (_KIV, model, { getnet_data }: GetnetPayableRecord) => ({ ...model, getnet_data }),
   },
 } satisfies ProviderModule;

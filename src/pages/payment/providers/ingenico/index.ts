@@ -1,4 +1,4 @@
-import type { PaymentEntity } from "../../payment-types.ts";
+import type { PayableRecord } from "../../payment-types.ts";
 import type { ProviderModule } from "../../provider-contract.ts";
 import { FORM_POST_UTILITIES, FormPostView } from "../form-post/form-post-view.ts";
 import "./ingenico.hbs";
@@ -9,7 +9,7 @@ const FIELD_NAMES =
     " ",
   );
 
-interface IngenicoEntity extends PaymentEntity {
+interface IngenicoPayableRecord extends PayableRecord {
   ingenico_data?: Record<string, string | undefined> | null;
 }
 
@@ -27,7 +27,7 @@ export default {
   ProviderView: { View: IngenicoView },
   ProviderUtilities: {
     ...FORM_POST_UTILITIES,
-    completePaymentModel: (_KIV, model, { ingenico_data }: IngenicoEntity) => ({
+    completePaymentModel: (_KIV, model, { ingenico_data }: IngenicoPayableRecord) => ({
       ...model,
       ...Object.fromEntries(FIELD_NAMES.map((name) => [name, ingenico_data?.[name] ?? ""])),
     }),

@@ -9,8 +9,8 @@ const PLATFORM_BRAND_NAMES: Record<string, string | undefined> = {
 const MIN_DIGITS = 6;
 
 /**
- * Returns the card's brand, and whether the number has a valid length for it. Returns undefined before six digits are
- * entered.
+ * Returns the card's brand, and whether the number has a valid length for it. Returns undefined for an unknown brand,
+ * or before six digits are entered.
  */
 export function findCardBrand(number: string): { brand: string; isComplete: boolean } | undefined {
   const digits = number.replace(/\D/g, "");

@@ -19,7 +19,10 @@ class PaypalProView extends FormPostView {
   override template = "paypal_pro";
   protected readonly formId = "paypalProForm";
 
-  /** Returns to an empty page after the payment. Otherwise a page of the app or clinic would open inside the frame. */
+  /**
+   * Adds return URLs that open an empty page in the frame after the payment. Otherwise a page of the app or clinic
+   * would open inside the frame.
+   */
   override serializeData() {
     return {
       ...super.serializeData(),

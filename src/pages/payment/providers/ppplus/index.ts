@@ -1,10 +1,10 @@
-import type { PaymentEntity } from "../../payment-types.ts";
+import type { PayableRecord } from "../../payment-types.ts";
 import { DEFAULT_PROVIDER_UTILITIES, POST_TO_PLATFORM, type ProviderModule } from "../../provider-contract.ts";
 import { ProviderScriptView } from "../form-post/provider-script-view.ts";
 import { loadPaymentWallClass, type PaymentWall } from "./sdk.ts";
 import "./ppplus.hbs";
 
-interface PpplusEntity extends PaymentEntity {
+interface PpplusPayableRecord extends PayableRecord {
   ppplus_data?: Record<string, unknown> | null;
 }
 
@@ -91,7 +91,7 @@ export default {
   ProviderView: { View: PpplusView },
   ProviderUtilities: {
     ...DEFAULT_PROVIDER_UTILITIES,
-    completePaymentModel: (_KIV, model, { ppplus_data }: PpplusEntity) => ({ ...model, ppplus_data }),
+    completePaymentModel: (_KIV, model, { ppplus_data }: PpplusPayableRecord) => ({ ...model, ppplus_data }),
     delayPostExternalPayment: () => 2500,
     rightSubmitMethod: () => POST_TO_PLATFORM,
     actionAfterErrorAlert: (view) => view.resetAfterRefusal(),

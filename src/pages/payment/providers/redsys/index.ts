@@ -1,7 +1,7 @@
 import { createHiddenFormInput } from "../../../../services/form-posting.ts";
 import { t } from "../../../../translations/translator.ts";
 import { empty } from "../../../../utilities/emptiness.ts";
-import type { PaymentEntity } from "../../payment-types.ts";
+import type { PayableRecord } from "../../payment-types.ts";
 import type { ProviderModule } from "../../provider-contract.ts";
 import { isBillingFormShown } from "../../view/billing-address.ts";
 import { FORM_POST_UTILITIES, FormPostView } from "../form-post/form-post-view.ts";
@@ -11,8 +11,11 @@ import "./refuse-storing.hbs";
 
 type SignedFormName = "with_new_payment_method" | "without_saving_payment_method" | "with_saved_payment_method";
 
-interface RedsysEntity extends PaymentEntity {
-  /** Signed forms, one for each choice: pay with a new card, without storing it, or with the stored card. */
+interface RedsysPayableRecord extends PayableRecord {
+  /**
+   * Signed forms, one for each choice: pay with a new card and store it, pay without storing the card, or pay with the
+   * stored card.
+   */
   redsys_data?: Partial<Record<SignedFormName, Record<string, string>>> | null;
 }
 
@@ -56,7 +59,7 @@ class RedsysView extends FormPostView {
   }
 
   /** Fetches the forms again if the billing address may have changed, because the signature includes the address. */
-  private async fetchSignedEntity(): Promise<RedsysEntity | undefined> {
+  private async fetchSignedEntity(): Promise<RedsysPayableRecord | undefined> {
     return isBillingFormShown(this.KIV) ? (await refetchPayment(this.KIV, this.options))?.response : this.options.model;
   }
 }

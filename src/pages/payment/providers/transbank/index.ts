@@ -1,9 +1,9 @@
-import type { PaymentEntity } from "../../payment-types.ts";
+import type { PayableRecord } from "../../payment-types.ts";
 import type { ProviderModule } from "../../provider-contract.ts";
 import { FORM_POST_UTILITIES, FormPostView } from "../form-post/form-post-view.ts";
 import "./transbank.hbs";
 
-interface TransbankEntity extends PaymentEntity {
+interface TransbankPayableRecord extends PayableRecord {
   transbank_data?: { token_ws?: string } | null;
 }
 
@@ -17,7 +17,7 @@ export default {
   ProviderView: { View: TransbankView },
   ProviderUtilities: {
     ...FORM_POST_UTILITIES,
-    completePaymentModel: (_KIV, model, { transbank_data }: TransbankEntity) => ({
+    completePaymentModel: (_KIV, model, { transbank_data }: TransbankPayableRecord) => ({
       ...model,
       token_ws: transbank_data?.token_ws ?? "",
     }),

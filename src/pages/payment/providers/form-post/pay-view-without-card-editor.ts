@@ -2,8 +2,11 @@ import { Pay } from "../../view/pay-view.ts";
 import "../cards/brand-icons.ts";
 import "./no-card-editor.hbs";
 
-/** Base class for providers that do not store cards in the profile. */
-export abstract class PayViewWithoutCardStorage extends Pay {
+/**
+ * Base class for providers with which users cannot add or change a card in the profile. Some of them can store a card
+ * during a payment.
+ */
+export abstract class PayViewWithoutCardEditor extends Pay {
   override render(): this {
     if (!this.options.isCompletePayment) this.template = "no-card-editor";
     return super.render();

@@ -25,7 +25,7 @@ function skipSignInPage({ history } = window): void {
  * Checks whether a sign-in page may open. Redirects signed-in users to another page, and visitors to the clinic's own
  * sign-in page if it has one.
  */
-export function loginGuard(KIV: Kiv): boolean {
+export function signInPageGuard(KIV: Kiv): boolean {
   const route = KIV.getCurrentRoute() ?? "";
   const isVerificationRoute = VERIFICATION_ROUTES.includes(route);
   const { linkSession } = KIV;

@@ -15,7 +15,7 @@ export function buildInfoPageUrl(KIV: Kiv, menuKey: string): string {
 }
 
 /** Shows an external page of the clinic in the main region. */
-export class InformationView extends View {
+export class ExternalPageView extends View {
   private isLoaded = false;
 
   constructor(

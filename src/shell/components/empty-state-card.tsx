@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { UiIcon, UiText } from "../../kit/index.ts";
 
-interface StatusCardProps {
+interface EmptyStateCardProps {
   icon: Parameters<typeof UiIcon>[0]["name"];
   title?: string;
   /** May contain HTML from the clinic. */
@@ -14,9 +14,10 @@ interface StatusCardProps {
 }
 
 /**
- * A message instead of content, for example for an empty list. Templates use the class `qv-state` for the same look.
+ * Replaces missing content with a message, for example in an empty list. Templates use the class `qv-state` for the
+ * same look.
  */
-export const StatusCard = ({ icon, title, text, isPage, e2eid, children }: StatusCardProps) => {
+export const EmptyStateCard = ({ icon, title, text, isPage, e2eid, children }: EmptyStateCardProps) => {
   const Title = isPage ? "h1" : "h2";
   return (
     <section className="qv-card qv-state" role="status" data-e2eid={e2eid}>
