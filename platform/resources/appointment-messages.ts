@@ -10,7 +10,7 @@ const recipientPatterns: Record<string, RegExp> = {
   whatsapp: /^\+?[\d\s]{6,}$/,
 };
 
-/** Endpoint with which staff send a message to the patient of an appointment. */
+/** Endpoint with which staff call in a waiting patient, or send the patient the link to a video appointment again. */
 export const appointmentMessageEndpoints: Endpoint[] = [
   rest("POST", "reservations/:id/_sendmessage", "backOffice", { accepts: "reason media address" }, (call) => {
     const { clinic, data } = call;

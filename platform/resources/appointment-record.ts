@@ -24,11 +24,8 @@ const CONFIRMABLE_HOURS = 72;
 
 const checkInLimits = { checkinMaxMinutesBeforeAppointment: 90, checkinMaxAdvanceTime: 15 };
 
-/**
- * Returns the settings for check-in and confirmation. They are grouped by the clinic's database name, because a portal
- * has several clinics.
- */
-export const getAppointmentSettings = (clinic: Clinic) => {
+/** Groups the settings by the clinic's database name, because a portal has several clinics. */
+export const getCheckInAndConfirmationSettings = (clinic: Clinic) => {
   const { settings } = clinic;
   const createForEachClinic = (createFields: (name: string) => Fields) =>
     Object.fromEntries(getClinicDbNames(clinic).map((name) => [name, createFields(name)]));
@@ -90,7 +87,7 @@ const getClinicSystemId = (clinic: Clinic, appointment: Appointment): string =>
 export const paymentMethod = ({ payment: policy, method }: Pick<Activity, "payment" | "method">): string =>
   policy ? getPaymentMethodApiName(method) : "";
 
-/** Returns the payment fields of the receipt, or no fields before the first payment. */
+/** Returns the payment fields of the receipt, or no fields if the patient has not paid. */
 const createReceiptFields = (clinic: Clinic, appointment: Appointment) => {
   if (!appointment.payment_status) return {};
   const paymentid = `PAY-${appointment.resid}`;
@@ -154,7 +151,7 @@ const createUnvariedAppointmentRecord = (clinic: Clinic, appointment: Appointmen
   const patient = people(clinic).get(appointment.userid);
   const price = activity && priceOf(activity, insurance ?? { share: 1 }, findCoupon(appointment.couponid));
   const listPrice = formatPriceField(price?.list ?? 0);
-  // Formats 0 as a price too, because a coupon can cover the whole amount.
+  // An online price of 0 is sent as "0.00", because a coupon can cover the whole amount.
   const onlinePrice = price?.list ? (price.online / 100).toFixed(2) : "";
   const bundle = appointment.bundle_setid
     ? [...appointments(clinic).values()].filter(
@@ -267,7 +264,7 @@ const createUnvariedAppointmentRecord = (clinic: Clinic, appointment: Appointmen
         : 0,
     is_confirmable: getConfirmability(clinic, appointment),
     deferred_cancel_enabled: appointment.deferred_cancel_enabled,
-    // For physiotherapy, patients request a cancellation in a form on the clinic's website.
+    // If a physiotherapy appointment can be cancelled only by request, the patient uses a form on the clinic's website.
     deferred_cancel_url:
       appointment.deferred_cancel_enabled === 2 && activity?.typologyid === "70" ? getRequestFormUrl(clinic) : "",
     app_request_enable: 0,

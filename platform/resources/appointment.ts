@@ -13,7 +13,10 @@ export const pending = {
   noShow: 6,
 } as const;
 
-/** Status of the payment (`payment_status`). It is null when nothing can be paid online. */
+/**
+ * Status of the payment (`payment_status`). It is null for appointments without a payment, for example if the patient
+ * will pay at the clinic.
+ */
 export const payment = {
   pending: 0,
   submitted: 1,
@@ -36,7 +39,10 @@ export interface Appointment {
   is_pending: number;
   payment_status: number | null;
   payment_method: string;
-  /** Payment method at the clinic; 0 for an online payment. */
+  /**
+   * How the patient has paid: 2 to 6 mean a payment at the clinic, for example 5 for cash. 0 if the patient has paid
+   * online or not at all.
+   */
   payment_mode: number;
   /** Unix seconds of the booking. */
   created: number;
@@ -57,13 +63,17 @@ export interface Appointment {
   couponid: string;
   /** Id of the doctor for whose earlier slots the patient is on the waiting list. Empty if not waiting. */
   waiting_list: string;
-  /** Id of the later appointment that this earlier slot can replace, for a patient from the waiting list. */
+  /**
+   * Id of the patient's later appointment, which this earlier one can replace. Set for patients from the waiting list.
+   */
   replaceable_resid: string;
   /** Status of a video appointment: 0 not started, 1 started, 2 ended, 3 the patient is waiting. */
   meeting_status: 0 | 1 | 2 | 3;
   summary: string;
   cancel_reason: string;
-  /** Answers to the booking questions, prescription fields and contacts for this appointment. */
+  /**
+   * Values from the booking form: answers to questions, prescription, contacts and the number of the insurance card.
+   */
   answers: Record<string, string>;
   documents: { downloadid: string; filename: string; type: string; content: string; custom_field: string }[];
 }
@@ -78,7 +88,7 @@ export const getLocalId = (resid: string): string => resid.split("@")[0] ?? "";
 export const belongsToClinic = (clinic: Clinic, { resid }: Appointment, name: string): boolean =>
   !isPortal(clinic) || resid === `${getLocalId(resid)}@${name}`;
 
-/** Creates an appointment. Pass `resid` without the clinic's name; a portal adds it. */
+/** Creates an appointment, but does not store it. Pass `resid` without the clinic's name; a portal adds it. */
 export const createAppointment = (
   clinic: Clinic,
   fields: Pick<Appointment, "userid" | "activityid" | "resourceid" | "areaid" | "start" | "end"> & Partial<Appointment>,

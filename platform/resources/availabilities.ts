@@ -8,7 +8,7 @@ import { appointments } from "./appointments-store.ts";
 import { createBookabilityFields } from "./bookability.ts";
 import { criteriaFields } from "./criteria.ts";
 import { createSlotRecordFactory } from "./slot-record.ts";
-import { createSlotFinder, getSearchStart, type SlotOffer } from "./slot-search.ts";
+import { type BookableSlot, createSlotFinder, getSearchStart } from "./slot-search.ts";
 import { findSolutions } from "./solutions.ts";
 import { simulateOverload } from "./throughput-limit.ts";
 
@@ -32,7 +32,7 @@ const addAppointmentCriteria = ({ clinic, person: user }: EndpointCall, criteria
   };
 };
 
-const isSlotOfRescheduledAppointment = ({ clinic }: EndpointCall, { reservationid }: Fields, slot: SlotOffer) => {
+const isSlotOfRescheduledAppointment = ({ clinic }: EndpointCall, { reservationid }: Fields, slot: BookableSlot) => {
   const appointment = appointments(clinic).get(text(reservationid));
   return appointment?.start === slot.start && appointment.resourceid === slot.resourceid;
 };
@@ -52,8 +52,8 @@ const findWeekSlots = (call: EndpointCall, criteria: Fields) =>
     .filter((slot) => !isSlotOfRescheduledAppointment(call, criteria, slot));
 
 /**
- * Removes the location and doctor that the embedding page has set, so that the search can find other slots. Returns
- * undefined if the page has set neither, or if a wider search is not allowed.
+ * Removes the location and doctor that come from the page's URL, so that the search can find other slots. Returns
+ * undefined if the URL contained neither, or if a wider search is not allowed.
  */
 const removePresetLocationAndDoctor = ({ clinic }: EndpointCall, criteria: Fields): Fields | undefined => {
   const fallback = clinic.settings.searchAvailabilitiesFallback;

@@ -9,7 +9,7 @@ import { type Fields, flag, isRecord, list, text, toInteger } from "../kernel/fi
 import { appMistake, ok, refusal } from "../kernel/responses.ts";
 import { MINUTE_SECONDS, parseTime } from "../kernel/time.ts";
 import { type Appointment, createAppointment, payment, pending } from "./appointment.ts";
-import { createAppointmentRecord, getAppointmentSettings, paymentMethod } from "./appointment-record.ts";
+import { createAppointmentRecord, getCheckInAndConfirmationSettings, paymentMethod } from "./appointment-record.ts";
 import { appointments, getNextReservedLegacyId } from "./appointments-store.ts";
 import { checkBookingRules } from "./booking-checks.ts";
 import { priceOf } from "./prices.ts";
@@ -43,8 +43,9 @@ const createSlotTakenRefusal = (code = "VELQUIN_RESERVATION_CONFLICT") =>
   refusal("This time has just been taken. Please choose another one.", code);
 
 /**
- * Finds the service of a slot record and calculates the start and end. Throws a refusal if the doctor does not offer
- * the service, or if the service can only be requested. Does not check whether the slot is free.
+ * Finds the service of a slot record, calculates the start and end, and checks whether the slot is reserved for the
+ * front desk. Throws a refusal if the doctor does not offer the service, or if the service can only be requested. Does
+ * not check whether the slot is free.
  */
 export const parseSlotRecord = (clinic: Clinic, data: Fields) => {
   const clinicCatalogue = catalogue(clinic);
@@ -106,7 +107,8 @@ const prepareBooking = (call: SignedInCall, data: Fields, isBookedWithOthers: bo
   if (!insurance) throw refusal("We do not know this insurance.");
   const isTrusted =
     mayUseBackOffice(person) || Number(person.trustability) >= Number(clinic.settings.trustabilityMinThreshold);
-  // Patients below the clinic's trust threshold can book only a single appointment, and only if it can be paid online.
+  // Users below the clinic's trust threshold can book only one appointment at a time, and only if it can be paid
+  // online.
   if (!isTrusted && (isBookedWithOthers || !canPayOnline(activity, insurance))) {
     throw refusal("Please ask the clinic for this appointment.");
   }
@@ -151,7 +153,10 @@ const book = (
   return appointment;
 };
 
-/** Creates the response to a booking or change. It contains the whole appointment and the settings for showing it. */
+/**
+ * Creates the response to a booking or change. It contains the whole appointment, and the settings for check-in and
+ * confirmation.
+ */
 export const createBookingResponse = (
   { clinic, lang }: SignedInCall,
   appointment: Appointment,
@@ -174,7 +179,7 @@ export const createBookingResponse = (
       },
       messages: {},
       reminders: {},
-      ...getAppointmentSettings(clinic),
+      ...getCheckInAndConfirmationSettings(clinic),
     },
     ...otherFields,
   });

@@ -89,7 +89,7 @@ export const bundleAndPrescriptionEndpoints: Endpoint[] = [
       const isKnownIdNumber = [...people(clinic).values()].some(
         ({ idnumber }) => idnumber === text(data.user_idnumber).trim(),
       );
-      // Ignores the ID number if the clinic has its own list of priorities, because its form then does not ask for the
+      // Accepts any ID number if the clinic has its own list of priorities, because the form then does not require the
       // number.
       if (!isKnownIdNumber && !flag(clinic.settings.kivPriorityOptions)) {
         throw refusal("This prescription is for a person with another ID number.");

@@ -32,7 +32,7 @@ const createServiceListRecord = (clinic: Clinic, activity: Activity, typologyTit
   showDescription: toFlag(activity.description !== ""),
   kivNotice: activity.description,
   preparation: activity.preparation,
-  // Marks services that patients can only request as hidden, as the real platform does.
+  // Also marks services as hidden that patients can request but not book, as the real platform does.
   isHidden: toFlag(activity.hidden || activity.byRequest),
   isHiddenArea: String(activity.remote),
   isHiddenResource: toFlag(activity.typologyid === "80"),
@@ -60,7 +60,7 @@ const addSynonymRecords = (record: ReturnType<typeof createServiceListRecord>) =
   })),
 ];
 
-/** Creates the record of a service bundle, in the same form as that of a service. */
+/** Creates the record of a service bundle. It has the same fields as the record of a service, and a `setid`. */
 const createBundleRecord = (clinic: Clinic, bundle: ServiceBundle, typologyTitle: string, criteria: Fields) => {
   const [firstActivity] = catalogue(clinic).activities.filter(({ activityid }) => activityid === bundle.activityids[0]);
   return {

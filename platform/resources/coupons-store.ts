@@ -8,7 +8,7 @@ import type { Discount } from "./prices.ts";
 interface Coupon extends Discount {
   couponid: string;
   code: string;
-  /** Ids of the service groups for which the coupon is valid. Undefined for all. */
+  /** Ids of the service categories for which the coupon is valid. Undefined if it is valid for all. */
   typologies?: string[];
   /** The coupon is valid only for appointments that start before this hour. */
   beforeHour?: number;

@@ -32,7 +32,7 @@ export const coupons: Endpoint[] = [
       ) {
         throw refusal("This code cannot be used for this appointment.");
       }
-      // Sets the patient's share to 1 (the whole price), because the price in the request is already reduced to that
+      // Uses 1 (the whole price) as the patient's share, because the price in the request already is the patient's
       // share.
       const price = priceOf({ ...activity, price: Number(text(data.activity_price)) || 0 }, { share: 1 }, coupon);
       return ok({ ...createDiscountFields(price), online_activityPrice: price.online / 100 });

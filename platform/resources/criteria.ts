@@ -27,8 +27,8 @@ const matchesCriterion = (criterion: unknown, value: string): boolean => {
 type CatalogueRecordType = "activity" | "typology" | "area" | "resource" | "insurance";
 
 /**
- * Compares a record's id with three criteria: the platform's id (101), the id in the clinic's own system (L101) and the
- * id on other websites (C101). Missing criteria match all records.
+ * Compares a record's id with three criteria: the platform's id (101), the id in the clinic's own system (`_legacyid`,
+ * L101) and the `_consumerid` (C101). Missing criteria match all records.
  */
 const matchesIdCriteria = (criteria: Fields, recordType: CatalogueRecordType, id: string): boolean =>
   matchesCriterion(criteria[`${recordType}id`], id) &&

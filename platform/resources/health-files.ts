@@ -27,7 +27,7 @@ const createFileResponse = (document: HealthDocument, isInline: boolean): Respon
  * Returns the document's file and counts the download. Returns an error response if the document cannot be opened, for
  * example before it is paid, or if the clinic's own system has no file.
  */
-const createDownloadResponse = (clinic: Clinic, document: HealthDocument, data: Fields): Response => {
+const countDownloadAndCreateResponse = (clinic: Clinic, document: HealthDocument, data: Fields): Response => {
   if (!canOpenDocument(clinic, document)) return createExpiredLinkResponse();
   if (document.fetchSeconds === Number.POSITIVE_INFINITY)
     return new Response("The clinic sent no file.", { status: 502 });
@@ -36,8 +36,8 @@ const createDownloadResponse = (clinic: Clinic, document: HealthDocument, data: 
 };
 
 /**
- * Returns the file of a health document, or an error response if it cannot be opened. Returns undefined if no health
- * record contains the document.
+ * Returns the file of a health document and counts the download. Returns an error response if the document cannot be
+ * opened, or undefined if no health record contains it.
  */
 export const createHealthDownloadResponse = (
   clinic: Clinic,
@@ -45,7 +45,7 @@ export const createHealthDownloadResponse = (
   data: Fields,
 ): Response | undefined => {
   const match = findHealthDocument(clinic, downloadid);
-  return match && createDownloadResponse(clinic, match.document, data);
+  return match && countDownloadAndCreateResponse(clinic, match.document, data);
 };
 
 export const sharedFileEndpoints: Endpoint[] = [
@@ -56,7 +56,7 @@ export const sharedFileEndpoints: Endpoint[] = [
     { accepts: "token mobile readonly action_performed" },
     ({ clinic, data }) => {
       const match = sharedDocument(clinic, text(data.token));
-      return match ? createDownloadResponse(clinic, match.document, data) : createExpiredLinkResponse();
+      return match ? countDownloadAndCreateResponse(clinic, match.document, data) : createExpiredLinkResponse();
     },
   ),
 ];

@@ -21,7 +21,10 @@ export const findHealthDocument = (clinic: Clinic, downloadid: string) => {
   return undefined;
 };
 
-/** Returns whether the clinic's own system has delivered the file. */
+/**
+ * Returns whether the clinic's own system has delivered the file. Always true for files without `fetchSeconds`, which
+ * need no delivery.
+ */
 export const isFileDelivered = (clinic: Clinic, { fetchSeconds, fetchStarted }: HealthDocument): boolean =>
   fetchSeconds === undefined || (fetchStarted !== undefined && fetchStarted + fetchSeconds <= clinic.unixSeconds());
 

@@ -20,7 +20,6 @@ const campaign = (id: string, title: string, subtitle: string, targetFields: Rec
   },
 });
 
-/** Endpoints of the home page and the contact page. */
 export const homeAndContactEndpoints: Endpoint[] = [
   rest("GET", "homepagecampaigns", "anyone", {}, ({ clinic }) =>
     ok({

@@ -3,7 +3,7 @@ import { getClinicEntry, type IdAndTitle, isPortal } from "../demo/portal-clinic
 import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
 import { DAY_SECONDS, getStartOfDay, type WallSeconds } from "../kernel/time.ts";
 
-/** A patient's insurance card. */
+/** An insurance card that a patient has stored in the profile. */
 export interface InsurancePolicy {
   policy_subscriptionid: string;
   userid: string;
@@ -69,8 +69,8 @@ export const isExpired = (clinic: Clinic, { expires }: InsurancePolicy): boolean
   expires !== undefined && expires < getStartOfDay(clinic.wallSeconds());
 
 /**
- * Returns false if the patient has stored this card and it has expired or lacks its photos. Accepts all cards that are
- * not stored.
+ * Returns false if the patient has stored this card, and it has expired or lacks photos that the insurance requires.
+ * Accepts all cards that are not stored.
  */
 export const isInsurancePolicyUsable = (
   clinic: Clinic,

@@ -48,7 +48,10 @@ const createHtmlResponse = (title: string, body: string) =>
 const createCheckInCodeSvg = (code: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="320" height="120"><rect width="100%" height="100%" fill="#fff"/><text x="160" y="76" font-family="monospace" font-size="44" text-anchor="middle">${escapeHtml(code)}</text></svg>`;
 
-/** Endpoints behind the URLs in the start response, and behind other links in emails and buttons. */
+/**
+ * Endpoints for calendar files, wallet passes, images of check-in codes, the privacy policy and the report on
+ * appointments.
+ */
 export const linkEndpoints: Endpoint[] = [
   service("GET", "token.php/reservation/ics", "unchecked", { accepts: "token target_dbName" }, ({ clinic, data }) => {
     const token = findToken(clinic, text(data.token), tokenReasons.calendarFile);

@@ -78,8 +78,8 @@ const addMessage = (clinic: Clinic, message: Omit<Message, "timestamp">): void =
 };
 
 /**
- * Returns whether the patient can still accept the earlier slot. Returns false after the patient has accepted it, or
- * after one of the two appointments was cancelled.
+ * Returns whether the patient can still accept the earlier slot. Returns false if the message offers none, after the
+ * patient has accepted the slot, and after one of the two appointments was cancelled.
  */
 const isEarlierSlotOfferPending = (clinic: Clinic, { reservationid, waiting_reservationid = "" }: Message): boolean =>
   [reservationid, waiting_reservationid].every((id) => {

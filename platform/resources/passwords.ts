@@ -42,17 +42,19 @@ const setPasswordAndUnblock = (clinic: Clinic, person: Person, password: string)
 
 const identifyingFields = ["lname", "email", "idnumber", "birthday"];
 
-const getComparableValue = (clinic: Clinic, person: Person, name: string) =>
+const getNormalizedPersonField = (clinic: Clinic, person: Person, name: string) =>
   (name === "birthday" ? formatBirthday(clinic, person) : text(person[name])).trim().toLowerCase();
 
 /**
- * Finds the person who has forgotten the password. If several people share the user name, throws a refusal that asks
- * for another personal value.
+ * Finds the person who has forgotten the password. If several people match, throws a refusal that asks for another
+ * personal value. If the request already contains one, the refusal asks the user to call the front desk.
  */
 const findPersonToRecover = (clinic: Clinic, data: Fields): Person => {
   const enteredFields = identifyingFields.filter((name) => text(data[name]) !== "");
   const accounts = findAccountsByUserName(clinic, text(data.username || data.pwd_address)).filter((person) =>
-    enteredFields.every((name) => getComparableValue(clinic, person, name) === text(data[name]).trim().toLowerCase()),
+    enteredFields.every(
+      (name) => getNormalizedPersonField(clinic, person, name) === text(data[name]).trim().toLowerCase(),
+    ),
   );
   const [person] = accounts;
   if (!person) throw refusal("We found nobody with these data.", "VELQUIN_FORGOT_PASSWORD_USER_NOT_FOUND");
@@ -81,8 +83,8 @@ const sendRecoveryCodeOrPassword = ({ clinic, data }: EndpointCall) => {
   if (sendsCodes && isRecentCode) {
     throw refusal("The code that we sent you is still good.", "VELQUIN_FORGOT_PASSWORD_WAITING");
   }
-  // Some clinics send a new password instead of a code. They accept a repeated request, but send no second password:
-  // the response says that the first one is on its way.
+  // Some clinics send a new password instead of a code. If the user repeats the request within 30 seconds, these
+  // clinics send no second password, and the response says that the first one is on its way.
   const attemptNum = isRecentCode ? sentCodes : Math.min(sentCodes + 1, MAX_RECOVERY_CODES);
   if (!isRecentCode) {
     Object.assign(person, {
@@ -92,7 +94,8 @@ const sendRecoveryCodeOrPassword = ({ clinic, data }: EndpointCall) => {
     });
   }
   if (new_address) person[new_address.includes("@") ? "email" : "phone"] = new_address;
-  // Sends the third password by email, because the patient has apparently not received the two text messages.
+  // Sends the third and all further passwords by email, because the patient has apparently not received the text
+  // messages.
   const isLastResort = !sendsCodes && attemptNum === MAX_RECOVERY_CODES && Boolean(person.email);
   const isSentByEmail = (new_address || text(data.username)).includes("@") || !person.phone || isLastResort;
   return ok(undefined, {
@@ -187,7 +190,7 @@ export const passwordEndpoints: Endpoint[] = [
       const isKnownField = identifyingFields.includes(field);
       if (
         !isKnownField ||
-        getComparableValue(clinic, person, field) !== text(data.value_to_check).trim().toLowerCase()
+        getNormalizedPersonField(clinic, person, field) !== text(data.value_to_check).trim().toLowerCase()
       ) {
         throw refusal("This does not match what we know about you.");
       }

@@ -12,7 +12,10 @@ const getLocalDigits = (value: unknown) =>
     .replace(/\D/g, "")
     .replace(/^(00)?39(?=\d{9,})/, "");
 
-/** Returns whether two phone numbers have the same digits, with or without the Italian country code. */
+/**
+ * Returns whether two phone numbers have the same digits, with or without the Italian country code. Always false for
+ * email addresses and for numbers with fewer than seven digits.
+ */
 export const isSamePhoneNumber = (first: unknown, second: unknown): boolean =>
   getLocalDigits(first).length > 6 && !text(first).includes("@") && getLocalDigits(first) === getLocalDigits(second);
 
@@ -29,8 +32,8 @@ export const findPersonByIdNumber = (clinic: Clinic, data: Fields, ownId = ""): 
   );
 
 /**
- * Finds accounts with this phone number or email address. Relatives and one-time users are ignored, because they may
- * share it.
+ * Finds accounts with this phone number or email address. Ignores people without an account, such as relatives, and
+ * one-time users, because they may share the contact.
  */
 export const findAccountsByContact = (clinic: Clinic, data: Fields, ownId = ""): Person[] =>
   [...people(clinic).values()].filter(

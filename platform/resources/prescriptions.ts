@@ -14,8 +14,9 @@ const requireDoctorAppointment = (call: SignedInCall) => {
 };
 
 /**
- * Endpoints for prescriptions that doctors write with an external service. The service "nexodata" receives the URL of a
- * page as its token, the others the doctor's licence number.
+ * Endpoints for prescriptions that doctors write with an external service, and for the patient's record in another
+ * system. The prescription service "nexodata" receives the URL of a page as its token, the others the doctor's licence
+ * number.
  */
 export const prescriptions: Endpoint[] = [
   rest("POST", "resources/:resourceid/prescriptions/_token", "backOffice", { accepts: "resid" }, (call) => {

@@ -20,7 +20,10 @@ export interface Discount extends PriceAdjustment {
 /** Formats a price in cents for the platform's records: "28.50", or an empty text for 0. */
 export const formatPriceField = (price: number): string => (price ? (price / 100).toFixed(2) : "");
 
-/** Calculates all parts of a price in cents. A coupon replaces the discount for paying online. */
+/**
+ * Calculates all parts of a price. The amounts are in cents, except for the `total` of a surcharge, which is in euros.
+ * A coupon replaces the discount for paying online.
+ */
 export const priceOf = (activity: Activity, insurance: Pick<Insurance, "share">, coupon?: Discount) => {
   const listPrice = toCents(activity.price * insurance.share);
   const reduction: Discount | null = activity.payment && listPrice ? (coupon ?? activity.discount) : null;

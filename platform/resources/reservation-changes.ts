@@ -152,7 +152,8 @@ const replace = (call: SignedInCall, earlierAppointment: Appointment, replaceabl
 };
 
 /**
- * Creates the endpoints that change and cancel appointments, once for the path `reservations` and once for `reserved`.
+ * Creates the endpoints that change and cancel appointments. Appointments with a `reserved_legacyid` have endpoints
+ * with another path, `reserved`.
  */
 const createChangeEndpoints = (path: string, requireTarget: (call: SignedInCall) => Appointment): Endpoint[] => [
   rest("PUT", path, "signedIn", { accepts: `${bookingFields} resid reserved_legacyid confirm_reservation` }, (call) => {

@@ -6,7 +6,7 @@ import { found, ok, refusal } from "../kernel/responses.ts";
 import { DAY_SECONDS, getStartOfDay } from "../kernel/time.ts";
 import { returnUrlParameterNames, startPayment } from "../providers/payment-endpoints.ts";
 import { type Appointment, getLocalId } from "./appointment.ts";
-import { canCheckIn, createAppointmentRecord, getAppointmentSettings } from "./appointment-record.ts";
+import { canCheckIn, createAppointmentRecord, getCheckInAndConfirmationSettings } from "./appointment-record.ts";
 import { appointments } from "./appointments-store.ts";
 
 /** Returns true for doctors without additional rights, who see only their own calendar. */
@@ -34,7 +34,7 @@ export const requireAppointment = (call: SignedInCall): Appointment =>
 
 /**
  * Returns the appointment whose `resid` is in the path. Throws a refusal if it has a `reserved_legacyid`, because such
- * appointments can be changed only through `reserved` and that id.
+ * appointments are changed and cancelled with this id, under the path `reserved`.
  */
 export const requireAppointmentWithoutReservedId = (call: SignedInCall): Appointment => {
   const appointment = requireAppointment(call);
@@ -79,7 +79,7 @@ const createRecordComparator = (columns: string[], direction: string) => (a: Fie
 };
 
 const selection = ({ clinic, person, data }: SignedInCall) => {
-  // Without a `userid`, patients get their own appointments and staff those of all patients.
+  // Without a `userid`, patients get their own appointments, and staff all appointments that they may see.
   const userid = text(data.userid) || (mayUseBackOffice(person) ? "" : person.id);
   const includesRelatives = text(data.userid) !== "" && !flag(data.exclude_relatives);
   const statuses = toTextList(data.is_pending).map(Number);
@@ -134,7 +134,7 @@ export const reservations: Endpoint[] = [
         .sort(createRecordComparator(columns.length ? columns : ["start_date", "startTime"], text(data.orderWay)));
       const limit = toInteger(data.pager_limit);
       const first = limit * (Math.max(toInteger(data.current_page), 1) - 1);
-      const { checkin, kiv_configurations } = getAppointmentSettings(clinic);
+      const { checkin, kiv_configurations } = getCheckInAndConfirmationSettings(clinic);
       return found(limit ? records.slice(first, first + limit) : records, {
         additional_data: {
           checkin_reservation_additional_fields_configurations_by_instance: checkin,

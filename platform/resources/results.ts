@@ -5,7 +5,7 @@ import { ok, refusal } from "../kernel/responses.ts";
 import { createSinglePagePdf } from "../pages/pdf.ts";
 import { issueToken, tokenReasons } from "./tokens-store.ts";
 
-const resultSearchFields = "description user_idnumber member_name member_code";
+const testResultRequestFields = "description user_idnumber member_name member_code";
 
 const matchesEnteredText = (enteredText: unknown, expectedText: string) =>
   text(enteredText).trim().toUpperCase() === expectedText;
@@ -36,9 +36,12 @@ export const createResultFile = (downloadid: string) => {
   );
 };
 
-/** Endpoints for patients without an account, who enter the code from a printed slip. */
+/**
+ * Endpoints with which patients open their test results without an account. They enter the code from a printed slip and
+ * their ID number.
+ */
 export const results: Endpoint[] = [
-  fn("GET", "request_downloads", "anyone", { accepts: resultSearchFields }, (call) =>
+  fn("GET", "request_downloads", "anyone", { accepts: testResultRequestFields }, (call) =>
     ok(
       requireResult(call).files.map(({ downloadid, description, filename }) => ({
         downloadid,
@@ -52,7 +55,7 @@ export const results: Endpoint[] = [
     ),
   ),
 
-  fn("GET POST", "execute_downloads", "anyone", { accepts: `${resultSearchFields} password` }, (call) => {
+  fn("GET POST", "execute_downloads", "anyone", { accepts: `${testResultRequestFields} password` }, (call) => {
     const { files } = requireResult(call);
     if (text(call.data.password).trim() !== resultPassword) {
       throw refusal("This password is not right. Please type the one from our latest message.");

@@ -19,8 +19,8 @@ export const reviewEndpoints: Endpoint[] = [
     "anyone",
     { accepts: "resourceid selectedTime status limit page" },
     ({ clinic, data }) => {
-      // Each doctor has a different number of reviews, and some have none, so that the app meets lists of different
-      // lengths.
+      // The number of reviews depends on the last digit of the doctor's id. Some doctors have none, so that the app is
+      // tested with lists of different lengths.
       const doctor = toInteger(data.resourceid);
       const doctorReviews = Array.from({ length: ((doctor % 10) * 5) % 23 }, (_, position) => {
         const [login_fname, avg_choices, reviewText] = reviewTexts[(position + doctor) % reviewTexts.length] ?? [

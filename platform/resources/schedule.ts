@@ -21,7 +21,7 @@ interface SlotLock extends CalendarSlot {
 
 const LOCK_SECONDS = 10 * MINUTE_SECONDS;
 
-/** Number of days ahead for which patients can book. */
+/** Number of days ahead for which a search finds free slots. */
 export const BOOKABLE_DAYS = 90;
 
 /** Slots that a user is about to book. A lock ends after ten minutes or with the user's session. */
@@ -40,7 +40,10 @@ interface AvailabilityContext {
 export const overlaps = (a: Pick<CalendarSlot, "start" | "end">, b: Pick<CalendarSlot, "start" | "end">) =>
   a.start < b.end && b.start < a.end;
 
-/** Returns all occupied slots, by doctor. */
+/**
+ * Returns the occupied slots, by doctor. Leaves out slots that the user's own session has locked, and the appointment
+ * that is being rescheduled.
+ */
 const getOccupiedSlots = (
   clinic: Clinic,
   { sessionid = "", rescheduledResid = "" }: AvailabilityContext,

@@ -1,10 +1,9 @@
 import { type Endpoint, type EndpointCall, fn, rest } from "../kernel/endpoint.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { criteriaFields, findOffers } from "./criteria.ts";
-import { createSlotFinder, getSearchStart, type SlotOffer } from "./slot-search.ts";
+import { type BookableSlot, createSlotFinder, getSearchStart } from "./slot-search.ts";
 
-/** Returns the first free slot that matches the criteria, or undefined. */
-const findFirstSlot = (call: EndpointCall): SlotOffer | undefined =>
+const findFirstSlot = (call: EndpointCall): BookableSlot | undefined =>
   createSlotFinder(call, call.data).findNextWeek(getSearchStart(call.clinic, call.data))[0];
 
 export const searchCheckEndpoints: Endpoint[] = [

@@ -4,7 +4,10 @@ import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
 export interface Session {
   sessionid: string;
   userid: string;
-  /** "from_kez111" or "from_payment" if a link has opened the session, otherwise empty. */
+  /**
+   * "from_kez111" after a sign-in with a link from the clinic's own booking page, "from_payment" after one with a
+   * payment link, otherwise empty.
+   */
   auth_mode: string;
   idleEnd: number;
   absoluteEnd: number;
@@ -50,8 +53,8 @@ export const findSession = (clinic: Clinic, sessionid: string): Session | undefi
 };
 
 /**
- * Restarts the session's idle time. Call this only when the app's countdown restarts too: when a page loads, or when
- * the user chooses to stay signed in.
+ * Restarts the session's idle time. Call this only when the app's countdown restarts too, for example when a page loads
+ * or when the user chooses to stay signed in.
  */
 export const extendSession = (clinic: Clinic, session: Session): void => {
   session.idleEnd = limit(clinic, clinic.sessionLimits.idle);

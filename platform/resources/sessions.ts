@@ -13,7 +13,7 @@ import {
   type Session,
 } from "./sessions-store.ts";
 import { deleteToken, findToken, tokenReasons } from "./tokens-store.ts";
-import { createRightsFields, createUserRecord, deviceFields } from "./user-record.ts";
+import { createRightsFields, createUserRecord, deviceFieldNames } from "./user-record.ts";
 
 const MAX_PASSWORD_ATTEMPTS = 5;
 const MAX_SIGN_IN_CODES = 5;
@@ -97,7 +97,7 @@ export const sessions: Endpoint[] = [
     "login",
     "unchecked",
     {
-      accepts: `user password sessionid ots_token legacy_authentication_factor wait_for_requested login_custom_0 login_custom_1 login_custom_2 login_custom_3 ${deviceFields}`,
+      accepts: `user password sessionid ots_token legacy_authentication_factor wait_for_requested login_custom_0 login_custom_1 login_custom_2 login_custom_3 ${deviceFieldNames}`,
     },
     (call) => {
       const { clinic, data } = call;

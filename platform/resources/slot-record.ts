@@ -13,13 +13,13 @@ import { formatTime, getDateNameFields, getStartOfDay, type WallSeconds } from "
 import { paymentMethod } from "./appointment-record.ts";
 import { createDiscountFields, formatPriceField, priceOf } from "./prices.ts";
 import { isReservedForFrontDesk } from "./schedule.ts";
-import type { SlotOffer } from "./slot-search.ts";
+import type { BookableSlot } from "./slot-search.ts";
 
 /** Creates the slot's id. It must be the same in every response, because the app uses it in URLs. */
-export const createSlotId = ({ activity, insurance, resourceid, areaid, start }: SlotOffer): string =>
+export const createSlotId = ({ activity, insurance, resourceid, areaid, start }: BookableSlot): string =>
   [activity.activityid, insurance.insuranceid, resourceid, areaid, start].join("-");
 
-const prices = ({ activity, insurance }: SlotOffer) => {
+const prices = ({ activity, insurance }: BookableSlot) => {
   const price = priceOf(activity, insurance);
   const canPayOnline = price.list > 0 && !insurance.hidesPrice;
   return {
@@ -37,7 +37,7 @@ const prices = ({ activity, insurance }: SlotOffer) => {
   };
 };
 
-const service = ({ activity }: SlotOffer, typologyTitle: string, isForStaff: boolean) => ({
+const service = ({ activity }: BookableSlot, typologyTitle: string, isForStaff: boolean) => ({
   activityid: activity.activityid,
   activityTitle: activity.activityTitle,
   typologyid: activity.typologyid,
@@ -55,7 +55,7 @@ const service = ({ activity }: SlotOffer, typologyTitle: string, isForStaff: boo
     : {}),
 });
 
-const createDoctorAndLocationFields = ({ doctor, area, distance }: SlotOffer) => ({
+const createDoctorAndLocationFields = ({ doctor, area, distance }: BookableSlot) => ({
   resourceid: doctor.resourceid,
   resourceName: doctor.resourceName,
   machid: doctor.resourceid,
@@ -80,7 +80,7 @@ const createDoctorAndLocationFields = ({ doctor, area, distance }: SlotOffer) =>
   ...(distance === undefined ? {} : { distance }),
 });
 
-const createInsuranceFields = ({ insurance }: SlotOffer) => ({
+const createInsuranceFields = ({ insurance }: BookableSlot) => ({
   insuranceid: insurance.insuranceid,
   insurance_title: insurance.insurance_title,
   insuranceTitle: insurance.insurance_title,
@@ -93,12 +93,12 @@ const createInsuranceFields = ({ insurance }: SlotOffer) => ({
 });
 
 /**
- * Returns the fields that are different in a portal. Fields such as `activityid` then contain the clinic's own ids and
- * titles, and fields such as `portal_activityid` those of the portal.
+ * Returns the fields that are different in a portal, or no fields for a single clinic. In a portal, fields such as
+ * `activityid` contain the clinic's own ids and titles, and fields such as `portal_activityid` those of the portal.
  */
 const createPortalFields = (
   clinic: Clinic,
-  { activity, insurance, areaid }: SlotOffer,
+  { activity, insurance, areaid }: BookableSlot,
   typologyTitle: string,
 ): Fields => {
   if (!isPortal(clinic)) return {};
@@ -136,7 +136,7 @@ export const createSlotRecordFactory = (
   clinic: Clinic,
   lang: string,
   isForStaff: boolean,
-): ((slot: SlotOffer) => Fields) => {
+): ((slot: BookableSlot) => Fields) => {
   const titles = new Map(catalogue(clinic).typologies.map((typology) => [typology.typologyid, typology.typologyTitle]));
   const offerFieldsByKey = new Map<string, Fields>();
   const dateFieldsByDay = new Map<WallSeconds, Fields>();

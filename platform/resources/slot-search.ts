@@ -9,7 +9,7 @@ import { getDistanceKm, getSearchCoordinates } from "./distance.ts";
 import { BOOKABLE_DAYS, type CalendarSlot, findFreeSlots } from "./schedule.ts";
 
 /** A free slot with its service, doctor, location and insurance. */
-export interface SlotOffer extends CalendarSlot, Offer {
+export interface BookableSlot extends CalendarSlot, Offer {
   /** Kilometres from the searched position. */
   distance?: number;
 }
@@ -63,7 +63,7 @@ export const createSlotFinder = (call: EndpointCall, criteria: Fields) => {
     };
   });
 
-  const findSlots = (from: WallSeconds, days: number): SlotOffer[] =>
+  const findSlots = (from: WallSeconds, days: number): BookableSlot[] =>
     groups
       .flatMap(({ offersByDoctorAndLocation, ...slotFilter }) =>
         findFreeSlots(clinic, {
@@ -83,8 +83,11 @@ export const createSlotFinder = (call: EndpointCall, criteria: Fields) => {
       )
       .sort((a, b) => a.start - b.start || (a.distance ?? 0) - (b.distance ?? 0));
 
-  /** Returns the slots of seven days, beginning with the first day from `from` that has a free slot. */
-  const findNextWeek = (from: WallSeconds): SlotOffer[] => {
+  /**
+   * Returns the slots of seven days, beginning with the first day on or after `from` that has a free slot. Returns an
+   * empty list if there is none.
+   */
+  const findNextWeek = (from: WallSeconds): BookableSlot[] => {
     const first = Math.max(getStartOfDay(from), getStartOfDay(clinic.wallSeconds()));
     const end = getStartOfDay(clinic.wallSeconds()) + BOOKABLE_DAYS * DAY_SECONDS;
     for (let day = first; day < end; day += 7 * DAY_SECONDS) {

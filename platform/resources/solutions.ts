@@ -4,17 +4,16 @@ import { refusal } from "../kernel/responses.ts";
 import { DAY_SECONDS, getStartOfDay, HOUR_SECONDS, type WallSeconds } from "../kernel/time.ts";
 import { BOOKABLE_DAYS } from "./schedule.ts";
 import { createSlotId } from "./slot-record.ts";
-import { createSlotFinder, getSearchStart, type SlotOffer } from "./slot-search.ts";
+import { type BookableSlot, createSlotFinder, getSearchStart } from "./slot-search.ts";
 
 interface Solution {
   solutionid: string;
-  slots: SlotOffer[];
+  slots: BookableSlot[];
   /** Seconds from the first start to the last end. */
   duration: number;
 }
 
-/** Maximum wait between two appointments of a solution, in seconds. */
-const MAX_WAIT_SECONDS = 2 * HOUR_SECONDS;
+const MAX_WAIT_BETWEEN_APPOINTMENTS_SECONDS = 2 * HOUR_SECONDS;
 const MAX_SOLUTIONS_PER_DAY = 6;
 
 const createActivityCriteria = (query: Fields, activity: Fields): Fields => ({
@@ -25,21 +24,21 @@ const createActivityCriteria = (query: Fields, activity: Fields): Fields => ({
 });
 
 /**
- * Finds the earliest slot at the same location for each further service. Returns undefined if the patient would wait
- * too long.
+ * Finds the earliest slot at the same location for each further service. Returns undefined if a service has no such
+ * slot, or if the patient would wait too long.
  */
-const combineSlots = (first: SlotOffer, otherSlots: SlotOffer[][]): SlotOffer[] | undefined => {
+const combineSlots = (first: BookableSlot, otherSlots: BookableSlot[][]): BookableSlot[] | undefined => {
   const slots = [first];
   for (const candidates of otherSlots) {
     const previousSlot = slots.at(-1) ?? first;
     const nextSlot = candidates.find((slot) => slot.areaid === first.areaid && slot.start >= previousSlot.end);
-    if (!nextSlot || nextSlot.start - previousSlot.end > MAX_WAIT_SECONDS) return undefined;
+    if (!nextSlot || nextSlot.start - previousSlot.end > MAX_WAIT_BETWEEN_APPOINTMENTS_SECONDS) return undefined;
     slots.push(nextSlot);
   }
   return slots;
 };
 
-const createSolutions = ([firstSlots = [], ...otherSlots]: SlotOffer[][]): Solution[] => {
+const createSolutions = ([firstSlots = [], ...otherSlots]: BookableSlot[][]): Solution[] => {
   const solutionsByKey = new Map<string, Solution>();
   for (const first of firstSlots) {
     const slots = combineSlots(first, otherSlots);

@@ -6,7 +6,7 @@ import { flag, text } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { getMapsScript, getPaymentScripts, getPrescriptionScripts, getVoiceCallScript } from "../providers/scripts.ts";
 import { createSessionRecord, extendSession, findSession } from "./sessions-store.ts";
-import { createUserRecord, deviceFields } from "./user-record.ts";
+import { createUserRecord, deviceFieldNames } from "./user-record.ts";
 
 const getAccessPointUrls = (host: string) => {
   const createUrl = (path: string) => `http://${host}/${path}`;
@@ -40,7 +40,7 @@ export const start: Endpoint[] = [
     "GET",
     "start_new_kiv",
     "unchecked",
-    { accepts: `isMobile member_name member_code css areaid ${deviceFields}` },
+    { accepts: `isMobile member_name member_code css areaid ${deviceFieldNames}` },
     ({ clinic, data, lang, cookieSessionId, setSessionCookie }) => {
       const session = cookieSessionId ? findSession(clinic, cookieSessionId) : undefined;
       const person = session && people(clinic).get(session.userid);

@@ -9,7 +9,7 @@ import { findHealthDocument } from "./health-store.ts";
 import { createSignInResponse } from "./sessions.ts";
 import { openSession } from "./sessions-store.ts";
 import { deleteToken, findToken, issueToken, tokenReasons } from "./tokens-store.ts";
-import { deviceFields, profileFields, updateProfile } from "./user-record.ts";
+import { deviceFieldNames, profileFields, updateProfile } from "./user-record.ts";
 
 const {
   calendarFile: calendarFileReason,
@@ -74,7 +74,7 @@ export const tokens: Endpoint[] = [
     "POST",
     "spid/users",
     "unchecked",
-    { accepts: `tokenid ${profileFields} ${deviceFields} password registration_src __utmz onetime_user` },
+    { accepts: `tokenid ${profileFields} ${deviceFieldNames} password registration_src __utmz onetime_user` },
     (call) => {
       const { clinic, data } = call;
       const token = findToken(clinic, text(data.tokenid), tokenReasons.newIdentity);

@@ -29,8 +29,8 @@ export const isCancelledIfUnpaid = (clinic: Clinic, appointment: Appointment): b
   );
 
 /**
- * Cancels appointments that were not paid in time. Called before every request, because the platform has no timer for
- * this.
+ * Cancels appointments that were not paid within the time limit or before they begin. Called before every request,
+ * because the platform has no timer for this.
  */
 export const cancelUnpaidAppointments = (clinic: Clinic): void => {
   const timeLimit = getPaymentTimeLimitSeconds(clinic) ?? Number.POSITIVE_INFINITY;

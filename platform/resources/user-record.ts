@@ -10,7 +10,10 @@ import { cardStorageFields } from "../providers/payment-methods.ts";
 const profileTextFields =
   "social_name gender social_gender birthplace idtype hometel otherphone email2 skypeid address street_number cp neighborhood city province region country custom_0 custom_1 custom_2 custom_3 custom_4 language payment_method subscription device_uuid vat_number invoice_number";
 const consentFields = "privacy privacy_promotions privacy_review privacy_caregiver";
-/** Fields that a profile form may change. Ids, roles and rights are not among them. */
+/**
+ * Names of the fields that a profile form can change. Changes to all other fields, such as roles and rights, are
+ * ignored.
+ */
 export const profileFields = `${profileTextFields} ${consentFields} fname lname lname_2 lname2 birthday idnumber phone email communication wants_sms wants_email wants_voice`;
 
 const personTextFields =
@@ -20,10 +23,10 @@ const personFlagFields =
     " ",
   );
 
-/** Accepted fields of the registration form. */
+/** Names of the request fields that the registration, the duplicate check and changes of a profile accept. */
 export const registrationFields = `${profileFields} userid parentid registration_src regSurvey_1_resp regSurvey_1_req regSurvey_1_ord regSurvey_1_text bypass_all_duplicates __utmz`;
 
-export const deviceFields = "device_model device_platform device_uuid device_version device_token";
+export const deviceFieldNames = "device_model device_platform device_uuid device_version device_token";
 
 const SYNC_DURATION_SECONDS = 15;
 
@@ -52,7 +55,7 @@ const createBirthdayFields = (clinic: Clinic, person: Person): Fields => {
   return Number(person.id) % 2 ? { birthday: person.birthday, birthday_formatted: birthday } : { birthday };
 };
 
-/** Creates the fields that the person's own record and relatives' lists have in common. */
+/** Creates the fields that a user's own record and the records of the user's relatives both contain. */
 const createPersonFields = (clinic: Clinic, person: Person): Fields => {
   const lname_2 = text(person.lname_2);
   const readFields = (names: string[], value: (field: unknown) => unknown) =>
@@ -84,7 +87,7 @@ const createPersonFields = (clinic: Clinic, person: Person): Fields => {
   });
 };
 
-/** Creates a person's record as the platform sends it. */
+/** Creates a user's record, which also contains the records of the user's relatives. */
 export const createUserRecord = (clinic: Clinic, person: Person, auth_mode = ""): Fields => {
   const relatives = relativesOf(clinic, person.id);
   return varyPersonFieldForms(person.id, {

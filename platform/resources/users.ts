@@ -15,7 +15,7 @@ import { isActive } from "./appointment-record.ts";
 import { appointments } from "./appointments-store.ts";
 import { findAccountsByContact, findPersonByIdNumber, findSharedContact } from "./person-matching.ts";
 import { closeUserSessions, openSession } from "./sessions-store.ts";
-import { createUserRecord, deviceFields, registrationFields, updateProfile } from "./user-record.ts";
+import { createUserRecord, deviceFieldNames, registrationFields, updateProfile } from "./user-record.ts";
 import { requireManagedPerson, sendVerificationCode } from "./verification-codes.ts";
 
 /** Birthplaces by their code in the Italian tax code. */
@@ -146,7 +146,8 @@ export const users: Endpoint[] = [
     if (!user && !flag(data.privacy)) throw refusal("Please accept the privacy policy to register.");
     const onetime_user = flag(data.onetime_user) ? 1 : 0;
     const existingPerson = people(clinic).get(text(data.userid));
-    // One-time users have not proved their identity, so they can only reuse the record of another one-time user.
+    // A one-time registration may reuse an existing record only if it belongs to an earlier one-time user, because
+    // one-time users have not proved their identity.
     const isTaken =
       existingPerson && (hasAccount(existingPerson) || (onetime_user && !flag(existingPerson.onetime_user)));
     if (isTaken) throw refusal("This person already has an account.", "VELQUIN_USER_DUPLICATE");
@@ -187,7 +188,7 @@ export const users: Endpoint[] = [
     "PUT",
     "users/:id",
     "signedIn",
-    { accepts: `${registrationFields} ${deviceFields} id memberid forceUserDataUpdate` },
+    { accepts: `${registrationFields} ${deviceFieldNames} id memberid forceUserDataUpdate` },
     (call) => {
       const { clinic, data } = call;
       const person = requireManagedPerson(call);

@@ -16,7 +16,8 @@ export const requireManagedPerson = ({ clinic, person, path }: SignedInCall): Pe
 };
 
 /**
- * Sends a verification code to the changed contact, or to the same contact as the previous code. Returns that contact.
+ * Sends a verification code to the changed contact. Without a `changedField`, the code goes to the contact that
+ * received the previous one, or otherwise to the phone number or email address. Returns the contact.
  */
 export const sendVerificationCode = (clinic: Clinic, person: Person, changedField?: "phone" | "email"): string => {
   person.last_sent_vcode = clinic.unixSeconds();

@@ -6,8 +6,8 @@ import { sendEarlierSlotMessage } from "./messages.ts";
 import { isSlotFree } from "./schedule.ts";
 
 /**
- * Reserves a slot that has become free for the first patient on the waiting list. The patient keeps the later
- * appointment until accepting the offer.
+ * When a slot becomes free, reserves it for the first patient who is waiting for the same doctor and service. The
+ * patient keeps the later appointment until accepting the offer.
  */
 export const offerSlotToWaitingList = (clinic: Clinic, cancelledAppointment: Appointment): void => {
   if (!isSlotFree(clinic, cancelledAppointment)) return;

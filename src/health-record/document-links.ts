@@ -1,6 +1,6 @@
 import { isTimestampBeforeNow } from "../core/formats/date-helpers.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { openUrl } from "../core/navigation/leave-page.ts";
+import { openUrlInThisWindow } from "../core/navigation/leave-page.ts";
 import { createRequestContext } from "../core/page/request-context.ts";
 import type { Id } from "../core/platform-data.ts";
 import { type AccessToken, TokenService } from "../core/requests/token-service.ts";
@@ -72,7 +72,7 @@ export const DocumentLinks = {
     const getAvailableUrl = async () => ((await runWithLoadingMask(KIV, () => isFileAvailable(url))) ? url : undefined);
     const isAvailable = await (opensInNewWindow ? openUrlWhenReady(KIV, getAvailableUrl) : getAvailableUrl());
     if (!isAvailable) requestContext.notify({ type: "danger", msg: t("Dossier File Missing") });
-    else if (!opensInNewWindow) openUrl(url);
+    else if (!opensInNewWindow) openUrlInThisWindow(url);
   },
 
   openExternalUrl(_KIV: Kiv, url: string): void {

@@ -56,7 +56,7 @@ const changeCases: [string, object, object | string, object | string][] = [
     { city: "Roma", privacy_review: 1 },
   ],
   ["ownDataChange", { userid: 7, fields: { privacy_promotions: "0", email: "" } }, { privacy_promotions: "1" }, {}],
-  ["familyMemberChange", { userid: 8, fields: { lname: "Neri" } }, { lname: "Verdi" }, { lname: "Neri" }],
+  ["familyMemberDataChange", { userid: 8, fields: { lname: "Neri" } }, { lname: "Verdi" }, { lname: "Neri" }],
   [
     "patientChange",
     { userid: 9, fields: { cp: "null", city: "Pisa" } },

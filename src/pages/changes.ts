@@ -64,7 +64,7 @@ export const changeKindLoaders: ChangeKindLoaders = {
     () => import("./profile/profile-changes.ts"),
     [
       "ownDataChange",
-      "familyMemberChange",
+      "familyMemberDataChange",
       "patientChange",
       "newPasswordChange",
       "expiredPasswordChange",

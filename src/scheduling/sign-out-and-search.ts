@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import { openUrl } from "../core/navigation/leave-page.ts";
+import { openUrlInThisWindow } from "../core/navigation/leave-page.ts";
 
 /** URL parameters of the session that ends. They must not start a new session. */
 const SESSION_PARAMETERS = ["forcePage", "token", "auth_mode", "token_dbName", "sessionid"];
@@ -9,5 +9,5 @@ const SESSION_PARAMETERS = ["forcePage", "token", "auth_mode", "token_dbName", "
  */
 export async function signOutAndSearch(KIV: Kiv, route = "search"): Promise<void> {
   const isSignedOut = await KIV.LM.doLogout(true);
-  if (isSignedOut) openUrl(KIV.getKivPageUrl({ page: "search", route }, {}, SESSION_PARAMETERS));
+  if (isSignedOut) openUrlInThisWindow(KIV.getKivPageUrl({ page: "search", route }, {}, SESSION_PARAMETERS));
 }

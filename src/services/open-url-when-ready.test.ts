@@ -24,7 +24,7 @@ beforeEach(() => {
   opensWindows = true;
   window.KIV_globals = undefined;
   vi.clearAllMocks();
-  vi.spyOn(leaving, "openUrl").mockReturnValue();
+  vi.spyOn(leaving, "openUrlInThisWindow").mockReturnValue();
   vi.spyOn(window, "open").mockImplementation(() => (isPressed && opensWindows ? (openedWindow as never) : null));
 });
 
@@ -40,7 +40,11 @@ test.each([
 ])("a URL that is loaded after the click %s", async (_case, prepare, expected) => {
   prepare();
   expect(await runDuringClick(() => openUrlWhenReady(KIV, () => resolveLater(DOCUMENT_URL)))).toBe(true);
-  const mocks = { window: openedWindow.location.replace, place: vi.mocked(leaving.openUrl), phone: openInSystem };
+  const mocks = {
+    window: openedWindow.location.replace,
+    place: vi.mocked(leaving.openUrlInThisWindow),
+    phone: openInSystem,
+  };
   const calls = Object.entries(mocks).flatMap(([way, { mock }]) => mock.calls.map(([address]) => [way, address]));
   expect(calls).toEqual([[expected, DOCUMENT_URL]]);
 });

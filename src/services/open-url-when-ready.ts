@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import { openUrl } from "../core/navigation/leave-page.ts";
+import { openUrlInThisWindow } from "../core/navigation/leave-page.ts";
 import { t } from "../translations/translator.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 
@@ -27,6 +27,6 @@ export async function openUrlWhenReady(
   else if (newWindow) newWindow.location.replace(url);
   else if (isMobileApp()) openOnPhone(url);
   // Opens the URL in place of the app if the browser has blocked the new window. The back button returns to the app.
-  else openUrl(url);
+  else openUrlInThisWindow(url);
   return Boolean(url);
 }

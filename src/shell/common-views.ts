@@ -1,6 +1,6 @@
 import { usesNewerPage } from "../core/config/newer-pages.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { getRequestedRoute } from "../core/navigation/page-route.ts";
+import { getOpeningOrCurrentRoute } from "../core/navigation/page-route.ts";
 import { hasReturnRoute } from "../core/navigation/return-route.ts";
 import type { AlertOptions, DialogOptions } from "../core/page/commands.ts";
 import { View } from "../screen/index.ts";
@@ -118,7 +118,7 @@ export function createCommonViews(KIV: Kiv): CommonViews {
         "click .js-alert-action": () => this.model.action?.run(),
         "click #change_search": searchAgain,
         "click #vcodeLink": () => {
-          const { page = "", route } = getRequestedRoute(KIV);
+          const { page = "", route } = getOpeningOrCurrentRoute(KIV);
           KIV.changePage("login", "vcode", hasReturnRoute(KIV) ? {} : { anchor: { page, route } });
         },
         "click .pageLink": (event: Event, target: HTMLElement) => {

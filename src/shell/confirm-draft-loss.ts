@@ -1,5 +1,10 @@
 import type { Kiv } from "../core/kiv.ts";
-import { type FreeTextInfo, getOwnFreeTextInfos, isDraftExpired, type UnsavedFormInfo } from "../core/memory/drafts.ts";
+import {
+  type FreeTextInfo,
+  getOwnUnsavedTextInfos,
+  isDraftExpired,
+  type UnsavedFormInfo,
+} from "../core/memory/drafts.ts";
 import { isUnverified } from "../core/session/pending-verification.ts";
 import { t } from "../translations/translator.ts";
 import { showChoiceDialog } from "./choice-dialog.ts";
@@ -42,7 +47,7 @@ export function findUnfinishedWork(KIV: Kiv): UnfinishedWork[] {
   // user is signed out without a question. An unanswered question would keep the session open for the next person.
   if (isUnverified(KIV) || KIV.isKioskKiv()) return [];
   KIV.vent.trigger("signout:asked");
-  const work = [...getOwnFreeTextInfos(KIV), ...getUnsavedForms(KIV), ...getBookingAndRequestDrafts(KIV)];
+  const work = [...getOwnUnsavedTextInfos(KIV), ...getUnsavedForms(KIV), ...getBookingAndRequestDrafts(KIV)];
   const route = KIV.getCurrentRoute() ?? "";
   // Adds the booking on the screen if the user is staff, even without typed text, because staff have already chosen a
   // slot for their caller.

@@ -8,9 +8,9 @@ import {
 } from "../core/memory/stored-values.ts";
 import {
   applyLinkParameters,
-  getWebsiteRequestParameters,
+  getWebsiteRequestParameterNames,
+  REQUEST_AND_CALLER_ID_PARAMETERS,
   removeLinkParameters,
-  WEBSITE_REQUEST_ID_PARAMETERS,
 } from "../core/navigation/page-url.ts";
 import {
   getPrescriptionSearch,
@@ -116,7 +116,7 @@ function switchPhoneCallAndHistoryEntry(KIV: Kiv, phoneCall: string): void {
  * a link has its own phone call. Only these ids contain a blank.
  */
 const getPhoneCallIdOfLink = ({ querystring }: Kiv): string =>
-  getWebsiteRequestKey(querystring, ["userid", ...WEBSITE_REQUEST_ID_PARAMETERS]);
+  getWebsiteRequestKey(querystring, ["userid", ...REQUEST_AND_CALLER_ID_PARAMETERS]);
 const isPhoneCallFromLink = (phoneCall: string): boolean => phoneCall.includes(" ");
 
 /**
@@ -136,7 +136,7 @@ function switchPhoneCallWithPrescription(KIV: Kiv, switchCall: () => void): void
  */
 function startPhoneCall(KIV: Kiv, request?: WebsiteRequest, call = createPhoneCallId()): void {
   switchPhoneCallAndHistoryEntry(KIV, call);
-  removeLinkParameters(KIV, getWebsiteRequestParameters(KIV));
+  removeLinkParameters(KIV, getWebsiteRequestParameterNames(KIV));
   if (!request) return;
   KIV.localStorage.set("callWebsiteRequest", request);
   applyLinkParameters(KIV, omitKeys(request, ["openedAt"]));
@@ -161,7 +161,7 @@ function createPhoneCallStarter(
   if (!KIV.isAdminLoggedIn() || querystring.userid) return undefined;
   const waitingRequest = findUnbookedWebsiteRequest(KIV);
   const request = !empty(patient) && waitingRequest?.lead_contact_id === String(patient) ? waitingRequest : undefined;
-  const hasRequest = store.has("callWebsiteRequest") || getWebsiteRequestParameters(KIV).length > 0;
+  const hasRequest = store.has("callWebsiteRequest") || getWebsiteRequestParameterNames(KIV).length > 0;
   if (!isForNextCaller && !hasRequest) return undefined;
   const switchCall = () => startPhoneCall(KIV, request);
   return isForNextCaller ? switchCall : () => switchPhoneCallWithPrescription(KIV, switchCall);
@@ -198,7 +198,7 @@ function removeOutdatedRequestFromUrl(KIV: Kiv): boolean {
   const url = new URL(window.location.href);
   const querystring = Object.fromEntries(url.searchParams);
   if (!isOutdatedWebsiteRequest(KIV, querystring)) return false;
-  for (const name of getWebsiteRequestParameters({ querystring })) url.searchParams.delete(name);
+  for (const name of getWebsiteRequestParameterNames({ querystring })) url.searchParams.delete(name);
   window.history.replaceState(window.history.state, "", url);
   return true;
 }
@@ -225,7 +225,7 @@ function startPhoneCallOfLink(KIV: Kiv): void {
   const isNewlyOpened = !window.history.state?.call;
   syncPhoneCallWithHistory(KIV);
   if (!isNewlyOpened) {
-    if (isOutdatedWebsiteRequest(KIV, KIV.querystring)) removeLinkParameters(KIV, getWebsiteRequestParameters(KIV));
+    if (isOutdatedWebsiteRequest(KIV, KIV.querystring)) removeLinkParameters(KIV, getWebsiteRequestParameterNames(KIV));
     return;
   }
   const [link, previousCall] = [getPhoneCallIdOfLink(KIV), getOrCreatePhoneCallId(KIV)];

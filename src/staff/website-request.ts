@@ -3,7 +3,7 @@ import { formatClockTime } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { WindowValues } from "../core/memory/stored-values.ts";
 import {
-  getWebsiteRequestParameters,
+  getWebsiteRequestParameterNames,
   removeLinkParameters,
   removeWebsiteRequestParameters,
 } from "../core/navigation/page-url.ts";
@@ -48,7 +48,7 @@ export const formatRequestOpenedAt = (KIV: Kiv, { openedAt }: WebsiteRequest): s
   formatClockTime(KIV, formatHourMinute(new Date(Number(openedAt))));
 
 export const getWebsiteRequestOfLink = (KIV: Kiv): WebsiteRequest =>
-  pickKeys(KIV.querystring, getWebsiteRequestParameters(KIV)) as WebsiteRequest;
+  pickKeys(KIV.querystring, getWebsiteRequestParameterNames(KIV)) as WebsiteRequest;
 
 /**
  * Returns the request that the current booking answers. If the user is not a member of staff, returns all parameters of
@@ -78,7 +78,7 @@ export function findUnbookedWebsiteRequest(
 export function setWebsiteRequestAnswered(KIV: Kiv, request: WebsiteRequest, isAnswered: boolean): void {
   const [callWebsiteRequest, declinedWebsiteRequest] = isAnswered ? [request] : [undefined, request];
   KIV.localStorage.set({ callWebsiteRequest, declinedWebsiteRequest });
-  if (!isAnswered) removeLinkParameters(KIV, getWebsiteRequestParameters(KIV));
+  if (!isAnswered) removeLinkParameters(KIV, getWebsiteRequestParameterNames(KIV));
 }
 
 /**
@@ -98,6 +98,6 @@ export function deleteAnsweredWebsiteRequest(KIV: Kiv, sent: object = {}): void 
     );
   const calls = Object.entries(store.get("calls") ?? {}).map(([call, values]) => [call, omitAnsweredRequest(values)]);
   store.attributes = { ...omitAnsweredRequest(store.attributes), calls: Object.fromEntries(calls) };
-  if (isSameWebsiteRequest(KIV.querystring, sent)) removeLinkParameters(KIV, getWebsiteRequestParameters(KIV));
+  if (isSameWebsiteRequest(KIV.querystring, sent)) removeLinkParameters(KIV, getWebsiteRequestParameterNames(KIV));
   KIV.trigger("change:state", name);
 }

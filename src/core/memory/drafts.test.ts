@@ -6,7 +6,7 @@ import {
   deleteDraft,
   deleteSentDraft,
   type FreeTextInfo,
-  getOwnFreeTextInfos,
+  getOwnUnsavedTextInfos,
   loadDraft,
   MEMORY_ONLY_DRAFT_PREFIX,
   restoreMemoryDrafts,
@@ -55,9 +55,9 @@ it("keeps form drafts for an hour, messages for a day and texts of staff for 96 
   expect(getKeptKinds()).toEqual([true, true, true]);
   vi.setSystemTime(72 * 3_600_000);
   expect(getKeptKinds()).toEqual([false, true, true]);
-  expect(getOwnFreeTextInfos(KIV).map(({ kind }) => kind)).toEqual(["answer", "note"]);
+  expect(getOwnUnsavedTextInfos(KIV).map(({ kind }) => kind)).toEqual(["answer", "note"]);
   vi.setSystemTime(97 * 3_600_000);
-  expect([getKeptKinds(), getOwnFreeTextInfos(KIV)]).toEqual([[false, false, false], []]);
+  expect([getKeptKinds(), getOwnUnsavedTextInfos(KIV)]).toEqual([[false, false, false], []]);
 });
 
 it("deletes the draft of a form that was sent", async () => {

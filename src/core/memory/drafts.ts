@@ -9,8 +9,8 @@ import type { KeyValueStore } from "./storage.ts";
 import type { UserSection } from "./window-store.ts";
 
 /**
- * The values of a form that has not been sent. A draft survives a reload and a detour to the sign-in. It is only
- * available in this window, and only to the user who has typed it.
+ * Drafts are the values of forms that have not been sent. They survive a detour to the sign-in and, unless they are
+ * only kept in memory, a reload. A draft is only available in this window, and only to the user who has typed it.
  */
 
 type FormValues = Record<string, string | boolean>;
@@ -49,15 +49,14 @@ interface Draft {
 
 export type Drafts = Record<string, Draft>;
 
-/** The draft of the form for a new family member. */
 export const NEW_FAMILY_MEMBER_DRAFT_NAME = "relative-new";
 
 /** How long free texts are kept. Staff may begin a note on Friday and finish it on Monday. */
 const FREE_TEXT_MAX_AGE_H = { note: 96, answer: 96, message: 24 };
 
 /**
- * Returns the time in seconds at which a draft expires. Free texts of signed-in users are kept for days. All other
- * drafts last an hour, because another visitor may be there later.
+ * Returns the time in seconds at which a draft expires. Free texts of signed-in users are kept for one to four days.
+ * All other drafts last an hour, because another visitor may be there later.
  */
 const getExpiryTime = ({ savedAt, freeText }: Draft, owner: string) =>
   savedAt + (freeText && owner ? FREE_TEXT_MAX_AGE_H[freeText.kind] : 1) * 3600;
@@ -67,8 +66,8 @@ export const isDraftExpired = (draft: Draft, owner: string) =>
   Boolean(draft.hasLeftPage) || getTimestamp() >= getExpiryTime(draft, owner);
 
 /**
- * Drafts with this prefix stay in memory and are not written to browser storage, because they contain what patients
- * tell doctors.
+ * Drafts with this prefix are kept in memory, because they contain private texts, such as what patients tell doctors.
+ * They are only written to browser storage while the app restarts or the user signs in on another site.
  */
 export const MEMORY_ONLY_DRAFT_PREFIX = "unwritten-";
 
@@ -80,7 +79,7 @@ const selectDraftStore = (KIV: Kiv, section: UserSection, name: string): DraftSt
 /**
  * Returns the section with a user's free texts. Returns undefined if there is none, at a kiosk, and if the signed-in
  * user has no verified account. The section is separate from the user's other values, so it is kept while other users
- * are signed in. After a sign-out no new section is created.
+ * are signed in. With `shouldCreate` a missing section is created, but only for the signed-in user.
  */
 function getFreeTextSection(KIV: Kiv, owner: string, shouldCreate = false): UserSection | undefined {
   const { localStorage } = KIV;
@@ -90,13 +89,13 @@ function getFreeTextSection(KIV: Kiv, owner: string, shouldCreate = false): User
   return section && (!isCurrentOwner || isAccountHolder(KIV)) ? section : undefined;
 }
 
-/** The sections in which the current user's drafts are stored. */
+/** Returns the section with the current user's free texts, if there is one, and the section with the other drafts. */
 const getCurrentUserSections = (KIV: Kiv): UserSection[] =>
   [getFreeTextSection(KIV, KIV.localStorage.owner), KIV.localStorage].filter((section) => section !== undefined);
 
 /**
- * Returns the current user's drafts with this name, the newest first. There are two if the user has typed one before
- * the sign-in and another one after it.
+ * Returns the current user's drafts with this name, the newest first. There are two if the user has a free text from an
+ * earlier session, and has typed another one before this sign-in.
  */
 const findDrafts = (KIV: Kiv, name: string): { draftStore: DraftStore; draft: Draft }[] =>
   getCurrentUserSections(KIV)
@@ -152,7 +151,7 @@ export function saveDraft(
   const section = (freeText && getFreeTextSection(KIV, draftOwner, true)) ?? localStorage.findUserSection(owner);
   if (!section) return;
   const [newestDraft, olderDraft] = draftOwner === localStorage.owner ? findDrafts(KIV, name) : [];
-  // Keeps an older free text with the same name, instead of overwriting it.
+  // If there are two drafts, replaces the newer one and keeps the older one.
   const draftStore = newestDraft && olderDraft ? newestDraft.draftStore : selectDraftStore(KIV, section, name);
   if (newestDraft && !olderDraft) deleteDraft(KIV, name);
   const draft: Draft = { savedAt: getTimestamp(), page: getPageGlobals().page, freeText, formRoute, values };
@@ -161,7 +160,8 @@ export function saveDraft(
 }
 
 /**
- * Returns the drafts that a visitor keeps after the sign-in: only those of the page from which the sign-in was opened.
+ * Returns the drafts that a visitor keeps after the sign-in: those of the page from which the sign-in was opened, if
+ * they were saved within the last half hour.
  */
 export const getDraftsKeptAfterSignIn = (drafts: Drafts = {}, visitedPage = ""): Drafts =>
   Object.fromEntries(
@@ -190,7 +190,7 @@ export function deleteSentDraft(KIV: Kiv, name: string, sentValues: object = {})
     deleteDraft(KIV, name);
 }
 
-const getFreeTextInfos = (section: UserSection): (FreeTextInfo & { expiry: number })[] =>
+const getUnsavedTextInfos = (section: UserSection): (FreeTextInfo & { expiry: number })[] =>
   Object.values({ ...section.get("drafts"), ...section.memory.get("drafts") }).flatMap((draft) =>
     draft.freeText && !isDraftExpired(draft, section.owner)
       ? { ...draft.freeText, expiry: getExpiryTime(draft, section.owner) }
@@ -198,25 +198,26 @@ const getFreeTextInfos = (section: UserSection): (FreeTextInfo & { expiry: numbe
   );
 
 /** Returns the page and the kind of each free text that the current user has neither saved nor sent. */
-export const getOwnFreeTextInfos = (KIV: Kiv): FreeTextInfo[] => getCurrentUserSections(KIV).flatMap(getFreeTextInfos);
+export const getOwnUnsavedTextInfos = (KIV: Kiv): FreeTextInfo[] =>
+  getCurrentUserSections(KIV).flatMap(getUnsavedTextInfos);
 
 /** Whether closing this window would lose a free text of any user. */
-export const hasFreeTexts = ({ localStorage }: Kiv): boolean =>
-  localStorage.sections.some((section) => getFreeTextInfos(section).length > 0);
+export const hasUnsavedTexts = ({ localStorage }: Kiv): boolean =>
+  localStorage.sections.some((section) => getUnsavedTextInfos(section).length > 0);
 
 /** Returns the time in seconds at which the first free text of another user expires, or Infinity if there are none. */
 export const getFirstTextExpiryOfOtherUsers = ({ localStorage }: Kiv): number =>
   Math.min(
     ...localStorage.sections
       .filter(({ owner }) => owner !== localStorage.owner)
-      .flatMap(getFreeTextInfos)
+      .flatMap(getUnsavedTextInfos)
       .map(({ expiry }) => expiry),
   );
 
-/** Deletes the sections whose free texts have all expired. */
+/** Deletes the sections whose free texts have all been sent or have expired. */
 export function deleteExpiredFreeTexts({ localStorage }: Kiv): void {
   for (const { owner } of localStorage.sections) {
     const section = localStorage.getFreeTextSection(owner);
-    if (section && getFreeTextInfos(section).length === 0) localStorage.deleteFreeTexts(owner);
+    if (section && getUnsavedTextInfos(section).length === 0) localStorage.deleteFreeTexts(owner);
   }
 }

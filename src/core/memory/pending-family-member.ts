@@ -3,8 +3,8 @@ import type { Kiv, UserFields } from "../kiv.ts";
 import { isSameVisitor } from "./same-visitor.ts";
 
 /**
- * A person who has tried to register with another patient's contact. The data are saved until that patient signs in and
- * adds this person to the family. Nobody else may see them.
+ * A person who has tried to register with another patient's contact. The data are saved for half an hour, so that this
+ * person can be added to the family when the other patient signs in.
  */
 
 const PENDING_FAMILY_MEMBER_STORAGE_KEY = "familyToAdd";
@@ -24,7 +24,7 @@ export function savePendingFamilyMember(
   });
 }
 
-/** Returns the contact with which the other patient can sign in. */
+/** Returns the contact with which the other patient can sign in, or undefined if no family member is waiting. */
 export const getAccountHolderLogin = (KIV: Kiv): string | undefined =>
   loadPendingFamilyMember(KIV)
     ? KIV.localStorage.get(PENDING_FAMILY_MEMBER_STORAGE_KEY)?.accountHolderLogin

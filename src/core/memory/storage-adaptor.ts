@@ -9,10 +9,12 @@ interface StorageResponse {
 }
 
 const MAX_REQUEST_ID = 1000;
-/** The browsers' error code for a full storage. */
 const QUOTA_EXCEEDED_CODE = 22;
 
-/** True in a frame of another page. Browsers may delete a frame's storage, so the parent page stores the values. */
+/**
+ * True if the URL names the page around the app's frame. Browsers may delete a frame's storage, so the parent page
+ * stores the values.
+ */
 const usesParentStorage = location.href.includes("parent_location");
 
 const pendingRequests = new Map<number, (response: StorageResponse) => void>();

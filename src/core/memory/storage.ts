@@ -32,7 +32,7 @@ export abstract class KeyValueStore<Values extends object> {
     return this;
   }
 
-  /** Returns a value and deletes it, for alerts that are shown once. */
+  /** Returns a value and deletes it, so that an alert, for example, is shown only once. */
   take<Name extends ValueName<Values>>(name: Name): Values[Name] | undefined {
     const value = this.get(name);
     if (value !== undefined) this.unset(name);

@@ -30,12 +30,13 @@ import type { LoginData } from "../session/login.ts";
 import type { Drafts } from "./drafts.ts";
 
 /**
- * Lists every value in browser storage by its name, with its type, its owner and how long it is kept. The stores accept
- * no other names. This file imports types only, although they come from everywhere in the app.
+ * Lists the values of `KIV.localStorage` and `KIV.permanentLocalStorage` by name, with their types.
  *
- * Each value belongs to one owner and is given to no one else (`window-store.ts`); `switch-user.ts` changes the owner.
- * The tables below are objects instead of types, because the app needs their names at run time to decide which values
- * it keeps. `typePlaceholder` stands in for each value, so that the table contains its type.
+ * The tables decide which values are deleted when the user changes (`window-store.ts`, `switch-user.ts`). They are
+ * objects instead of types, because the app needs the names at run time. `typePlaceholder` stands in for each value, so
+ * that the table contains its type.
+ *
+ * This file imports types only, although they come from everywhere in the app.
  */
 const typePlaceholder = undefined as never;
 
@@ -50,14 +51,15 @@ export interface BookingDraftValues {
   summaryBookingData: SavedBookingForm;
   deferredFormValues: DeferredRequestDraft<unknown>;
   /**
-   * The time in seconds at which a visitor has sent a request to the clinic. The request continues after the sign-in.
+   * The time in seconds at which the user has made a request to the clinic that is not sent yet, for example because
+   * the user must sign in first.
    */
   deferredRequestedAt: number;
   last_availabilities_searched: SlotResponse[];
   last_availabilities_additional_parameters: { multipleData: Record<string, AreaSearchState>; page_route: PageRoute };
   lastAddressSearched: SearchAddress;
   searchByPrescription: PrescriptionSearch;
-  /** A prescription that was found, but from which no service was chosen yet. Searches ignore it. */
+  /** A prescription that was found, but from which no service was chosen yet. It is no search criterion. */
   foundPrescription: PrescriptionSearch;
   /** The patient for whom staff have first used a prescription, and the code of the prescription. */
   prescriptionPatient: { code: unknown; userid: Id };
@@ -89,10 +91,15 @@ interface UserWindowValues extends Record<`${string}ForcedVisibility`, unknown>,
   conflictWithDeviceCalendarDialog: boolean;
   KIVShowSurveyCriteria: { activityid?: unknown };
 
-  /** Scripts of clinics may set these values for the next summary. */
+  /**
+   * Scripts of clinics may set these values. The next booking form uses them as its first waiting-list choice and note,
+   * and deletes them.
+   */
   last_availability_waiting_list: unknown;
   last_availability_summary: string;
-  /** Set while a payment page covers the phone app. */
+  /**
+   * Set when a payment may open outside the phone app. When the patient returns, the app loads the appointments again.
+   */
   paymentAnchor: 1;
   /**
    * The route of a payment that continues on the provider's page, and the URL of the clinic's page around the app.
@@ -118,8 +125,8 @@ interface UserWindowValues extends Record<`${string}ForcedVisibility`, unknown>,
   /** The time in seconds at which the user has left for another site that signs them in and returns here. */
   externalSignInStartedAt: number;
   /**
-   * The time in milliseconds at which this user arrived. Entries in the browser's history contain this time, so that
-   * the app ignores the return routes of the previous user.
+   * The time in milliseconds at which this user's first detour began. Entries in the browser's history contain this
+   * time, so that the app ignores the return routes of the previous user.
    */
   userArrivedAt: number;
   /** The visitor of a kiosk has seen the last page of the session. */
@@ -147,7 +154,7 @@ interface UserWindowValues extends Record<`${string}ForcedVisibility`, unknown>,
  * private for browser storage. They are lost on a reload.
  */
 export interface MemoryOnlyValues {
-  /** Drafts that contain what patients tell doctors. At a kiosk all drafts are stored here. */
+  /** Drafts that are too private for browser storage. At a kiosk all drafts are stored here. */
   drafts: Drafts;
   /** The files that belong to `summaryBookingData` and `deferredFormValues`. */
   bookingFiles: UploadedDocument[];
@@ -167,7 +174,7 @@ export interface MemoryOnlyValues {
   contactForm: ContactStore;
 }
 
-/** Values of the same owner that are deleted when the session expires, because the platform sends them again. */
+/** Values of the same owner that are deleted when the session expires. The platform sends most of them again. */
 export const valuesUntilSessionEnd = {
   last_reservation_added: typePlaceholder as ReservationFields,
   last_reservation_added_checkin_configs: typePlaceholder as SettingsByClinic<CheckinConfiguration>,
@@ -218,7 +225,10 @@ export const valuesKeptForNextUser = {
   languageBeforeChange: typePlaceholder as { lang: string; changedFor: string },
   /** The time in seconds at which the phone app has last renewed an expired session. */
   sessionRenewedAt: typePlaceholder as number,
-  /** The website request that staff have opened last. After a sign-out it is kept for the next member of staff. */
+  /**
+   * The website request that staff have opened last. If it is not booked yet, it is kept for the next member of staff
+   * after a sign-out.
+   */
   lastWebsiteRequest: typePlaceholder as WebsiteRequest,
   /** The number of the current kiosk session. Each visitor gets the next number. */
   turn: typePlaceholder as number,

@@ -82,7 +82,8 @@ function mergeVisitorValues(expiredValues: Values, visitorValues: Values): Value
 /**
  * Returns the window's values after a change of the user. A visitor who signs in keeps the booking, and gets back the
  * values of the user's own expired session. Another user only gets the values that belong to the window. With
- * `isSessionExpired` the previous user's values are kept as `awaited`, until that user returns.
+ * `isSessionExpired` the previous user's values are kept as `awaited`, until that user returns or somebody else signs
+ * in.
  */
 export function getSectionsForNextOwner(
   { here, awaited }: Partial<Sections>,
@@ -114,7 +115,6 @@ class MemoryOnlyStore extends KeyValueStore<MemoryOnlyValues> {
 }
 
 export class UserSection extends KeyValueStore<WindowValues> {
-  /** Values that are not written to browser storage. */
   readonly memory = new MemoryOnlyStore(this);
 
   constructor(
@@ -161,7 +161,10 @@ export class WindowStore extends UserSection {
     };
   }
 
-  /** Returns the section for free texts that the user has neither saved nor sent. */
+  /**
+   * Returns the section for free texts that the user has neither saved nor sent. Returns undefined if there is none,
+   * unless `shouldCreate` is true.
+   */
   getFreeTextSection(owner: string, shouldCreate = false): UserSection | undefined {
     const sectionKey = `words-${owner}` as const;
     return shouldCreate || this.record.has(sectionKey) ? new UserSection(this.record, sectionKey, owner) : undefined;
@@ -185,8 +188,8 @@ export class WindowStore extends UserSection {
   }
 
   /**
-   * Deletes the values of an expired session unless they belong to this user. In another window that user may have
-   * signed out, or another one signed in.
+   * Deletes the values of an expired session unless they belong to `owner`. Call this when another window may have
+   * signed somebody in or out.
    */
   deleteExpiredSectionOfOthers(owner: string): void {
     if ((this.record.get("awaited")?.owner ?? owner) !== owner) this.record.unset("awaited");

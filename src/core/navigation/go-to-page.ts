@@ -49,7 +49,8 @@ export function createAppointmentNavigationMembers(KIV: Kiv): AppointmentNavigat
       if (!KIV.isAdminLoggedIn()) {
         const [hasList, hasCancelView] = [isVisible("myReservations"), isVisible("cancelReservations")];
         if (!isPageAllowedForLink(KIV, "reservations") || !(hasList || hasCancelView)) {
-          // Opens the first page if there is no page for appointments. It shows the alert about the booking or payment.
+          // Opens the first page if this user may not open the page with the appointments. The first page shows the
+          // alert about the booking or payment.
           const { page, route } = KIV.getFirstActivePage();
           openPage(page, route, alert, force);
           return;

@@ -15,10 +15,10 @@ import { formatPageRoute, type PageRoute } from "./page-route.ts";
 import {
   canOpenBeforeSignIn,
   findFirstVisiblePage,
-  getMenuEntries,
+  getMenuAccessRules,
   isAllowedByMenu,
   isRouteInExceptionList,
-  type MenuEntry,
+  type MenuAccessRule,
 } from "./page-table.ts";
 import { createPageUrlBuilder } from "./page-url.ts";
 import { findProfileGaps } from "./profile-check.ts";
@@ -27,7 +27,7 @@ import { decideRoute, type RouteDecisionInput } from "./route-rules.ts";
 export type QueryParameters = Record<string, unknown>;
 
 export interface GuardMembers {
-  getPageConfigMapping(): Record<string, MenuEntry[]>;
+  getPageConfigMapping(): Record<string, MenuAccessRule[]>;
   getFirstActivePage(): PageRoute;
   canNavigateToPage(page: string, route?: string): boolean;
   checkLoginFirstWhiteListPages(page: string, route?: string): boolean;
@@ -35,12 +35,13 @@ export interface GuardMembers {
   checkIfProfileIsComplete(route?: string): boolean;
   checkIfPrivacyUpdated(route?: string): boolean;
   /**
-   * True while the user must first complete a step, such as a new password, and is redirected to it from every page.
+   * True while a signed-in user must first complete a step, such as a new password. Most pages then redirect to that
+   * step.
    */
   isNavigationBlocked(): boolean;
   /** Whether a visitor who is not signed in can open the page without a redirect or an alert. */
   canVisitorOpen(page: string, route: string): boolean;
-  /** Returns true if the page may be shown. Otherwise it has redirected the user and returns false. */
+  /** Returns true if the page may be shown. Otherwise redirects the user and returns false. */
   routeGuard(page?: string, route?: string): boolean;
   getKivPageUrl(
     target: { page?: string; route?: string },
@@ -92,7 +93,10 @@ function getRouteDecisionInput(KIV: Kiv, page: string, route: string): RouteDeci
   };
 }
 
-/** Whether the clinic's privacy policy has changed since the patient accepted it. */
+/**
+ * Whether the patient must accept the clinic's privacy policy, because it has changed or was never accepted. False if
+ * the clinic does not check this.
+ */
 export function isPrivacyOutdated(KIV: Kiv): boolean {
   const updateSettings = KIV.isSSOUser()
     ? KIV.config.getInstanceConfig("singleSignOn")?.privacyPolicyConfigurations?.keepPrivacyUpToDate
@@ -168,8 +172,8 @@ export function createGuardMembers(KIV: Kiv): GuardMembers {
     if (page === "index" || KIV.canNavigateToPage(page, route)) return true;
     // Asks for the sign-in first, because only then the app knows whether this user may see patients.
     if (page === "patients" && !KIV.isLoggedIn()) KIV.changePage("login", null, { anchor: { page, route } });
-    // Opens the first visible page for operators. Their landing page is the patients page itself, which the clinic has
-    // hidden. A doctor's landing page is the agenda.
+    // Opens the first visible page for operators, because the clinic has hidden the patients page, which is their
+    // landing page. A doctor's landing page is the agenda.
     else if (page === "patients" && !KIV.isBaseResourceLoggedIn()) goToFirstActivePage();
     // Opens the list of appointments instead, because an appointment can also be cancelled on its own page.
     else if (route.startsWith("reservations/cancel") && KIV.canNavigateToPage(page, page)) KIV.changePage(page);
@@ -179,7 +183,7 @@ export function createGuardMembers(KIV: Kiv): GuardMembers {
 
   return {
     ...createProfileCheckMembers(KIV),
-    getPageConfigMapping: () => getMenuEntries(KIV.pages),
+    getPageConfigMapping: () => getMenuAccessRules(KIV.pages),
     getFirstActivePage: () => getLinkHome(KIV) ?? findFirstVisiblePage(KIV.pages, isVisible),
     canNavigateToPage: (page, route = "") => isAllowedByMenu(KIV.pages, page, route, isVisible),
     checkLoginFirstWhiteListPages: (page, route = "") => canOpenBeforeSignIn(KIV.pages, page, route),

@@ -9,8 +9,11 @@ export const markAppAsLeaving = () => {
  */
 export const isAppLeaving = (): boolean => Date.now() - leavingSince < 1000;
 
-/** All functions with which the app leaves the page are in this file, so that tests can replace them. */
-export const openUrl = (url: string): void => {
+/**
+ * Opens the URL in place of the app. Use the functions of this file to leave the page, because tests can replace them,
+ * unlike those of `window.location`.
+ */
+export const openUrlInThisWindow = (url: string): void => {
   markAppAsLeaving();
   window.location.assign(url);
 };

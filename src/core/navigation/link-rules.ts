@@ -33,12 +33,12 @@ const PAYMENT_ROUTE_PATTERN = /^payment\/(pay|document|request)\/[^/]/;
  * normal sign-in, because the link may have been forwarded, for example to a family member who pays.
  */
 const permissionsByLinkKind: Record<string, (route: string, link: ClinicLink, KIV: Kiv) => boolean> = {
-  /** Opens the booking pages, and the profile pages that a booking needs. */
+  /** Allows the booking pages, and the profile pages from which the user returns to a booking. */
   [constants.AUTH_MODE_KEZ111]: (route, _, KIV) =>
     BOOKING_ROUTE_PATTERN.test(route) ||
     (/^profile\/(family\/new|complete|payment_method)/.test(route) &&
       BOOKING_ROUTE_PATTERN.test(getReturnRoute(KIV).page)),
-  /** Opens one payment and its appointment. */
+  /** Allows one payment and its appointment. */
   [constants.AUTH_MODE_FROM_PAYMENT]: (route, link) =>
     PAYMENT_ROUTE_PATTERN.test(link.route) && convertToPaymentRoute(route) === convertToPaymentRoute(link.route),
 };
@@ -70,9 +70,15 @@ function getOrSaveLink(KIV: Kiv): ClinicLink {
 
 export interface LinkRules {
   isRouteAllowed(page: string, route?: string): boolean;
-  /** The page to which a user returns after paying by a link: the appointment, or the payment itself. */
+  /**
+   * The page to which a user returns after paying by a link: the appointment, or the payment itself. Undefined for
+   * other links.
+   */
   getHomeRoute(): PageRoute | undefined;
-  /** The alert after the session has ended, for users who may have no account. */
+  /**
+   * The alert after the session of a payment link has ended, because its user may have no account. Undefined for other
+   * links.
+   */
   getEndAlert(): AlertOptions | undefined;
 }
 

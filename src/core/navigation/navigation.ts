@@ -8,7 +8,7 @@ import { saveMemoryDraftsForRestart } from "../memory/drafts.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import type { Id } from "../platform-data.ts";
 import { getPageGlobals } from "../start/globals.ts";
-import { openUrl, reloadPage } from "./leave-page.ts";
+import { openUrlInThisWindow, reloadPage } from "./leave-page.ts";
 import { getShownPageView } from "./page-problem.ts";
 import { getPublicURL } from "./public-url.ts";
 import { deleteReturnRoute, getReturnRoute, takeReturnRoute } from "./return-route.ts";
@@ -18,8 +18,8 @@ export interface NavigationMembers {
   getCurrentRoute(): string | undefined;
   getPageFromRoute(): string;
   /**
-   * Changes the route. A route that only redirects is replaced in the browser's history. Use `replace` for one that the
-   * user has seen.
+   * Changes the route. `replace` overwrites the current history entry. This also happens without `replace` if the
+   * current route only redirects.
    */
   navigate(route: string, options?: { trigger?: boolean; replace?: boolean }, keepScroll?: boolean): void;
   /** Opens the route again even if it is the current one. */
@@ -124,8 +124,8 @@ export const isSignInStep = (page: string, route = ""): boolean =>
 function createReturnRouteMembers(KIV: Kiv) {
   const getStoredText = (key: "lastPage" | "lastPageRoute") => String(KIV.localStorage.get(key) || "");
   KIV.on("subapp:start", (page) => {
-    // Deletes the return route when the user has opened an unrelated page. Otherwise the user would later be sent to
-    // the old page after saving a form.
+    // Deletes the return route when a signed-in user has opened an unrelated page. Otherwise the user would later be
+    // sent to the old page after saving a form.
     const returnPage = getReturnRoute(KIV).page;
     if (!returnPage || !KIV.isLoggedIn() || ["login", "profile", returnPage].includes(page)) return;
     deleteReturnRoute(KIV);
@@ -193,7 +193,7 @@ export function createNavigationMembers(KIV: Kiv): NavigationMembers {
     isKioskKiv: () => KIV.querystring.kiosk ?? false,
     backToApp() {
       const scheme = getPublicURL(KIV);
-      if (isAppScheme(scheme)) openUrl(`${scheme}://`);
+      if (isAppScheme(scheme)) openUrlInThisWindow(`${scheme}://`);
     },
     refreshKIV() {
       saveMemoryDraftsForRestart(KIV);

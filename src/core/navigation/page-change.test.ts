@@ -9,14 +9,14 @@ import { createTestWindowStore, fakeKiv } from "../testing.ts";
 import { createUserAccessorMembers } from "../user-accessors.ts";
 import { commonViewModule, createAppointmentNavigationMembers } from "./go-to-page.ts";
 import { handleLayoutChanges } from "./layout-change.ts";
-import { openUrl, reloadPage, replaceWithUrl } from "./leave-page.ts";
+import { openUrlInThisWindow, reloadPage, replaceWithUrl } from "./leave-page.ts";
 import { createNavigationMembers } from "./navigation.ts";
 import { createPageChangeMembers } from "./page-change.ts";
 import { createPageLoaderMembers, retryLoad } from "./page-loader.ts";
 import type { PageImport } from "./page-table.ts";
 import { createPageUrlBuilder } from "./page-url.ts";
 
-vi.mock("./leave-page.ts", () => ({ replaceWithUrl: vi.fn(), openUrl: vi.fn(), reloadPage: vi.fn() }));
+vi.mock("./leave-page.ts", () => ({ replaceWithUrl: vi.fn(), openUrlInThisWindow: vi.fn(), reloadPage: vi.fn() }));
 
 const initialUrl = window.location.href;
 let shown: string[] = [];
@@ -523,7 +523,7 @@ describe("changing the page", () => {
   ])("%s", async (_case, appOptions, change, expected) => {
     const KIV = await startApp(appOptions);
     KIV.changePage(...change);
-    await vi.waitFor(() => expect(vi.mocked(openUrl).mock.lastCall).toEqual([expected]));
+    await vi.waitFor(() => expect(vi.mocked(openUrlInThisWindow).mock.lastCall).toEqual([expected]));
   });
 
   test("a restart in the user's language after the sign-in keeps drafts and leaves no history entry for the sign-in", async () => {
@@ -544,7 +544,7 @@ describe("changing the page", () => {
     KIV.changePage("search", null, { language: "it" });
     const alert = { type: "info", msg: "You were signed out" } as const;
     KIV.changePage("login", null, { alert });
-    await vi.waitFor(() => expect(openUrl).toHaveBeenCalled());
+    await vi.waitFor(() => expect(openUrlInThisWindow).toHaveBeenCalled());
     expect(shown).not.toHaveBeenCalled();
     expect(KIV.localStorage.get("alert")).toEqual(alert);
   });
@@ -559,11 +559,11 @@ describe("changing the page", () => {
   });
 
   test("the page for a login code opens in the app even if the clinic has its own sign-in page", async () => {
-    vi.mocked(openUrl).mockClear();
+    vi.mocked(openUrlInThisWindow).mockClear();
     const KIV = await startApp({ isLoggedIn: true, settings: { kivLoginLandingPage: "https://sso.example/" } });
     KIV.changePage("login", "otp");
     await vi.waitFor(() => expect(KIV.getCurrentRoute()).toBe("login/otp"));
-    expect(openUrl).not.toHaveBeenCalled();
+    expect(openUrlInThisWindow).not.toHaveBeenCalled();
   });
 });
 

@@ -8,7 +8,7 @@ import { saveMemoryDraftsForRestart, saveStateBeforeExternalSignIn } from "../me
 import { type AlertOptions, showStoredAlert } from "../page/commands.ts";
 import { getPageGlobals } from "../start/globals.ts";
 import type { QueryParameters } from "./guard.ts";
-import { openUrl, replaceWithUrl } from "./leave-page.ts";
+import { openUrlInThisWindow, replaceWithUrl } from "./leave-page.ts";
 import { isOnRedirectRoute, isSignInStep } from "./navigation.ts";
 import { getShownPageView, showFailedPage, showPageNotFound } from "./page-problem.ts";
 import { formatPageRoute, type PageRoute } from "./page-route.ts";
@@ -67,7 +67,7 @@ export interface PageChangeMembers {
   ): void;
   /** True while a page's code is being loaded. */
   isPageOpening: boolean;
-  /** The page that is being loaded, or the last one that was opened. */
+  /** The page that `changePage` is loading or has opened last. */
   openedPage?: PageRoute;
   /** Resolves when `openedPage` has opened, or a page that the user has chosen later. */
   pageOpening?: Promise<void>;
@@ -252,7 +252,7 @@ function createChangePage(KIV: Kiv): PageChangeMembers["changePage"] {
     if (target.page === "login" && !empty(externalSignInUrl) && !isCodePage) {
       KIV.TM.blockLoading();
       saveStateBeforeExternalSignIn(KIV);
-      openUrl(String(externalSignInUrl));
+      openUrlInThisWindow(String(externalSignInUrl));
     } else if (external) {
       KIV.bridge.openInSystem(encodeUrl(KIV.getKivPageUrl(target, parameters, removedParameters, true)));
       // Removes the loading mask, because the user finds this page again when returning from the other browser.
@@ -261,7 +261,7 @@ function createChangePage(KIV: Kiv): PageChangeMembers["changePage"] {
       restartStartedAt = Date.now();
       KIV.TM.blockLoading();
       // Replaces the history entry after the sign-in, so that going back does not lead to the sign-in page.
-      const leaveApp = replace || KIV.getCurrentPage() === "login" ? replaceWithUrl : openUrl;
+      const leaveApp = replace || KIV.getCurrentPage() === "login" ? replaceWithUrl : openUrlInThisWindow;
       if (language && !restoredLanguage) saveLanguageToRestore(KIV);
       setTimeout(() => {
         saveMemoryDraftsForRestart(KIV);

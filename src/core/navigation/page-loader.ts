@@ -7,7 +7,7 @@ import { writeItem } from "../memory/web-storage.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { getPageGlobals } from "../start/globals.ts";
 import { portalInstances } from "../start/portal-instances.ts";
-import { getLinkMessage, OLD_SEARCH_PAGES, startIndex } from "../start/start-index.ts";
+import { getMessageFromUrl, OLD_SEARCH_PAGES, startIndex } from "../start/start-index.ts";
 import type { PageChangeOptions } from "./page-change.ts";
 import { showFailedPage, showPageNotFound } from "./page-problem.ts";
 import { formatPageRoute } from "./page-route.ts";
@@ -20,7 +20,7 @@ export interface FirstPageOptions {
   anchorRoute?: string;
   alert: AlertOptions | null;
   /** The URL contains a message to show. */
-  hasLinkMessage?: boolean;
+  hasMessageInUrl?: boolean;
 }
 
 /** A centre of a portal. */
@@ -93,7 +93,10 @@ function createPageCodeLoader() {
 export function createPageLoaderMembers(KIV: Kiv): PageLoaderMembers {
   const { isLoaded, pageLoader } = createPageCodeLoader();
 
-  /** Opens a route that the user has typed or reached by the browser's buttons. */
+  /**
+   * Opens a route for which no page has registered, for example because the user has typed the URL. Shows an error page
+   * if the code of the page is already loaded, because the route then does not exist.
+   */
   function openTypedRoute(fragment: string): void {
     const page = fragment.split("/")[0];
     if (!page) return;
@@ -114,7 +117,7 @@ export function createPageLoaderMembers(KIV: Kiv): PageLoaderMembers {
   }
 
   async function openFirstPage(start: FirstPageOptions): Promise<void> {
-    const { anchorPage, anchorRoute, alert, hasLinkMessage } = start;
+    const { anchorPage, anchorRoute, alert, hasMessageInUrl } = start;
     const changeOptions: PageChangeOptions = {
       anchor: anchorPage ? { page: anchorPage, route: anchorRoute } : undefined,
       alert,
@@ -148,7 +151,7 @@ export function createPageLoaderMembers(KIV: Kiv): PageLoaderMembers {
     else
       KIV.changePage(start.page, start.route, {
         ...changeOptions,
-        alert: hasLinkMessage ? getLinkMessage(KIV) : alert,
+        alert: hasMessageInUrl ? getMessageFromUrl(KIV) : alert,
       });
   }
 

@@ -22,5 +22,5 @@ export function formatPageRoute(KIV: Kiv, page?: string | null, route?: string |
  * Returns the page that is being opened, or else the current one. During a page change the URL and the page on the
  * screen may differ.
  */
-export const getRequestedRoute = (KIV: Kiv): Partial<PageRoute> =>
+export const getOpeningOrCurrentRoute = (KIV: Kiv): Partial<PageRoute> =>
   (KIV.isPageOpening && KIV.openedPage) || { page: KIV.getCurrentPage(), route: KIV.getCurrentRoute() };

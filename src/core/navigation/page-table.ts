@@ -15,7 +15,7 @@ export interface PageLink {
   config?: string;
   /** Shows the link whatever the clinic's menu settings say. */
   ignoresClinicMenu?: boolean;
-  /** Further conditions for the link. The page can still be opened by its URL, which its own guard checks. */
+  /** Further conditions for the link. They do not apply when the page is opened by its URL. */
   isLinkShown?: (KIV: Kiv) => boolean;
   /**
    * The menus that contain the link: `main` in every layout, `phone` in layouts without an account menu, `information`,
@@ -37,7 +37,7 @@ export interface PageLink {
   hasOwnActiveState?: boolean;
   /** The link opens the page without its previous input, even if the user is already on this page. */
   resetsPage?: boolean;
-  /** The clinic has its own URL for this page. */
+  /** The page shows a web page of the clinic. The link is hidden if the clinic has not set the URL. */
   isExternalPage?: boolean;
   /** Returns a function that runs instead of the page change, or null. */
   open?: (KIV: Kiv) => (() => unknown) | null;
@@ -56,9 +56,7 @@ export interface Page {
   load: PageImport;
   /** Runs each time before the page opens. If it fails, the user can try again. */
   prepare?: (KIV: Kiv) => Promise<void> | undefined;
-  /**
-   * The clinic's menu keys that decide who may open the page. The value of each key is the route to which it applies.
-   */
+  /** The clinic's menu keys that decide who may open the page, each with the route to which it applies. */
   menu?: Record<string, string>;
   /**
    * Routes that the app itself requires or links to. They can be opened even if the clinic hides the page in its menu.
@@ -76,7 +74,7 @@ export interface Page {
  */
 export type PageTable = Record<string, Page>;
 
-export interface MenuEntry {
+export interface MenuAccessRule {
   pageConfig: string;
   route: string;
 }
@@ -91,15 +89,15 @@ export const getPageImport = (pages: PageTable, page: string): PageImport | unde
 export const preparePage = (KIV: Kiv, page: string): Promise<void> | undefined =>
   findPage(KIV.pages, page)?.prepare?.(KIV);
 
-const getPageMenuEntries = (page?: Page): MenuEntry[] =>
+const getPageAccessRules = (page?: Page): MenuAccessRule[] =>
   Object.entries(page?.menu ?? {}).map(([pageConfig, route]) => ({ pageConfig, route }));
 
-/** Returns the menu entries of all pages that have any. */
-export const getMenuEntries = (pages: PageTable): Record<string, MenuEntry[]> =>
+/** Returns the access rules of all pages that have any. */
+export const getMenuAccessRules = (pages: PageTable): Record<string, MenuAccessRule[]> =>
   Object.fromEntries(
     Object.entries(pages).flatMap(([name, page]) => {
-      const entries = getPageMenuEntries(page);
-      return entries.length > 0 ? [[name, entries]] : [];
+      const accessRules = getPageAccessRules(page);
+      return accessRules.length > 0 ? [[name, accessRules]] : [];
     }),
   );
 
@@ -111,7 +109,6 @@ function matchesRoute(pattern: string, route: string): boolean {
   return expression.test(route);
 }
 
-/** Returns the translation key for the back bar. */
 export function getBackTitleKey(
   pages: PageTable,
   name: string,
@@ -136,10 +133,10 @@ export function canOpenBeforeSignIn(pages: PageTable, page: string, route: strin
 }
 
 export function findFirstVisiblePage(pages: PageTable, isVisible: MenuVisibilityCheck): PageRoute {
-  for (const [page, entries] of Object.entries(getMenuEntries(pages))) {
-    const visibleEntry = entries.find(({ pageConfig }) => isVisible(pageConfig));
-    // Removes the wildcard, because the menu entry "find_doctor/*" opens the route "find_doctor".
-    if (visibleEntry) return { page, route: visibleEntry.route.replace("/*", "") };
+  for (const [page, accessRules] of Object.entries(getMenuAccessRules(pages))) {
+    const visibleRule = accessRules.find(({ pageConfig }) => isVisible(pageConfig));
+    // Removes the wildcard, because the access rule for "find_doctor/*" opens the route "find_doctor".
+    if (visibleRule) return { page, route: visibleRule.route.replace("/*", "") };
   }
   return { page: "404", route: "" };
 }
@@ -150,11 +147,12 @@ export function isAllowedByMenu(
   route: string,
   isVisible: MenuVisibilityCheck,
 ): boolean {
-  const entries = getPageMenuEntries(findPage(pages, page));
+  const accessRules = getPageAccessRules(findPage(pages, page));
   if (isRouteInExceptionList(pages, "alwaysAllowedRoutes", route)) return true;
-  const matchingEntry =
-    entries.length === 1
-      ? entries[0]
-      : (entries.find((entry) => entry.route.includes(route)) ?? entries.find((entry) => entry.route.includes("*")));
-  return !matchingEntry || isVisible(matchingEntry.pageConfig);
+  const matchingRule =
+    accessRules.length === 1
+      ? accessRules[0]
+      : (accessRules.find((rule) => rule.route.includes(route)) ??
+        accessRules.find((rule) => rule.route.includes("*")));
+  return !matchingRule || isVisible(matchingRule.pageConfig);
 }

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { createTestWindowStore, fakeKiv } from "../testing.ts";
 import {
   applyQueryOnHistoryChange,
-  getRemovedLinkParameters,
+  getRemovedLinkParameterNames,
   overrideParameter,
   removeLinkParameters,
   removeWebsiteRequestParameters,
@@ -42,7 +42,7 @@ test("at a kiosk ended link parameters stay removed after a reload, and return f
   const [firstKiv, reloadedKiv] = [kiosk(), kiosk()];
   removeLinkParameters(firstKiv, ["resourceid"]);
   removeLinkParameters(firstKiv, ["activityid"]);
-  removeLinkParameters(reloadedKiv, getRemovedLinkParameters(reloadedKiv));
+  removeLinkParameters(reloadedKiv, getRemovedLinkParameterNames(reloadedKiv));
   expect(reloadedKiv.querystring).toEqual({ kiosk: "7" });
   reloadedKiv.vent.trigger("session:reset");
   expect(reloadedKiv.querystring).toEqual(link);

@@ -8,13 +8,13 @@ import { getPublicURL } from "./public-url.ts";
 
 const usedSecretNames = new Set<string>();
 
-/** Returns the URL parameters from the start for use in another URL, without secrets that were already used. */
+/** Returns the app's URL parameters for use in another URL, without secrets that were already used. */
 export const getReusableQuery = (KIV: Kiv): Record<string, string> =>
   Object.fromEntries(Object.entries(KIV.querystring).filter(([name]) => !usedSecretNames.has(name)));
 
-/** Parameters of one patient's request to the clinic, or of one phone call. */
-export const WEBSITE_REQUEST_ID_PARAMETERS = ["booking_requestid", "lead_id", "lead_contact_id"];
-/** Search parameters of a link that was made for one patient. */
+/** Parameters with the id of a request from the clinic's website, or of the patient who has sent it or is calling. */
+export const REQUEST_AND_CALLER_ID_PARAMETERS = ["booking_requestid", "lead_id", "lead_contact_id"];
+/** Search criteria in a link. If the link was made for one patient, they must not apply to the next user. */
 const SEARCH_PARAMETER_PATTERN =
   /^(user_idnumber|prescription|cache_group|all_|activity|typology|resource|insurance|(init_)?start_date|m(in|ax)Time)/;
 const SEARCH_LOCATION_PARAMETER_PATTERN = /^(area|province|region|latitude|longitude|searchByAddress)/;
@@ -31,7 +31,7 @@ export function overrideParameter(KIV: Kiv, name: string, value: string): void {
 
 let appliedQuery = window.location.search;
 
-/** Changes the URL's query without a new history entry. The caller must change `KIV.querystring` too. */
+/** Changes the URL's query without a new history entry. Does not change `KIV.querystring`. */
 function updateUrlQuery(change: (query: URLSearchParams) => void): void {
   const url = new URL(window.location.href);
   change(url.searchParams);
@@ -91,7 +91,7 @@ export function applyQueryOnHistoryChange(KIV: Kiv): void {
     const { search } = window.location;
     if (search === appliedQuery) {
       // Fires the `hashchange` event, because `markOrReplaceHistoryEntry` has just changed the route. Browsers fire no
-      // event between two sign-in pages.
+      // event if the two history entries had the same route, such as the sign-in page.
       if (isOfOtherUser) window.dispatchEvent(new Event("hashchange"));
       return;
     }
@@ -111,7 +111,7 @@ export function applyQueryOnHistoryChange(KIV: Kiv): void {
 const REMOVED_LINK_PARAMETERS_STORAGE_KEY = "expiredLinkParameters";
 
 /**
- * Removes parameters of the link that has opened the app, also from the URL. At a kiosk they apply again to the next
+ * Removes parameters of the link that has opened the app. At a kiosk they stay in the URL, and apply again to the next
  * visitor.
  */
 export function removeLinkParameters(KIV: Kiv, names: readonly string[]): void {
@@ -121,13 +121,13 @@ export function removeLinkParameters(KIV: Kiv, names: readonly string[]): void {
   for (const name of names) delete querystring[name];
   if (KIV.isKioskKiv()) {
     KIV.vent.once("session:reset", () => Object.assign(querystring, previousQuery));
-    KIV.localStorage.set(REMOVED_LINK_PARAMETERS_STORAGE_KEY, [...getRemovedLinkParameters(KIV), ...names]);
+    KIV.localStorage.set(REMOVED_LINK_PARAMETERS_STORAGE_KEY, [...getRemovedLinkParameterNames(KIV), ...names]);
     return;
   }
   removeUrlParameters(names);
 }
 
-export const getRemovedLinkParameters = (KIV: Kiv): string[] =>
+export const getRemovedLinkParameterNames = (KIV: Kiv): string[] =>
   KIV.localStorage.get(REMOVED_LINK_PARAMETERS_STORAGE_KEY) ?? [];
 
 function removeParametersPermanently(KIV: Kiv, names: readonly string[]): void {
@@ -136,14 +136,14 @@ function removeParametersPermanently(KIV: Kiv, names: readonly string[]): void {
 }
 
 /**
- * Returns the parameters that came with a request from the clinic's website. Returns none without such a request,
- * because location parameters may then select the clinic's branch and must stay.
+ * Returns the names of the parameters that came with a website request or a caller's id. Returns none without such an
+ * id, because location parameters may then select the clinic's branch and must stay.
  */
-export const getWebsiteRequestParameters = ({ querystring }: Pick<Kiv, "querystring">): string[] =>
-  WEBSITE_REQUEST_ID_PARAMETERS.some((name) => querystring[name])
+export const getWebsiteRequestParameterNames = ({ querystring }: Pick<Kiv, "querystring">): string[] =>
+  REQUEST_AND_CALLER_ID_PARAMETERS.some((name) => querystring[name])
     ? Object.keys(querystring).filter(
         (name) =>
-          WEBSITE_REQUEST_ID_PARAMETERS.includes(name) ||
+          REQUEST_AND_CALLER_ID_PARAMETERS.includes(name) ||
           SEARCH_PARAMETER_PATTERN.test(name) ||
           SEARCH_LOCATION_PARAMETER_PATTERN.test(name),
       )
@@ -154,15 +154,18 @@ export const getWebsiteRequestParameters = ({ querystring }: Pick<Kiv, "querystr
  * or patient.
  */
 export const removeWebsiteRequestParameters = (KIV: Kiv): void =>
-  removeParametersPermanently(KIV, getWebsiteRequestParameters(KIV));
+  removeParametersPermanently(KIV, getWebsiteRequestParameterNames(KIV));
 
-/** Removes the parameters of a link that was made for one patient, because another user has signed in. */
+/**
+ * Removes the parameters of a website request, or of a link that was made for one patient, so that they do not apply to
+ * the next user.
+ */
 export function removePersonalLinkParameters(KIV: Kiv): void {
   const isPersonal = ["userid", "user_idnumber"].some((name) => KIV.querystring[name]);
   const linkParameters = isPersonal
     ? Object.keys(KIV.querystring).filter((name) => name === "userid" || SEARCH_PARAMETER_PATTERN.test(name))
     : [];
-  removeParametersPermanently(KIV, [...getWebsiteRequestParameters(KIV), ...linkParameters]);
+  removeParametersPermanently(KIV, [...getWebsiteRequestParameterNames(KIV), ...linkParameters]);
 }
 
 /**
@@ -178,7 +181,7 @@ export function normalizeRouteInUrl(): void {
   if (route !== hash) window.history.replaceState(window.history.state, "", route || "#");
 }
 
-function getBaseUrl(KIV: Kiv, external: boolean): string {
+function getUrlBeforeQuery(KIV: Kiv, external: boolean): string {
   if (isMobileApp(true) && !external) return "index.html?";
   const protocol = KIV.config.isSecureConnection() || isMobileApp(true) ? "https" : "http";
   const origin = getPageGlobals().e2e ? window.location.origin : `${protocol}://${KIV.config.get("hostname")}`;
@@ -209,5 +212,5 @@ export const createPageUrlBuilder =
       ...(isMobileApp() && page === "payment" && { mobileapp: getPublicURL(KIV) }),
     };
     for (const name of removedParameters) delete query[name];
-    return `${getBaseUrl(KIV, external)}${encodeFormData(query)}${route ? `#${route}` : ""}`;
+    return `${getUrlBeforeQuery(KIV, external)}${encodeFormData(query)}${route ? `#${route}` : ""}`;
   };

@@ -30,7 +30,10 @@ export interface ParentPageCommands {
 
 export interface ParentFrameMembers {
   getParentLocation(): string | undefined;
-  /** The origin of the parent page. The app exchanges messages only with this origin. */
+  /**
+   * The origin of the parent page, or the app's own origin outside a frame. The app exchanges messages only with this
+   * origin.
+   */
   getParentOrigin(): string | undefined;
   sendMessageToParentFrame(message: ParentFrameMessage): void;
   /** Starts to listen for messages from the parent page. */
@@ -56,11 +59,11 @@ function createScriptLiteral(text: string): string {
   );
 }
 
-const FRAME_ELEMENT_SCRIPT = 'document.getElementById("kiv_iframe")';
+const FRAME_ELEMENT_EXPRESSION = 'document.getElementById("kiv_iframe")';
 
-/** Builds the scripts that the parent page runs. Values from outside are always escaped. */
+/** Builds the scripts that the parent page runs. Values from outside are escaped or converted to numbers. */
 export const parentPageScripts = {
-  allowFrameScrolling: () => `${FRAME_ELEMENT_SCRIPT}.setAttribute("scrolling", "yes");`,
+  allowFrameScrolling: () => `${FRAME_ELEMENT_EXPRESSION}.setAttribute("scrolling", "yes");`,
   goTo: (url: string) => `window.location = ${createScriptLiteral(url)};`,
   handleIdleExpiration: (expiry: unknown) =>
     `window.handleIdleExpiration(${Number.parseInt(String(expiry), 10) || 0});`,

@@ -89,7 +89,10 @@ function findUnansweredConsents(user: ProfileRecord, getSetting: SettingGetter, 
     .map(([key]) => key);
 }
 
-/** Returns the required fields that are missing in the user's record. */
+/**
+ * Returns the required fields that are missing in the user's record, the consents that the user has not answered, and
+ * whether the postal code is wrong. `isOwn` is false for a family member's record.
+ */
 export function findProfileGaps(user: ProfileRecord, getSetting: SettingGetter, isOwn: boolean): ProfileGaps {
   const gaps: ProfileGaps = { fields: [] };
   for (const key of PROFILE_PARTS) {

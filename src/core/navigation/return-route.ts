@@ -2,7 +2,6 @@ import type { Kiv } from "../kiv.ts";
 import type { PageRoute } from "./page-route.ts";
 
 const OUTER_RETURN_ROUTE_KEY = "outerReturnRoute";
-/** The storage keys of the return route. */
 export const RETURN_ROUTE_KEYS = ["anchorPage", "anchorPageRoute", OUTER_RETURN_ROUTE_KEY] as const;
 
 /**
@@ -17,7 +16,10 @@ export const getReturnRoute = ({ localStorage }: Kiv): PageRoute => ({
 /** Whether the user will return to another page, such as a booking, after this one. */
 export const hasReturnRoute = (KIV: Kiv): boolean => getReturnRoute(KIV).page !== "";
 
-/** Whether the user will return to the free slots, where a slot was chosen or a request to the clinic was begun. */
+/**
+ * Whether the user will return to the page `availabilities`, which shows the free slots, the booking form and the form
+ * for requests to the clinic.
+ */
 export const returnsToSlots = (KIV: Kiv): boolean => getReturnRoute(KIV).page === "availabilities";
 
 export function saveReturnRoute({ localStorage }: Kiv, { page, route }: { page: string; route?: string | null }): void {

@@ -41,14 +41,15 @@ const createDetour = (page: string, route?: string, shouldReturn = false): Route
   detour: { page, route, shouldReturn },
 });
 
-const PASSWORD_ROUTES = ["profile/expired/otp", "profile/expired"];
+const EXPIRED_PASSWORD_ROUTES = ["profile/expired/otp", "profile/expired"];
 
 /** Pages on which staff edit other people's data. */
 const PATIENT_DATA_ROUTE_PATTERN = /^profile\/admin\/profile/;
 
 /**
- * Pages that one-time users can open without a registration: the sign-in, where a code from the clinic leads back to
- * their appointment, the appointment itself, and the pages that finish an external sign-in.
+ * Pages that visitors can open before they register for one booking: the registration itself, the sign-in, where a code
+ * from the clinic leads back to their appointment, the appointment, and the pages for a new password and an external
+ * sign-in.
  */
 const ONE_TIME_USER_ROUTE_PATTERN = /^(login|profile\/(ot_registration$|renew-password|spid))|print/;
 
@@ -74,7 +75,7 @@ function decideForPassword({
   isPasswordExpired,
 }: RouteDecisionInput): RouteDecision | undefined {
   const isElsewhere = page !== "profile" || PATIENT_DATA_ROUTE_PATTERN.test(route);
-  if (pendingVerification === "new password" && isElsewhere && !PASSWORD_ROUTES.includes(route)) {
+  if (pendingVerification === "new password" && isElsewhere && !EXPIRED_PASSWORD_ROUTES.includes(route)) {
     return createDetour("profile", "profile/expired", true);
   }
   return !isPasswordExpired && route === "profile/expired" ? { kind: "landing" } : undefined;

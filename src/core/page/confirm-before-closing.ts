@@ -1,6 +1,6 @@
 import { isMobileApp } from "../../utilities/browser.ts";
 import type { Kiv } from "../kiv.ts";
-import { hasFreeTexts } from "../memory/drafts.ts";
+import { hasUnsavedTexts } from "../memory/drafts.ts";
 import { isAppLeaving, markAppAsLeaving } from "../navigation/leave-page.ts";
 
 /**
@@ -11,7 +11,7 @@ import { isAppLeaving, markAppAsLeaving } from "../navigation/leave-page.ts";
 export function confirmBeforeClosing(KIV: Kiv): void {
   if (isMobileApp() || KIV.isKioskKiv()) return;
   const preventClosing = (event: BeforeUnloadEvent) => {
-    if (isAppLeaving() || KIV.getCurrentPage() === "payment" || !hasFreeTexts(KIV)) return;
+    if (isAppLeaving() || KIV.getCurrentPage() === "payment" || !hasUnsavedTexts(KIV)) return;
     event.preventDefault();
     // Chrome before version 119 ignores `preventDefault` and needs this value.
     event.returnValue = true;
@@ -24,7 +24,7 @@ export function confirmBeforeClosing(KIV: Kiv): void {
   document.addEventListener("click", allowExternalProgram, true);
   // Only listens when necessary. Otherwise some browsers would reload the page when the user goes back to it.
   const updateListener = () => {
-    if (KIV.isAdminLoggedIn() || hasFreeTexts(KIV)) window.addEventListener("beforeunload", preventClosing);
+    if (KIV.isAdminLoggedIn() || hasUnsavedTexts(KIV)) window.addEventListener("beforeunload", preventClosing);
     else window.removeEventListener("beforeunload", preventClosing);
   };
   KIV.vent.on("session:set", updateListener).on("session:reset", updateListener);

@@ -22,7 +22,10 @@ const SESSION_COOKIE_NAMES = [SESSION_COOKIE_NAME, "sessionName", "sessionProfil
 export const getBrowserStore = (KIV: Kiv): StorageModel<SharedValues> =>
   KIV.linkSession?.browserStore ?? KIV.permanentLocalStorage;
 
-/** Finds the stores of a clinic's centres. They share the cookie and the session, but each centre has its own store. */
+/**
+ * Finds the stores of the clinics and centres on this device whose session id matches. The centres of a clinic share
+ * the cookie and the session, but each centre has its own store.
+ */
 export const findCentreStores = (
   hasMatchingSession: (sessionid: string | undefined) => boolean,
 ): StorageModel<SharedValues>[] =>
@@ -40,14 +43,14 @@ export const getSessionStores = (KIV: Kiv): StorageModel<SharedValues>[] => [
  * Sets the cookie of the current session again, or deletes it if there is none. A sign-in whose response came too late
  * may have replaced the cookie, and the next start would open that session.
  */
-export function restoreSessionCookie(KIV: Kiv, sessionid = getBrowserSessionid(KIV)): void {
+export function restoreSessionCookie(KIV: Kiv, sessionid = getSharedSessionid(KIV)): void {
   if (isMobileApp()) return;
   if (sessionid) {
     Cookies.set(SESSION_COOKIE_NAME, sessionid, { path: "/", sameSite: "Lax", secure: location.protocol === "https:" });
   } else deleteSessionCookies();
 }
 
-const getBrowserSessionid = (KIV: Kiv) =>
+const getSharedSessionid = (KIV: Kiv) =>
   KIV.linkSession ? KIV.linkSession.browserStore.get("sessionid") : KIV.getSessionid();
 
 function deleteSessionCookies(): void {

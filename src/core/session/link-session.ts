@@ -21,7 +21,7 @@ export const isPageAllowedForLink = (KIV: Kiv, page: string, route?: string): bo
 export const getLinkHome = (KIV: Kiv): PageRoute | undefined =>
   hasLinkSession(KIV) ? KIV.linkRules?.getHomeRoute() : undefined;
 
-/** Returns the alert for a session that has ended. */
+/** Returns the alert after a session has ended. Payment links have their own alert. */
 export const getSessionEndAlert = (KIV: Kiv, translationKey = "Kiv Absolute Timeout Expired"): AlertOptions =>
   (KIV.linkSession && KIV.linkRules?.getEndAlert()) || createNextPageAlert(translationKey);
 

@@ -7,7 +7,7 @@ import { constants } from "../constants.ts";
 import { ANALYTICS_EVENTS, AnalyticsSender } from "../device/analytics.ts";
 import { SENT_DEVICE_PROPERTIES } from "../device/device.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
-import { getRequestedRoute } from "../navigation/page-route.ts";
+import { getOpeningOrCurrentRoute } from "../navigation/page-route.ts";
 import { getReturnRoute, hasReturnRoute, returnsToSlots, saveReturnRoute } from "../navigation/return-route.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { createRequestContext } from "../page/request-context.ts";
@@ -38,7 +38,8 @@ export interface LoginData {
 export interface LoginModule {
   /**
    * Signs in and opens the next page. If the platform refuses, an error is shown on the form or as an alert, and the
-   * promise stays pending unless another user is still signed in. Hidden logins show nothing and resolve to false.
+   * promise stays pending unless another user is still signed in. Hidden logins do not show the refusal, and resolve to
+   * false.
    */
   doLogin(
     data: LoginData,
@@ -49,11 +50,11 @@ export interface LoginModule {
     alert?: AlertOptions | null,
   ): Promise<boolean>;
   /**
-   * Asks the platform for the session with this id, if no cookie has told the platform about it. Saves the session and
-   * its user in the configuration, where the start expects them.
+   * Asks the platform for the session with this id. Call this if no cookie has told the platform about the session. If
+   * the session is still valid, it is saved with its user in the configuration, where the start expects them.
    */
   resumeSession(sessionid: string, credentials?: RequestCredentials): Promise<ResponseEnvelope>;
-  /** Restarts the app in the user's own language. Returns false if that is not necessary. */
+  /** Restarts the app in the user's own language. Returns false if the app does not restart. */
   switchLanguage(): boolean;
   /**
    * Adds a person to the family of the user who has signed in. Calls `onComplete` instead if they turn out to be the
@@ -65,7 +66,7 @@ export interface LoginModule {
    * sign-out cannot be refused.
    */
   doLogout(staysOnPage?: boolean, alert?: AlertOptions | null, isSessionOver?: boolean): Promise<boolean>;
-  /** Rejects if no password is stored. */
+  /** Resolves to whether this is the stored password. Rejects if no password is stored. */
   checkPasswordStored(password: string): Promise<boolean>;
 }
 
@@ -160,8 +161,8 @@ function createLandingAction(
 }
 
 /**
- * The longest wait for the code of the dialog before a sign-out, and for the platform's response to the sign-out of a
- * session that has ended anyway.
+ * The longest wait for the code of the dialog before a sign-out to load, and for the platform's response to the
+ * sign-out of a session that has ended anyway.
  */
 const LOGOUT_TIMEOUT_MS = 10_000;
 
@@ -175,7 +176,7 @@ export function loginModule(KIV: Kiv): LoginModule {
   });
 
   /**
-   * Sends the login request. An automatic login shows no error, but always needs a response, because the start waits
+   * Sends the login request. An automatic login shows no alert, and its promise always settles, because the start waits
    * for it.
    */
   async function sendLoginRequest(
@@ -268,7 +269,7 @@ export function loginModule(KIV: Kiv): LoginModule {
     if (!language || !empty(KIV.queryStringSchemaUrl)) return false;
     if (KIV.isAdminLoggedIn()) KIV.notUserLandingPageAfterLogin(language);
     else {
-      const { page, route } = getRequestedRoute(KIV);
+      const { page, route } = getOpeningOrCurrentRoute(KIV);
       KIV.changePage(page, route, { language, replace: true });
     }
     return true;
@@ -291,7 +292,8 @@ export function loginModule(KIV: Kiv): LoginModule {
       }
       if (response.result !== "OK" || empty(response.sessionid)) {
         if (response.exception !== "VELQUIN_SERVICE_UNAVAILABLE") AnalyticsSender.send(ANALYTICS_EVENTS.LOGIN_FAILED);
-        // Keeps the login data if there was no response, so that the next start can try again.
+        // Keeps the login data if the platform did not respond or is not available, so that the next start can try
+        // again.
         const isRefused = ![NO_RESPONSE_EXCEPTION, "VELQUIN_SERVICE_UNAVAILABLE"].includes(response.exception ?? "");
         if (isRefused && data.sessionid === KIV.getLoginData()?.sessionid) KIV.resetLoginData();
         if (isAutomatic && !isRenewal && response.exception === NO_RESPONSE_EXCEPTION && KIV.isLoggedIn()) {
@@ -336,7 +338,7 @@ export function loginModule(KIV: Kiv): LoginModule {
         clearTimeout(cover);
         KIV.TM.unblockLoading();
         if (confirmation && !(await confirmation.confirmDraftLoss(KIV))) return false;
-        // Stops, because somebody else has signed in while the question was loaded or shown.
+        // Stops, because somebody else has signed in while the dialog was loaded or shown.
         if (KIV.isLoggedIn() && KIV.getLoggedUserId() !== userid) return true;
       }
       if (KIV.getLoginData()) {

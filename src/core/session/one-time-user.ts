@@ -22,7 +22,6 @@ export interface OneTimeUserMembers {
 }
 
 const SESSION_START_STORAGE_KEY = "OneTimeUserCountdownKillSession";
-/** The warning appears this long before the session ends. */
 const WARNING_BEFORE_END_S = 60;
 
 const getUnixTime = () => Math.floor(getTimestamp());
@@ -35,11 +34,10 @@ export const getOneTimeSessionEndAlert = (KIV: Kiv): AlertOptions =>
   KIV.localStorage.get("pendingOneTimeBookings")?.[0]?.alert ??
   createNextPageAlert("KIV OTU Countdown Session Expired");
 
-/** Opens the page that a one-time user sees after the session has ended. */
 export function redirectAfterOneTimeSession(KIV: Kiv, alert: AlertOptions | null): void {
   const paymentAlert = getPaidAndSignedOutAlert(KIV);
   const isPortal = isInsurerPortal(KIV);
-  // Opens the sign-in at a kiosk, because the next visitor may have an account.
+  // Opens the sign-in at an insurer's portal, and at a kiosk, where the next visitor may have an account.
   const shouldOpenSignIn = isPortal || (KIV.isKioskKiv() && empty(KIV.querystring.otufirst));
   // Returns to the payment page, which asks the user to sign in again.
   if (paymentAlert) KIV.changePage(KIV.getPageFromRoute(), KIV.getCurrentRoute(), { alert: paymentAlert, force: true });

@@ -27,7 +27,7 @@ export function getContactVerificationState(KIV: Kiv): "none" | "demanded" | "re
   return required === 2 ? "ignored" : "reminded";
 }
 
-/** An invitation is accepted once the account has a password and its user's consent. */
+/** Whether the account has a password, its user's consent and a confirmed contact. */
 export function isInvitationAccepted(KIV: Kiv, { pwd_expired, privacy, validated }: UserFields): boolean {
   // Also requires a confirmed contact, because the front desk may have entered the consent of a new patient.
   const hasConfirmedContact = KIV.isSamlUser() || !empty(validated);
@@ -56,9 +56,7 @@ export const isStoredSessionUnverified = ({
   wasLeftUnverified,
 }: Partial<SharedValues>): boolean => Boolean(loginCodePending || invitation || wasLeftUnverified);
 
-/**
- * Returns the first step that is still required. The routes, the header and the background tasks all use this function.
- */
+/** Returns the first step that is still required. A later step is only returned when the earlier ones are complete. */
 export function getPendingVerification(KIV: Kiv): VerificationStep | undefined {
   // Requires no verification in a session from a link. Its user cannot verify anything, and can only open few pages.
   if (!KIV.isLoggedIn() || KIV.linkSession) return undefined;

@@ -10,8 +10,8 @@ const MIN_RENEWAL_INTERVAL_S = 60;
 let latestRenewal: { endedSessionid: string; next: Promise<string | undefined> } | undefined;
 
 /**
- * Signs in again with the stored password. Returns undefined if the user must sign in. Rejects if there is no response,
- * so that the next request tries again.
+ * Signs in again with the stored password. Returns undefined if the user must sign in, or if another session has
+ * already begun. Rejects if there is no response, so that the next request tries again.
  */
 async function renew(KIV: Kiv, endedSessionid: string): Promise<string | undefined> {
   const data = await KIV.getLoginDataWithPassword();
@@ -43,7 +43,8 @@ export async function renewSession(KIV: Kiv, endedSessionid: string): Promise<st
 }
 
 /**
- * Waits for a running renewal. Call this before a sign-in by a link, otherwise the renewal could replace its session.
+ * Waits for a running renewal. Call this before another session is opened, otherwise the renewal could replace that
+ * session.
  */
 export const waitForRenewal = async (): Promise<unknown> => latestRenewal?.next.catch(() => {});
 

@@ -15,7 +15,7 @@ export interface SessionMembers
     OneTimeUserMembers,
     LoginCodeMembers,
     SessionLimitMembers {
-  /** `needsLoginCode` is called once the new user is known. */
+  /** `needsLoginCode` is called when the new user is known. */
   setSession(
     sessionid?: string | null,
     user?: Partial<UserFields> | null,
@@ -24,7 +24,10 @@ export interface SessionMembers
   ): void;
   /** Ends the session on this device, even if the platform still has it. */
   resetSession(sessionEnd?: SessionEndOptions): void;
-  /** Whether this user has to confirm a contact by a code. */
+  /**
+   * Whether the clinic confirms contacts of users like this one by a code. For patients this stays true after the
+   * confirmation.
+   */
   isValidationEnabled(): boolean;
   notUserLandingPageAfterLogin(language?: string): void;
   getMainLoggedUserData(): Record<string, unknown>;

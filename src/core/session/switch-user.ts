@@ -22,7 +22,7 @@ import { isAccountHolder, isInvitationRoute, isStoredSessionUnverified, isUnveri
 interface NextSession {
   sessionid: string;
   user?: Partial<UserFields> | null | undefined;
-  /** Called once the new user is known. */
+  /** Called when the new user is known. */
   needsLoginCode?: (() => boolean) | undefined;
 }
 
@@ -40,7 +40,10 @@ export interface SessionEndOptions {
   isForAllClinics?: boolean;
 }
 
-/** Returns the user of this browser, also after an expired session or a sign-in in another window. */
+/**
+ * Returns the user of this browser, also after an expired session or a sign-in in another window. Returns an empty text
+ * if there is none.
+ */
 export function getDeviceUserid({ permanentLocalStorage: store }: Kiv): string {
   return store.has("sessionid") || store.has("isSessionExpired") ? toOwnerId(store.get("userid")) : "";
 }
@@ -123,8 +126,8 @@ function getUserSwitchInfo(KIV: Kiv, next: NextSession | undefined, sessionEnd: 
      */
     keepsBrowserUser: isSignedInByLink(next?.user) && !KIV.linkSession,
     /**
-     * The user whose unsaved texts are deleted. Empty if the user's identity was not verified, because then anybody
-     * could delete them.
+     * The user who signs out, whose unsaved texts are deleted. Empty if the user's identity was not verified, because
+     * then anybody could delete them.
      */
     signedOutOwner: isSignOut && isAccountHolder(KIV) ? localStorage.owner : "",
     wasStaff: KIV.isAdminLoggedIn(),
@@ -132,14 +135,14 @@ function getUserSwitchInfo(KIV: Kiv, next: NextSession | undefined, sessionEnd: 
   };
 }
 
-/** Closes the page. It can still save values for its own user. */
+/** Closes the page. Before that, the page can save values for its own user. */
 function closePage(KIV: Kiv, { sessionEnd }: UserSwitchInfo): void {
   KIV.vent.trigger("session:ending", Boolean(sessionEnd.isExpired));
   KIV.startSubApp();
   KIV.mainRegion.reset();
 }
 
-function updateLoggedUser(KIV: Kiv, { next }: UserSwitchInfo): void {
+function replaceLoggedUser(KIV: Kiv, { next }: UserSwitchInfo): void {
   const { loggedUser } = KIV.state;
   // Stops the timer of a one-time user, because it must not sign out the next user.
   clearTimeout(KIV.OneTimeUserCountdownKillSession ?? undefined);
@@ -194,7 +197,8 @@ function clearCacheAndLinkParameters(
 
 /**
  * Switches to another user, or to none. The same user keeps all values. A visitor who signs in keeps the booking draft.
- * Anybody else only gets the device's own values. Unsaved free texts are kept for their user.
+ * Anybody else only gets the values of the window and the device. Unsaved free texts are kept for their user, unless
+ * that user signs out in this window.
  */
 export function switchUser(KIV: Kiv, nextSession?: NextSession, sessionEnd: SessionEndOptions = {}): void {
   const userSwitchInfo = getUserSwitchInfo(KIV, nextSession, sessionEnd);
@@ -205,7 +209,7 @@ export function switchUser(KIV: Kiv, nextSession?: NextSession, sessionEnd: Sess
   KIV.localStorage.switchOwner(owner, userSwitchInfo.sessionEnd.isExpired || userSwitchInfo.keepsBrowserUser);
   if (signedOutOwner) KIV.localStorage.deleteFreeTexts(signedOutOwner);
   deleteExpiredFreeTexts(KIV);
-  updateLoggedUser(KIV, userSwitchInfo);
+  replaceLoggedUser(KIV, userSwitchInfo);
   updateSessionStores(KIV, userSwitchInfo);
   clearCacheAndLinkParameters(KIV, userSwitchInfo);
   loadPendingChanges(KIV);

@@ -15,7 +15,7 @@ import { handleLayoutChanges } from "../navigation/layout-change.ts";
 import { isSignInStep } from "../navigation/navigation.ts";
 import {
   applyQueryOnHistoryChange,
-  getRemovedLinkParameters,
+  getRemovedLinkParameterNames,
   markOrReplaceHistoryEntry,
   normalizeRouteInUrl,
   removeLinkParameters,
@@ -31,16 +31,19 @@ import { registerTemplateHelpers } from "../templates/template-helpers.ts";
 import { loadCustomerFile } from "./customer-file.ts";
 import { loadRecoveryDeviceLang } from "./device-language.ts";
 import { getPageGlobals } from "./globals.ts";
+import { decideStartByCookie } from "./start-decision.ts";
 import { showStartError } from "./start-error.ts";
-import { passStartGate } from "./start-gate.ts";
 import { START_TRANSLATIONS } from "./start-translations.ts";
 
 type Query = Record<string, string>;
 
-/** The entry point of the app. Prepares the environment and then boots. */
+/**
+ * The entry point of the app. Prepares the environment and then boots, unless a cookie prevents the start or the phone
+ * app has no pinned certificates.
+ */
 export async function prepareAndBoot(KIV: Kiv, openLink: (KIV: Kiv, url: string) => void): Promise<void> {
-  const gateDecision = passStartGate();
-  if (!gateDecision.shouldStart) return;
+  const startDecision = decideStartByCookie();
+  if (!startDecision.shouldStart) return;
 
   normalizeRouteInUrl();
   extendPhrases(START_TRANSLATIONS);
@@ -61,7 +64,7 @@ export async function prepareAndBoot(KIV: Kiv, openLink: (KIV: Kiv, url: string)
     globals.fromMobileApp = true;
     globals.isFakeMobileApp = true;
   }
-  const start = () => boot(KIV, query, gateDecision.shouldDownload);
+  const start = () => boot(KIV, query, startDecision.shouldDownload);
   if (!globals.fromMobileApp) return start();
 
   const hasCustomerFile = await loadCustomerFile(query.dbName || globals.dbName);
@@ -105,7 +108,7 @@ export async function boot(KIV: Kiv, query: Query, shouldDownload = false): Prom
     return;
   }
 
-  removeLinkParameters(KIV, getRemovedLinkParameters(KIV));
+  removeLinkParameters(KIV, getRemovedLinkParameterNames(KIV));
   if (KIV.config.isSettingOn("KivParentLocationsTrackingEnabled")) KIV.sendKIVLocation();
   KIV.TM.init();
   try {

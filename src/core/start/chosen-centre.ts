@@ -4,7 +4,7 @@ import { parseStoredRecord, removeItem } from "../memory/web-storage.ts";
 import type { PortalInstance } from "../navigation/page-loader.ts";
 
 /** URL parameters that have nothing to do with a certain page or service, such as the language. */
-const GENERAL_PARAMETER_PATTERN =
+const CENTRE_INDEPENDENT_PARAMETER_PATTERN =
   /^(dbName|lang|parent_location|kivLauncher|forceMobileApp|mobileapp|forceLog|oauthSession|utm_\w+|[fg]clid)$/;
 
 /**
@@ -13,7 +13,9 @@ const GENERAL_PARAMETER_PATTERN =
  */
 function isUrlForOneCentre(KIV: Kiv): boolean {
   const isCentre = KIV.portalInstances.some(({ instance }) => instance === KIV.querystring.dbName);
-  const specificParameters = Object.keys(KIV.querystring).filter((name) => !GENERAL_PARAMETER_PATTERN.test(name));
+  const specificParameters = Object.keys(KIV.querystring).filter(
+    (name) => !CENTRE_INDEPENDENT_PARAMETER_PATTERN.test(name),
+  );
   return isCentre || specificParameters.length > 0 || !["", "#search"].includes(window.location.hash);
 }
 

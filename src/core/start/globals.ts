@@ -45,7 +45,7 @@ declare global {
     KIV_regionDirectionReverse?: boolean;
     /** Defined by a page that wants to confirm before it is left. */
     beforeLeavingHandler?: (event: BeforeUnloadEvent) => void;
-    /** Defined by the phone app: stores a copy of the main build on the device. */
+    /** Defined by the phone app. Stores a copy of the app's build on the device. */
     bundleUtilities2?: (globals: KivGlobals) => { downloadAndCacheMainBuild(): void };
     handleOpenURL?: (url: string) => void;
   }

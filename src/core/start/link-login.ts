@@ -38,8 +38,11 @@ function getTokenLoginUrl(KIV: Kiv): string | undefined {
   return `${KIV.config.getProtocol()}//${KIV.config.get("hostname")}/token.php?${query}`;
 }
 
-/** Returns the account's name. The last name is left out for unverified users and on a clinic's own booking page. */
-function getAccountName(KIV: Kiv): string {
+/**
+ * Returns the account's name for an alert. The last name is left out for unverified users and on a clinic's own booking
+ * page.
+ */
+function formatAccountName(KIV: Kiv): string {
   const { fname, lname } = KIV.getLoggedUserData() ?? {};
   const canSeeFullName = !KIV.isFromKEZ111() && !isUnverified(KIV);
   return escapeMarkup([fname, canSeeFullName && lname].filter(Boolean).join(" "));
@@ -71,7 +74,7 @@ export async function loginByToken(KIV: Kiv): Promise<boolean> {
       // Says whose account this is. If the link was forwarded, the reader might think that it is their own, and pay
       // with the other person's card.
       if (previousUserid && previousUserid !== toOwnerId(KIV.getLoggedUserId())) {
-        KIV.localStorage.set("alert", createNextPageAlert("Kiv Link Made For", [getAccountName(KIV)]));
+        KIV.localStorage.set("alert", createNextPageAlert("Kiv Link Made For", [formatAccountName(KIV)]));
       }
     } else {
       // Opens the sign-in, because the token was refused. The link's page opens after the sign-in.
@@ -158,7 +161,7 @@ function createAccountChangeNotifier(
   return () => {
     if (toOwnerId(KIV.getLoggedUserId()) === previousUserid && !hasLostInput) return;
     const translationKey = hasLostInput ? "Kiv Account Enter Again" : "Kiv Account Of Link";
-    KIV.localStorage.set("alert", createNextPageAlert(translationKey, [getAccountName(KIV)]));
+    KIV.localStorage.set("alert", createNextPageAlert(translationKey, [formatAccountName(KIV)]));
   };
 }
 

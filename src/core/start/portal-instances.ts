@@ -1,4 +1,6 @@
 import type { PortalInstance } from "../navigation/page-loader.ts";
 
-/** The centres that patients of a portal can choose from. Only these can be opened again at the next start. */
+/**
+ * The built-in list of centres that patients of a portal can choose from. `KIV_globals.portalInstances` replaces it.
+ */
 export const portalInstances: readonly PortalInstance[] = [];

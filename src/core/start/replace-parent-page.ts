@@ -7,7 +7,8 @@ import { getPageGlobals } from "./globals.ts";
 export function replaceParentPage(KIV: Kiv): void {
   const { parent_location, __utmz, ...query } = getReusableQuery(KIV);
   const base = `${KIV.config.getRightProtocol()}://${getPageGlobals().hostname}/kiv/index.php`;
-  // Adds the session to the URL, because browsers separate a frame's cookies from those of the new page.
+  // Adds the session to the URL if it came from a link or from this page's URL, because browsers separate a frame's
+  // cookies from those of the new page.
   const sessionid = KIV.getSessionid();
   const isSessionInUrl = sessionid && sessionid === KIV.querystring.sessionid;
   const sessionParameters = KIV.linkSession ? { linkSession: sessionid } : isSessionInUrl && { sessionid };

@@ -2,7 +2,6 @@ import { UrlHelpers } from "../../utilities/index.ts";
 import type { Kiv } from "../kiv.ts";
 import { isFlagOn } from "../platform-data.ts";
 
-/** The clinic's setting `requestProtection`. */
 interface RequestProtection {
   enabled?: unknown;
   secret?: string;

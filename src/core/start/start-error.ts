@@ -10,8 +10,8 @@ import { NO_RESPONSE_EXCEPTION } from "../requests/requests.ts";
 const RESPONSE_WAIT_MS = 10_000;
 
 /**
- * Sends the first request until the platform responds. The user is told why the start takes so long, and can retry at
- * once.
+ * Sends a request of the start until the platform responds. The user is told why the start takes so long, and can retry
+ * at once.
  */
 export async function retryUntilResponse(
   KIV: Kiv,
@@ -47,7 +47,7 @@ export async function retryUntilResponse(
   }
 }
 
-/** Replaces the loading mask by an error, with a button to try again. */
+/** Replaces the loading mask by an error. By default the error has a button that reloads the page. */
 export function showStartError(
   KIV: Kiv,
   msg = t("Something Went Wrong"),

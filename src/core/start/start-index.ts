@@ -54,7 +54,7 @@ function getFirstPage(KIV: Kiv): FirstPageRoute {
  * Returns the message that the URL names by its translation key. Call this after the first page's translations are
  * loaded.
  */
-export function getLinkMessage(KIV: Kiv): AlertOptions | null {
+export function getMessageFromUrl(KIV: Kiv): AlertOptions | null {
   const key = KIV.querystring.forceMsg;
   // Accepts only the app's own texts, because a forged URL could contain any message.
   return key && t(key) !== key ? { type: "warning", msg: t(key) } : null;
@@ -79,10 +79,10 @@ function createFirstPageOptions(KIV: Kiv, first: FirstPageRoute): FirstPageOptio
     if (!["search", "dossier"].includes(page) && route?.includes("sharedDocuments"))
       return createSignInPageOptions(first);
   }
-  return { ...first, alert: null, hasLinkMessage: true };
+  return { ...first, alert: null, hasMessageInUrl: true };
 }
 
-/** Returns the first page of this run of the app. */
+/** Returns the page that the app opens after its start. The page is empty if the app replaces the page around it. */
 export function startIndex(KIV: Kiv): FirstPageOptions {
   KIV.getMessageFromParentFrame();
   const globals = getPageGlobals();

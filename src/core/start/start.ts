@@ -43,7 +43,7 @@ export interface StartMembers {
   init(options: BootOptions): Promise<void>;
   /** Loads the clinic's settings and restores the session. Stays pending if the app must not start. */
   startNewKiv(data?: Record<string, unknown>, options?: RequestOptions, loginData?: LoginData): Promise<ConfigModel>;
-  /** Reports the site on which the app is shown to the clinic's analytics. */
+  /** Sends an analytics event with the site on which the app is shown. */
   sendKIVLocation(): void;
 }
 
@@ -109,7 +109,8 @@ export function createStartMembers(KIV: Kiv): StartMembers {
       if (redirectToChosenCentre(KIV, selectedInstance)) return waitForever();
     }
     const loginData = await KIV.getLoginDataWithPassword();
-    // Measuring the height costs time, so it is only done in a frame. The phone app may run `init` several times.
+    // Measures the height only in a frame, because this costs time. The phone app does not measure, because it may run
+    // `init` several times.
     if (window.parent !== window && !isMobileApp()) reportFrameHeightChanges(KIV);
     await startNewKiv(undefined, undefined, loginData);
   }
@@ -265,8 +266,8 @@ export function createStartMembers(KIV: Kiv): StartMembers {
     const sessionid = KIV.config.get("sessionid") as string | undefined;
     const user = KIV.config.get("logged_user") as StartResponse["logged_user"];
     const { owner } = KIV.localStorage;
-    // False in a session from a link, because it does not tell who uses the browser. The browser's user may still go
-    // back in this window.
+    // Whether the shared store tells who uses the browser. False for an unverified user, and in a session from a link,
+    // because the browser's user may still go back in this window.
     const isKnown = !KIV.linkSession && !isStoredSessionUnverified(KIV.permanentLocalStorage.attributes);
     if (isKnown) KIV.localStorage.deleteExpiredSectionOfOthers(getDeviceUserid(KIV));
     // Ignores a link's session outside its own window, even if a cookie contains it.
@@ -295,8 +296,8 @@ export function createStartMembers(KIV: Kiv): StartMembers {
   }
 
   /**
-   * Signs in with a link, with the login data of the phone app or with a token, if there is one. Returns false if the
-   * start must stop.
+   * Signs in with a link, with the login data of the phone app or with a token, if there is one. Otherwise restarts the
+   * app if the user has another language. Returns false if the start must stop.
    */
   async function runPendingLogin(loginData: LoginData | undefined): Promise<boolean> {
     const link = KIV.queryStringSchemaUrl;

@@ -35,7 +35,7 @@ export function register(KIV: Kiv): void {
   };
 
   const showEmptySearch = () => showSearchQuery();
-  /** Shows the search for links that start with a service, a doctor or a location. */
+  /** Shows the search for older links, whose route names the first criterion: a service, a doctor or a location. */
   const showOlderRoute = (query: RouteSegment) => showSearchQuery(decodeSegment(query));
 
   KIV.addInitializer(() =>
@@ -48,7 +48,7 @@ export function register(KIV: Kiv): void {
       "search/:entity/preselectionQuery(/:encoded_querystring)": (_entity, query) => showOlderRoute(query),
       "search_:entity/query(/:encoded_querystring)": (_entity, query) => showOlderRoute(query),
       "search_:entity/preselectionQuery(/:encoded_querystring)": (_entity, query) => showOlderRoute(query),
-      // Supports the routes of an earlier search, because the websites of clinics still link to them.
+      // Shows an empty search for all other older links, because the websites of clinics still contain them.
       "search/:entity(/*rest)": showEmptySearch,
       "search_:entity": showEmptySearch,
     }),

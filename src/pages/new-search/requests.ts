@@ -37,7 +37,10 @@ function getErrorMessage({ result, exception, msg }: ResponseEnvelope): string |
   return result === "OK" ? null : LIST_ERROR_KEY;
 }
 
-/** Fetches a list of the clinic's catalogue, limited to what fits the search. */
+/**
+ * Fetches a list of the clinic's catalogue, limited to what fits the search. Leaves out doctors whom the patient cannot
+ * choose, except for staff of a portal.
+ */
 export async function fetchCatalogueList(KIV: Kiv, entity: CatalogueEntity, query: QueryFields): Promise<ListResponse> {
   const response = await sendGetRequest<ResponseList<PlatformRecord>>(KIV, entity, query);
   const records = response.result === "OK" ? getResponseItems(response.return) : [];
@@ -103,7 +106,7 @@ export interface LastAppointment {
   resources_consumerids?: Id[];
 }
 
-/** Fetches the patient's last appointment for a group of services. */
+/** Fetches the patient's last past appointment for a group of services. Returns undefined if there is none. */
 export async function fetchLastAppointment(
   KIV: Kiv,
   userid: Id,

@@ -34,8 +34,8 @@ export const getCommunicationChannels = (user: UserFields) => ({
 });
 
 /**
- * Adds `communication`, the platform's single value for the three channel fields. Removes all channel data if the
- * clinic does not ask for channels, because missing fields would otherwise count as refusals.
+ * Adds `communication`, the platform's single value for the three channel fields. Removes all channel data if the form
+ * or the clinic does not ask for channels, because missing fields would otherwise count as refusals.
  */
 export function formatCommunicationData(KIV: Kiv, data: Record<string, unknown>): void {
   const hasChannelFields = CHANNEL_FIELDS.some((name) => name in data);

@@ -12,7 +12,7 @@ import { goBackToProfile } from "./profile-navigation.ts";
 
 export interface ProfileApp extends SubApp {
   title: string;
-  /** The store of the current screen. Cleared when the sub-app starts or stops. */
+  /** A slot in which a screen can keep its state. Emptied when the sub-app starts or stops. */
   store?: unknown;
   formatCommunicationData(data: Record<string, unknown>): void;
   goBackToAnchorPageWithUserID(userid: Id | undefined, alert?: AlertOptions | null): void;

@@ -4,7 +4,10 @@ import type { PageRefreshMode } from "../../core/page/page-refresh.ts";
 import { history, type View } from "../../screen/index.ts";
 import { showLazyScreen } from "../../shell/lazy-screen.ts";
 
-/** Opens another page instead of the requested one, because the user has nothing to do there. */
+/**
+ * Opens another page instead of the requested one, for example because no data are missing or the record cannot be
+ * loaded.
+ */
 type RedirectCallback = () => void;
 
 type ScreenContent = readonly [view: View, refresh: PageRefreshMode];

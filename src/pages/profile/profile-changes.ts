@@ -9,7 +9,7 @@ import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 
-/** Changed data of a user, family member or patient, for the change tracker. */
+/** Kinds of changes to a person's data, password or consents, for the change tracker. */
 
 export interface ChangedData {
   userid: Id;
@@ -25,7 +25,7 @@ export const CODE_SENT_EXCEPTIONS = [
 /** Exception that means: the data are saved, and the health record is locked again. */
 const HEALTH_RECORD_LOCKED_EXCEPTION = "VELQUIN_DOSSIER_STRONG_AUTH_INVALIDATED";
 
-/** Returns "OK" for errors that mean that the data are saved, but another step is required. */
+/** Sets the result to "OK" for exceptions which mean that the data are saved, but another step is required. */
 export const treatSavedAsOk = (response: ResponseEnvelope | undefined): ResponseEnvelope | undefined =>
   response && [...CODE_SENT_EXCEPTIONS, HEALTH_RECORD_LOCKED_EXCEPTION].includes(response.exception ?? "")
     ? { ...response, result: "OK" }
@@ -40,7 +40,7 @@ export const getChangedContactFields = (fields: object) => CONTACT_FIELDS.filter
 export const mayNeedVerification = (KIV: Kiv, { userid, fields }: ChangedData): boolean =>
   isSignedInUser(KIV, userid) && KIV.isValidationEnabled() && getChangedContactFields(fields).length > 0;
 
-/** Whether the user's record shows that a changed contact is not verified yet. Used if the save got no response. */
+/** Whether the user's record shows that a changed contact is not verified yet. */
 export const isVerificationPending = (KIV: Kiv, data: ChangedData, currentUser: UserFields | undefined): boolean =>
   currentUser !== undefined && mayNeedVerification(KIV, data) && empty(currentUser.validated);
 
@@ -83,15 +83,19 @@ const createDataChange = (
 });
 
 export const ownDataChange = createDataChange("ownDataChange", () => t("User Update Unique Matching"));
-export const familyMemberChange = createDataChange(
-  "familyMemberChange",
+export const familyMemberDataChange = createDataChange(
+  "familyMemberDataChange",
   () => t("Family Member Update Unique Matching"),
   "family",
 );
 
-const basePatientChange = createDataChange("patientChange", () => t("User Update Unique Matching"), "patients");
-export const patientChange: typeof basePatientChange = {
-  ...basePatientChange,
+const patientChangeWithDefaultAlert = createDataChange(
+  "patientChange",
+  () => t("User Update Unique Matching"),
+  "patients",
+);
+export const patientChange: typeof patientChangeWithDefaultAlert = {
+  ...patientChangeWithDefaultAlert,
   getAlert(KIV, data, result, isStillOnPage) {
     const { state, response } = result;
     if (state === "made" && !response?.exception) {
@@ -99,13 +103,13 @@ export const patientChange: typeof basePatientChange = {
     }
     return response?.msg
       ? { msg: response.msg }
-      : (basePatientChange.getAlert?.(KIV, data, result, isStillOnPage) ?? {});
+      : (patientChangeWithDefaultAlert.getAlert?.(KIV, data, result, isStillOnPage) ?? {});
   },
 };
 
 /**
- * Saves a new password. The result cannot be checked, because no record contains the password. The alert says so,
- * because the user must know which password is valid.
+ * Saves a new password. If the response is lost, the result cannot be checked, because no record contains the password.
+ * The alert then says so, because the user must know which password is valid.
  */
 export const newPasswordChange: ChangeKind<object> = {
   name: "newPasswordChange",
@@ -119,7 +123,7 @@ export const newPasswordChange: ChangeKind<object> = {
 /** Fields that decide which steps the signed-in user still has to complete. */
 const ACCOUNT_STATUS_FIELDS = ["privacy", "privacy_history", "pwd_expired", "validated"] as const;
 
-async function refreshAndCheckSignedInUser(
+async function refreshUserAndCheckChange(
   KIV: Kiv,
   isMade: (currentUser: UserFields) => boolean,
 ): Promise<ChangeCheckResult<UserFields> | undefined> {
@@ -132,14 +136,14 @@ async function refreshAndCheckSignedInUser(
 /** Replaces an expired password. The user's record shows whether there is a new one. */
 export const expiredPasswordChange: ChangeKind<object, UserFields> = {
   name: "expiredPasswordChange",
-  check: (KIV) => refreshAndCheckSignedInUser(KIV, ({ pwd_expired }) => empty(pwd_expired)),
+  check: (KIV) => refreshUserAndCheckChange(KIV, ({ pwd_expired }) => empty(pwd_expired)),
   getAlert: (_KIV, _data, { state }) => (state === "made" ? { msg: getPasswordSavedText() } : {}),
 };
 
 export const invitationChange: ChangeKind<object, UserFields> = {
   name: "invitationChange",
   async check(KIV) {
-    const checkResult = await refreshAndCheckSignedInUser(KIV, (currentUser) => isInvitationAccepted(KIV, currentUser));
+    const checkResult = await refreshUserAndCheckChange(KIV, (currentUser) => isInvitationAccepted(KIV, currentUser));
     // If the clinic does not verify contacts, the record may not show whether a password was set, so the result stays
     // unknown.
     return checkResult?.isMade || KIV.isValidationEnabled() ? checkResult : checkResult && {};
@@ -151,6 +155,6 @@ export const invitationChange: ChangeKind<object, UserFields> = {
 export const privacyPolicyChange: ChangeKind<{ before: string }, UserFields> = {
   name: "privacyPolicyChange",
   check: (KIV, { before }) =>
-    refreshAndCheckSignedInUser(KIV, () => String(KIV.getPrivacyHistoryPrivacyModified()) !== before),
+    refreshUserAndCheckChange(KIV, () => String(KIV.getPrivacyHistoryPrivacyModified()) !== before),
   getAlert: (_KIV, _data, { state }) => (state === "made" ? { msg: getSuccessText() } : {}),
 };

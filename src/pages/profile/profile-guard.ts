@@ -25,7 +25,10 @@ export type ProfileAccess =
   | "editor"
   /** Opens the sign-in, and the profile after that. */
   | "sign-in"
-  /** Opens the sign-in, and this route after that. */
+  /**
+   * Opens the sign-in, and this route after that. After an expired invitation, opens the search or the appointments
+   * instead.
+   */
   | "sign-in-and-return";
 
 const SIGN_IN_AND_RETURN = "sign-in-and-return";
@@ -58,7 +61,8 @@ const ACCESS_RULES: readonly [
 
 export function getProfileAccess(accessContext: ProfileAccessContext): ProfileAccess {
   const { route, user } = accessContext;
-  // One-time users have no password, so most profile pages are closed for them.
+  // One-time users can only open the payment card during a booking, and the password pages, because they have no
+  // profile.
   if (user === "one-time") {
     const isCardNeeded = accessContext.isBooking && route === "profile/payment_method";
     return isCardNeeded || /^profile\/(expired|renew-password)/.test(route) ? "open" : "search";

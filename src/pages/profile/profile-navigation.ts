@@ -3,8 +3,8 @@ import type { AlertOptions } from "../../core/page/commands.ts";
 import { saveListPosition } from "../../shell/list-position.ts";
 
 /**
- * Opens a part of the profile and marks its history entry, so that `goBackToProfile` can return. `goBackToList` ignores
- * this mark, because it returns to the list from which a booking has led here.
+ * Opens a part of the profile and marks its history entry, so that `goBackToProfile` can return. `goBackToList` uses
+ * another mark, because it returns to an interrupted booking.
  */
 export function openProfilePart(KIV: Kiv, openPage: () => void): void {
   saveListPosition(KIV);

@@ -4,7 +4,7 @@ import type { ResponseEnvelope } from "../../core/platform-data.ts";
 import type { RequestOptions } from "../../core/requests/request-types.ts";
 import { fakeKivWithSession } from "../../core/session/session-testing.ts";
 import type { FormValues } from "./form/types.ts";
-import { familyMemberChange, ownDataChange } from "./profile-changes.ts";
+import { familyMemberDataChange, ownDataChange } from "./profile-changes.ts";
 import { getFieldsToSend, saveUserChanges } from "./save-profile.ts";
 
 const code = "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED";
@@ -31,7 +31,7 @@ function createClinic(stored: object | undefined) {
   const form = { showErrors: vi.fn(), markSaved: vi.fn(), clearPassword: vi.fn(), sendAgain: vi.fn() };
   const save = async (data: FormValues, response: ResponseEnvelope, userid = 7) => {
     const goOn = vi.fn();
-    const kind = userid === 7 ? ownDataChange : familyMemberChange;
+    const kind = userid === 7 ? ownDataChange : familyMemberDataChange;
     const savingPromise = saveUserChanges(KIV, kind, {
       userid,
       subjectName: "Ana",

@@ -86,17 +86,20 @@ interface SaveOptions {
   data: FormValues;
   form: FormHandle;
   send(requestContext: RequestContext): Promise<ResponseEnvelope | undefined>;
-  /** Called after the data are saved, if the user is still on this page. */
+  /**
+   * Called after the data are saved, if the user is still on this page, has typed nothing new and need not verify a
+   * contact.
+   */
   openNextPage(alert: AlertOptions, requestContext: RequestContext): void;
   /** Called if the platform refuses the data. Returns true if the screen has handled the refusal. */
   onRefused?(response: ResponseEnvelope, requestContext: RequestContext): boolean;
 }
 
 /**
- * Adds the exception for a pending verification. After a save without response, a second save changes nothing and gets
- * a plain "OK", although the new contact is not verified yet.
+ * Adds an exception to the response if a contact is not verified yet. After a save without response, a second save
+ * changes nothing and gets a plain "OK", although the verification is still pending.
  */
-async function addPendingVerificationException(KIV: Kiv, data: ChangedData, response: ResponseEnvelope | undefined) {
+async function addVerificationExceptionToResponse(KIV: Kiv, data: ChangedData, response: ResponseEnvelope | undefined) {
   const isPlainSuccess = response?.result === "OK" && !response.exception;
   if (!isPlainSuccess || !mayNeedVerification(KIV, data)) return response;
   const currentUser = await fetchUserInBackground(KIV, data.userid).catch(() => undefined);
@@ -105,7 +108,10 @@ async function addPendingVerificationException(KIV: Kiv, data: ChangedData, resp
     : response;
 }
 
-/** Saves the changed data of an existing user. */
+/**
+ * Saves the changed data of an existing user. Then opens the page for the verification code if one was sent, or the
+ * next page.
+ */
 export function saveUserChanges(
   KIV: Kiv,
   kind: typeof ownDataChange,
@@ -120,7 +126,7 @@ export function saveUserChanges(
     subjectName,
     data: changedData,
     send: async (requestContext) =>
-      addPendingVerificationException(KIV, changedData, treatSavedAsOk(await send(requestContext))),
+      addVerificationExceptionToResponse(KIV, changedData, treatSavedAsOk(await send(requestContext))),
     onOutcomeKnown({ state, response }) {
       if (state !== "made") return;
       hasNewInput = form.markSaved();

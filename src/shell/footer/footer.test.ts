@@ -39,7 +39,7 @@ test.each([
   ["javascript:alert(1)", undefined],
   ["/kiv/index.php", undefined],
 ])("the button that returns to %s", (kivIframeReturnPage, expected) => {
-  const leaveTo = vi.spyOn(leaving, "openUrl").mockImplementation(() => {});
+  const leaveTo = vi.spyOn(leaving, "openUrlInThisWindow").mockImplementation(() => {});
   document.body.innerHTML = `<footer id="footer-region"></footer>`;
   const KIV = app({
     config: { isMobile: () => true },

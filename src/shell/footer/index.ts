@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { openUrl } from "../../core/navigation/leave-page.ts";
+import { openUrlInThisWindow } from "../../core/navigation/leave-page.ts";
 import type { Flag } from "../../core/platform-data.ts";
 import { type SubApp, View } from "../../screen/index.ts";
 import { t } from "../../translations/translator.ts";
@@ -81,7 +81,8 @@ class Footer extends View {
       "click #iFrameReturnPageBtn": (event: Event) => {
         event.preventDefault();
         const returnUrl = getReturnUrl(KIV);
-        if (returnUrl) openUrl(updateQuerystringUrlParameter(returnUrl, "dontLetKivIframeBecomeParentOnMobile", 1));
+        if (returnUrl)
+          openUrlInThisWindow(updateQuerystringUrlParameter(returnUrl, "dontLetKivIframeBecomeParentOnMobile", 1));
       },
     };
   }

@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { getRequestedRoute } from "../../core/navigation/page-route.ts";
+import { getOpeningOrCurrentRoute } from "../../core/navigation/page-route.ts";
 
 /** Returns the clinic's languages. `label` contains HTML from the clinic's settings. */
 export const getLanguageChoices = (KIV: Kiv, languages: Record<string, string> = KIV.config.get("langs") ?? {}) =>
@@ -7,7 +7,7 @@ export const getLanguageChoices = (KIV: Kiv, languages: Record<string, string> =
 
 /** Restarts the app in another language on the same page. The back button then leads to the previous page. */
 export function switchLanguage(KIV: Kiv, code: string): void {
-  const { page, route } = getRequestedRoute(KIV);
+  const { page, route } = getOpeningOrCurrentRoute(KIV);
   KIV.changePage(page, route, { language: code, replace: true });
 }
 

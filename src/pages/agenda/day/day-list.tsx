@@ -2,7 +2,7 @@ import { faPaperclip } from "@fortawesome/free-solid-svg-icons";
 import { Fragment, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { formatClockTime, formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { getOwnFreeTextInfos } from "../../../core/memory/drafts.ts";
+import { getOwnUnsavedTextInfos } from "../../../core/memory/drafts.ts";
 import { joinClasses } from "../../../kit/element-props.ts";
 import { UiIcon, UiSpinner, UiText, useKiv } from "../../../kit/index.ts";
 import { useAppEvent } from "../../../kit/use-app-event.ts";
@@ -152,7 +152,7 @@ function DaySection({
   );
   const count = reservations.length;
   const today = useAgendaState((state) => state.reservations.today);
-  const unsavedNoteRoutes = getOwnFreeTextInfos(KIV).map(({ route }) => route);
+  const unsavedNoteRoutes = getOwnUnsavedTextInfos(KIV).map(({ route }) => route);
   const isPast = isPastDay(KIV, date, today);
   return (
     <section className={joinClasses("qv-agenda__day", isPast && "qv-agenda__day--past")}>

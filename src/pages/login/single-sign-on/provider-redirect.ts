@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { saveStateBeforeExternalSignIn } from "../../../core/memory/drafts.ts";
 import { loadPendingFamilyMember } from "../../../core/memory/pending-family-member.ts";
-import { openUrl } from "../../../core/navigation/leave-page.ts";
+import { openUrlInThisWindow } from "../../../core/navigation/leave-page.ts";
 import { getReusableQuery } from "../../../core/navigation/page-url.ts";
 import { getParentPageUrl } from "../../../core/navigation/parent-frame.ts";
 import { getReturnRoute } from "../../../core/navigation/return-route.ts";
@@ -57,7 +57,7 @@ export async function loginWithSaml(KIV: Kiv, idp: number): Promise<void> {
   const { isPost, url, params } = parseRedirectTarget(KIV, await getSaml2Redirection(KIV, idp));
   saveStateBeforeExternalSignIn(KIV);
   if (isPost) handleSSOPostRedirection(KIV, url, params);
-  else openUrl(appendParameters(url, params));
+  else openUrlInThisWindow(appendParameters(url, params));
 }
 
 /**
@@ -124,7 +124,7 @@ export async function spidLoginProvider(KIV: Kiv, idp: string): Promise<void> {
   if (KIV.config.isMobileApp()) await openInPhoneBrowser(KIV, target.isPost ? getPostPageUrl(KIV, target) : url);
   else if (target.isPost) handleSSOPostRedirection(KIV, target.url, target.params);
   else if (getParentPageUrl(KIV)) KIV.parentPage.goTo(url);
-  else openUrl(url);
+  else openUrlInThisWindow(url);
   KIV.TM.unblockLoading();
 }
 

@@ -36,8 +36,8 @@ function getCoordinates(place: GooglePlace | undefined | null): Coordinates | un
 
 export interface AddressService {
   /**
-   * Suggests addresses below the input. Calls `onSelect` with undefined if the user confirms a text without choosing a
-   * suggestion. Returns a function that stops these calls.
+   * Suggests addresses below the input. Calls `onSelect` with the position of the chosen address, or with undefined if
+   * the user confirms a text without choosing a suggestion. Returns a function that ends the calls of `onSelect`.
    */
   showSuggestions(input: HTMLInputElement, onSelect: (position: Coordinates | undefined) => void): () => void;
   findCoordinates(input: HTMLInputElement, address: string): Promise<Coordinates | undefined>;

@@ -9,12 +9,12 @@ import { selectCriterion } from "../store/select-criterion.ts";
 import { type Coordinates, loadAddressService } from "./address-service.ts";
 import "./address.css";
 
-/** Clinics style the suggestions of the maps service by this id. */
+/** The id of the address field. Clinics' own styles and scripts may use it. */
 const ADDRESS_INPUT_ID = "google_autocomplete";
 
 interface OperatorAddressChooserProps {
   criterion: Criterion;
-  /** The address that is already selected. */
+  /** The text of the selected address. Undefined if no address is selected. */
   value: string | undefined;
   backToAreaCriterion: () => void;
 }
@@ -52,7 +52,7 @@ export function OperatorAddressChooser({ criterion, value, backToAreaCriterion }
       search.selectedPatientAddress = null;
       if (patientAddress === null) return;
       const position = await service.findCoordinates(input, patientAddress);
-      // Ignores the result if the operator has returned to the list of locations while the address was being looked up.
+      // Ignores the result if the operator has closed the address field or left the page in the meantime.
       if (isUnmounted) return;
       setDisabled(false);
       input.value = position ? patientAddress.trim() : "";

@@ -28,7 +28,9 @@ interface CriterionCardProps {
 const getSelectedId = ({ selected, cart }: Criterion) =>
   isGroupedItem(selected) ? selected.subItem.id : (selected ?? cart[0])?.id;
 
-/** Shows a criterion with its selected item. A click opens the list of items, unless there is only one. */
+/**
+ * Shows a criterion with its selected item. A click opens the list of items, unless the only possible item is selected.
+ */
 export function CriterionCard({ criterion, children, onEnterAddress }: CriterionCardProps) {
   const { settings } = useSearch();
   const { name, hasFetched, combinedCriteria } = criterion;
@@ -52,7 +54,7 @@ export function CriterionCard({ criterion, children, onEnterAddress }: Criterion
         <p className="criterion-card__missed">{t("Kiv Search Last Place")}</p>
       )}
       {hasFetched && <UnavailableSelection criterion={criterion} />}
-      {hasFetched && <SelectionDescription criterion={criterion} />}
+      {hasFetched && <SelectedItemDescription criterion={criterion} />}
       {children}
     </section>
   );
@@ -101,7 +103,7 @@ export function UnavailableSelection({ criterion }: { criterion: Criterion }) {
   // Uses a message without a name if the link contains only the id of a doctor or service that no longer exists.
   const untitledMessageKey =
     unavailableSelection && !title && !isNoSelection(unavailableSelection) && UNAVAILABLE_MESSAGE_KEYS[name];
-  // Shows no message if the app had only suggested this item.
+  // Shows no message about the location of the patient's last appointment, because only the app had suggested it.
   const isChosenByUser = !isLastBookedAreaSuggestion(
     { ...criterion, selected: null, cart: [], prevSelection: unavailableSelection },
     settings,
@@ -114,7 +116,7 @@ export function UnavailableSelection({ criterion }: { criterion: Criterion }) {
 }
 
 /** Shows the clinic's description of the selected item. */
-function SelectionDescription({ criterion: { selected } }: { criterion: Criterion }) {
+function SelectedItemDescription({ criterion: { selected } }: { criterion: Criterion }) {
   const { description } = (isGroupedItem(selected) ? selected.subItem : selected) ?? {};
   if (empty(description)) return null;
   // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned where it is inserted
@@ -161,16 +163,18 @@ const EMPTY_LIST_MESSAGE_KEYS: Record<string, string | undefined> = declareTrans
 function CriterionEmptyCard({ criterion }: { criterion: Criterion }) {
   const search = useSearch();
   const { name, icon, error, compulsory, combinedCriteria } = criterion;
-  // True if no earlier criterion has items to choose from.
+  // True if no earlier criterion on the page has items to choose from.
   const isFirst = useSearchState(
     ({ criteria }) =>
       criteria.find(({ isHidden, data, name: criterionName }) => criterionName === name || (!isHidden && data?.length))
         ?.name === name,
   );
   const errorMessage = error ?? combinedCriteria.find((innerCriterion) => innerCriterion.error)?.error;
-  // True if there is no earlier criterion that the user could change to fill this list.
+  // True if the user cannot continue, because this criterion is compulsory and no earlier one can be changed to fill
+  // its list. An empty combined criterion always counts.
   const isSearchImpossible = combinedCriteria.length > 0 || (compulsory && isFirst);
-  // The link that opened the app may have limited the list. The page then offers a search without the link's criteria.
+  // The URL may contain criteria that limit the list. If the user cannot continue, the page offers a new search without
+  // these criteria.
   const isLimitedByLink = hasLinkCriteria(search.KIV) || hasLinkCriteria(search.getState().originalQuery);
   const emptySearchMessage = isLimitedByLink ? "No Results: outdated link" : "Kiv Criteria Zero Entities Found";
   const text =
@@ -208,14 +212,15 @@ function ExpandableCard({ criterion, onEnterAddress }: CriterionCardProps) {
   const rowButton = useRef<HTMLButtonElement>(null);
   const { name, labels } = criterion;
 
-  // Moves the keyboard focus from the loading card to the button that has replaced it.
+  // Moves the keyboard focus from the card to its button, which appears only after the list has loaded.
   useEffect(() => {
     if (card.current?.parentElement === document.activeElement) rowButton.current?.focus({ preventScroll: true });
   }, []);
 
   useEffect(() => {
     if (!isOpen || isMobile) return;
-    // Focuses the filter field, so that the user can type at once. On touch screens the keyboard would cover the list.
+    // Focuses the filter field, so that the user can type at once. Does not focus it on touch screens, because the
+    // keyboard would cover the list.
     const hasTouchScreen = window.matchMedia?.("(pointer: coarse)").matches;
     if (!hasTouchScreen) card.current?.querySelector("input")?.focus({ preventScroll: true });
     // Scrolls the open list into view. Waits for the next frame, because another list may be closing above it.
@@ -288,7 +293,9 @@ function ExpandableCard({ criterion, onEnterAddress }: CriterionCardProps) {
 
 const getCriterionElements = () => [...document.querySelectorAll<HTMLElement>("[data-criterion]")];
 
-/** Scrolls to the next criterion and focuses it for keyboard users, even while its list is loading. */
+/**
+ * Scrolls to the next criterion. On a wide screen, also moves the keyboard focus there, even while the list is loading.
+ */
 function scrollToNextCriterion(name: string, isMobile: boolean): void {
   // Finds the next criterion by its position, because the card of a combined criterion is replaced after a selection.
   const nextIndex = getCriterionElements().findIndex(({ dataset }) => dataset.criterion === name) + 1;

@@ -101,7 +101,6 @@ function LocationCriterion({ criterion }: { criterion: Criterion }) {
   if (cart.length > 1 || (canAdd && isAdding)) {
     return <MultipleAreaCart criterion={criterion} isAdding={isAdding} setAdding={setAdding} />;
   }
-  // Opens the address field and clears the selected location.
   const showAddressInput = () => {
     setTypingAddress(true);
     if (selectedArea) selectCriterion(search, name, noSelectionItem(labels.notCompulsoryPlaceholder), "");

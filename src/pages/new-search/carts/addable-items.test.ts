@@ -43,10 +43,10 @@ it("offers only services that can be booked on site together with others", () =>
 
 const areas = ["1", "2", "3", "4"].map((id) => createItem(id));
 it.each<[string, CriterionItem[], string[]]>([
-  ["the others", areas.slice(0, 1), ["2", "3", "4"]],
-  ["none beside three places", areas.slice(0, 3), []],
-  ["none beside a position", [localizationItem("KIV Near Me")], []],
-  ["none beside an address", [addressItem("KIV Select Address")], []],
+  ["the other locations", areas.slice(0, 1), ["2", "3", "4"]],
+  ["no location if three are selected", areas.slice(0, 3), []],
+  ["no location if the user searches near a position", [localizationItem("KIV Near Me")], []],
+  ["no location if the user searches near an address", [addressItem("KIV Select Address")], []],
 ])("offers %s", (_, cart, expected) => {
   const data = [localizationItem("KIV Near Me"), noSelectionItem("Select"), ...areas];
   expect(ids(getAddableAreas(createCriterion("areas", { data, cart })))).toEqual(expected);

@@ -21,7 +21,6 @@ export function getAddableServicesByGroup({ data }: Criterion, cart: Pick<CartEn
   });
 }
 
-/** True if another service can be searched together with the selected one. */
 export function canAddAnotherService(criterion: Criterion, selectedService: CriterionItem): boolean {
   return (
     canCombineService(selectedService) &&

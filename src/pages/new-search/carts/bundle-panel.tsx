@@ -10,7 +10,10 @@ import { useSearch, useSearchState } from "../store/search-context.ts";
 import { clearServices } from "../store/service-cart.ts";
 import { CartList } from "./cart-list.tsx";
 
-/** True if the insurance was chosen before the service, because the price is final only then. */
+/**
+ * True if the service has a price that is not hidden, and the insurance is the first criterion. The price is final only
+ * after the insurance was chosen.
+ */
 const canShowPrice = ({ price, isHiddenPriceByInsurance }: CartEntry, isInsuranceFirst: boolean): boolean =>
   isInsuranceFirst && toWholeNumber(price) > 0 && empty(isHiddenPriceByInsurance);
 

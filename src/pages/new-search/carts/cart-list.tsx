@@ -28,7 +28,7 @@ interface CartListProps {
   children?: ReactNode;
 }
 
-/** Shows several selected items in place of the criterion's card. */
+/** Shows the selected services or locations as a list, in place of the criterion's card. */
 export function CartList({ criterion, heading, title, rows, children }: CartListProps) {
   const id = useId();
   const List = rows[0]?.isNumbered ? "ol" : "ul";
@@ -90,7 +90,10 @@ interface AddItemSelectorProps {
   add: (selection: CriterionSelection) => void;
 }
 
-/** Shows a button that opens the list of items to add. */
+/**
+ * Shows a button that opens the list of items to add, and the list while it is open. Shows nothing if no item can be
+ * added.
+ */
 export function AddItemSelector({ criterion, data, label, isOpen, setOpen, add }: AddItemSelectorProps) {
   const isMobile = useIsMobilePage();
   if (data.length === 0) return null;

@@ -21,9 +21,9 @@ const [firstItem, secondItem] = [createItem("1"), createItem("2")];
 
 test.each<[string, CriterionName, PreviousSelection | null, CriterionItem[], string | undefined]>([
   ["the only insurance", "insurances", null, [noSelection, firstItem], "1"],
-  ["nothing of two", "insurances", null, [noSelection, firstItem, secondItem], undefined],
-  ["the earlier answer", "insurances", { id: "2" }, [noSelection, firstItem, secondItem], "2"],
-  ["the only one when the earlier answer has gone", "insurances", { id: "9" }, [noSelection, firstItem], "1"],
+  ["nothing if there are two insurances", "insurances", null, [noSelection, firstItem, secondItem], undefined],
+  ["the previous selection", "insurances", { id: "2" }, [noSelection, firstItem, secondItem], "2"],
+  ["the only insurance if the previous one is not available", "insurances", { id: "9" }, [noSelection, firstItem], "1"],
   ["a day that is not in the list", "dates", { start_date: "01/02/2027" }, [firstItem], "01/02/2027"],
   [
     "a time of day",
@@ -40,10 +40,10 @@ test.each<[string, CriterionName, PreviousSelection | null, CriterionItem[], str
 });
 
 test.each<[string, PreviousSelection | null, CriterionItem[], string]>([
-  ["the only place", null, [nearbyItem, noSelection, firstItem], "1"],
-  ["no position by itself", null, [nearbyItem], ""],
+  ["the only location", null, [nearbyItem, noSelection, firstItem], "1"],
+  ["nothing if the list contains only the position", null, [nearbyItem], ""],
   [
-    "those that are still there",
+    "the previous locations that are still available",
     { type: "CART", values: [{ id: "2" }, { id: "9" }] },
     [noSelection, firstItem, secondItem],
     "2",
@@ -64,24 +64,24 @@ const province = (id: string, ...areas: CriterionItem[]): CriterionItem => ({
 });
 
 test.each<[string, PreviousSelection | null, CriterionItem[], Partial<SearchSettings>, string | undefined]>([
-  ["the only place of the only province", null, [nearbyItem, noSelection, province("vr", firstItem)], {}, "vr 1"],
-  ["nothing of two places", null, [noSelection, province("vr", firstItem, secondItem)], {}, undefined],
+  ["the only location of the only province", null, [nearbyItem, noSelection, province("vr", firstItem)], {}, "vr 1"],
+  ["nothing if there are two locations", null, [noSelection, province("vr", firstItem, secondItem)], {}, undefined],
   [
-    "a whole province, where places are not chosen",
+    "a whole province if the clinic offers no choice of location",
     null,
     [noSelection, province("vr", firstItem, secondItem)],
     { selectsWholeGroup: true },
     `vr ${wholeProvince.id}`,
   ],
   [
-    "nothing of two provinces",
+    "nothing if there are two provinces",
     null,
     [province("vr", firstItem), province("pd", secondItem)],
     { selectsWholeGroup: true },
     undefined,
   ],
   [
-    "the earlier answer",
+    "the previous selection",
     { item: { id: "pd" }, subItem: { id: "2" } },
     [province("vr", firstItem), province("pd", secondItem, firstItem)],
     {},

@@ -7,7 +7,7 @@ import {
   DOUBLE_CRITERION,
 } from "./constants.ts";
 import { hasSelection, isGroupedLocationCriterion } from "./criterion-helpers.ts";
-import { isNoSelection, isPositionOrAddress, isUngroupedDoctor } from "./criterion-items.ts";
+import { isDoctorWithoutGroupId, isNoSelection, isPositionOrAddress } from "./criterion-items.ts";
 import {
   type CartEntry,
   type Criterion,
@@ -45,7 +45,10 @@ function findPreviousInsurance(
   return lastInsuranceItem && lastInsuranceItem.insurance_id === id ? lastInsuranceItem : findById(data, id);
 }
 
-/** Finds the item that was selected before. Returns undefined if the list no longer contains it. */
+/**
+ * Finds the previously selected item in a new list. Returns undefined if the list does not contain the item. A previous
+ * day is returned even if it is not in the list.
+ */
 function findPreviousItem(
   criterion: Criterion,
   data: CriterionItem[],
@@ -60,7 +63,7 @@ function findPreviousItem(
     return data.find(({ minTime }) => toWholeNumber(minTime) === toWholeNumber(previousItem.minTime));
   if (name === "insurances") return findPreviousInsurance(previousItem, data, groups, settings.insurancesGroupedByTags);
   if (name === "resources") {
-    if (isUngroupedDoctor(previousItem)) return undefined;
+    if (isDoctorWithoutGroupId(previousItem)) return undefined;
     const lastDoctorItem = findById(data, CRITERION_PRESELECTED_RESOURCE);
     const previousId =
       id === CRITERION_PRESELECTED_RESOURCE ? (previousItem.resourceid ?? previousItem.resource_consumerid) : id;
@@ -74,7 +77,10 @@ function findPreviousItem(
   return findById(data, id);
 }
 
-/** Marks the insurance that covers prescriptions as suggested, for a search with a prescription. */
+/**
+ * Marks the insurance that the app suggests for a search with a prescription: one that covers prescriptions, preferably
+ * the patient's own. If none covers prescriptions, marks the patient's own. Marks none if the patient has to choose.
+ */
 export function markPrescriptionInsurance(insurances: CriterionItem[], ownInsuranceid: string): CriterionItem[] {
   const takesPrescriptions = ({ raw }: CriterionItem) => toWholeNumber(raw?.prescription_code_enabled) === 1;
   const suggested = findInsuranceForPrescription(insurances, takesPrescriptions, ({ id }) => id === ownInsuranceid);
@@ -99,7 +105,10 @@ export function hasDeclinedSuggestion({ name, data, selected, prevSelection }: C
     : findById(data, CRITERION_PRESELECTED_RESOURCE) !== undefined;
 }
 
-/** Returns the item that the app selects when a list without groups has loaded: the previous one, or the only one. */
+/**
+ * Returns the item that the app selects when a list of insurances, doctors, days or times has loaded: the previous one,
+ * or the only one. Returns undefined if the user has to choose, or wants no insurance.
+ */
 export function findItemToAutoSelect(
   criterion: Criterion,
   data: CriterionItem[],

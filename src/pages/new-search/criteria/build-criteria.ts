@@ -80,7 +80,10 @@ const orders: Record<SearchEntity, CriterionEntity[]> = {
 
 const INSURANCE_FIRST_ORDER = ["insurances", "activities", "areas", "regions_areas", "provinces_areas", "resources"];
 
-/** Returns the names of all criteria in the clinic's order, even of those that the clinic has turned off. */
+/**
+ * Returns the names of the criteria in the clinic's order, even of those that the clinic has turned off. The URL can
+ * ask for an order that begins with the insurance.
+ */
 function getOrderedCriterionNames(settings: SearchSettings, reorderCriteria: unknown): CriterionName[] {
   const criterionNames: Record<CriterionEntity, CriterionName> = {
     activity: "activities",
@@ -100,7 +103,10 @@ function getOrderedCriterionNames(settings: SearchSettings, reorderCriteria: unk
   return [...reorderedNames, ...names.filter((name) => !reorderedNames.includes(name))];
 }
 
-/** Adds whether the criterion is compulsory. Returns undefined if the clinic has turned the criterion off. */
+/**
+ * Adds whether the criterion is compulsory. Returns undefined if the clinic has turned the criterion off. Services
+ * cannot be turned off.
+ */
 function enableCriterion(criterion: Criterion, settings: SearchSettings): Criterion | undefined {
   const widget = isLocationCriterion(criterion.name) ? "areas" : criterion.name;
   if (!criterion.forcedCompulsory && !settings.isEnabled(widget)) return undefined;
@@ -108,7 +114,7 @@ function enableCriterion(criterion: Criterion, settings: SearchSettings): Criter
   return { ...criterion, compulsory, selectedTitle: placeholderTitle({ ...criterion, compulsory }) };
 }
 
-/** Returns the names of the two criteria that the clinic wants to search in one field. */
+/** Returns the names of the two criteria that the clinic wants to search in one field, or an empty list. */
 function getCombinedNames({ entryEntity, secondEntity, locationCriterionName }: SearchSettings): CriterionName[] {
   const pair = [entryEntity, secondEntity];
   if (!secondEntity || pair.includes("prescriptions")) return [];
@@ -145,7 +151,7 @@ export interface CriteriaInput {
   settings: SearchSettings;
   /** Criteria to preselect, from the route and the user's last booking. */
   preselection: PreselectionFields;
-  /** Criteria that the URL forces. */
+  /** Criteria from the URL that filter every list, whatever the user selects. */
   prefilters: PreselectionFields;
   reorderCriteria?: unknown;
   lastAddress: SearchAddress;
@@ -154,11 +160,13 @@ export interface CriteriaInput {
 export interface BuiltCriteria {
   criteria: Criterion[];
   criteriaSkeleton: CriterionName[];
-  /** The name of the combined criterion that already has a selection. The two criteria are then shown separately. */
+  /**
+   * Set if the page shows two combined criteria separately, because one of them was already used. Contains the name of
+   * that criterion.
+   */
   combinedEntity: CriterionName | undefined;
 }
 
-/** Creates the criteria of a new search. */
 export function buildSearchCriteria(input: CriteriaInput): BuiltCriteria {
   const { settings, preselection, prefilters, lastAddress } = input;
   const definitions = criterionDefinitions();
@@ -180,13 +188,13 @@ export function buildSearchCriteria(input: CriteriaInput): BuiltCriteria {
 
   const pairNames = getCombinedNames(settings);
   const pair = singleCriteria.filter(({ name }) => pairNames.includes(name));
-  // If the clinic has turned one of the two criteria off, there is nothing to combine.
+  // Combines nothing if the clinic wants no combined criterion, or has turned one of the two criteria off.
   if (pair.length < 2)
     return { criteria: withPreselection(singleCriteria), criteriaSkeleton, combinedEntity: undefined };
 
   const restoredCriterion = pair.find(({ name }) => name === preselection.combinedEntity);
   const forcedCriterion = pair.find(({ name, keys }) =>
-    // If doctors are grouped, their criterion has another id field than `resourceid`.
+    // Also looks for `resourceid`, because the criterion for doctors has another id field if the doctors are grouped.
     [...searchObjectKeys(keys), ...(name === "resources" ? ["resourceid"] : [])].some((key) => !empty(prefilters[key])),
   );
   const firstCriterion =

@@ -1,4 +1,7 @@
-/** Ids of special items that stand for no record of the clinic's catalogue. */
+/**
+ * Ids of the special items in a list, such as "no selection", "near me" and the suggestion of the patient's last
+ * doctor.
+ */
 export const CRITERION_NO_SELECTION = "CRITERION_NO_SELECTION";
 export const CRITERION_SUBDATA_NO_SELECTION = "CRITERION_SUBDATA_NO_SELECTION";
 export const CRITERION_LOCALIZATION_AREA = "CRITERION_LOCALIZATION_AREA";
@@ -20,11 +23,14 @@ export const COMBINED_CRITERION = "COMBINED_CRITERION";
 export const MANUAL_CART = "MANUAL_CART";
 export const BUNDLE_CART = "BUNDLE_CART";
 
-/** The platform's codes for how a service is booked. With any other value, the patient books a free slot. */
+/**
+ * The platform's codes for how a service can be booked. Insurances and doctors have these codes too. With any other
+ * value, the patient books a free slot.
+ */
 export const BOOKABILITY_NOT_BOOKABLE = 0;
 export const BOOKABILITY_DEFERRED_EMAIL = 2;
 export const BOOKABILITY_DEFERRED_LINK = 3;
 export const BOOKABILITY_DEFERRED_EMAIL_OTHER = 4;
 
-/** Height of a list on a wide screen, in pixels. */
+/** The height in pixels that a list assumes until the browser has measured it. */
 export const CRITERION_LIST_HEIGHT = 450;

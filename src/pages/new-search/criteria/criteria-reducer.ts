@@ -65,7 +65,7 @@ function getLoadedCombinedFields(criterion: Criterion, response: ListContent[]):
   };
 }
 
-/** Returns the new values of the fields that an action changes. */
+/** Returns the new values of the fields that an action changes. Returns undefined for unknown actions. */
 function change(criterion: Criterion, action: CriterionAction): Partial<Criterion> | undefined {
   switch (action.type) {
     case "SELECT":
@@ -112,7 +112,8 @@ function change(criterion: Criterion, action: CriterionAction): Partial<Criterio
     case "FAKE_FETCH":
       return { isFetching: true, hasFetched: false };
     case "FETCH_FINISHED":
-      // False if a change of an earlier criterion has cleared the list, because the list is then fetched again.
+      // `hasFetched` stays false if a change of an earlier criterion has cleared the list, because the list is then
+      // fetched again.
       return { isFetching: false, hasFetched: criterion.response !== null };
     case "RECEIVE_RESPONSE":
       return { response: action.response, data: action.data, error: action.error ?? null };

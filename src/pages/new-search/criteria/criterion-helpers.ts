@@ -26,8 +26,8 @@ export const entityKeys = (keys: CriterionFieldMapping[], entity: CatalogueEntit
 const getItemIdField = (name: CriterionName) => (name === "dates" ? "start_date" : name === "times" ? "minTime" : "id");
 
 /**
- * Returns the search field that contains the id of the selected item. For a list with groups, `entity` chooses the
- * level.
+ * Returns the name of the search field for the id of the selected item, such as `areaid`. For a list with groups,
+ * `entity` chooses the level.
  */
 export const idKeyLogic = (name: CriterionName, keys: CriterionFieldMapping[], entity?: CatalogueEntity): string =>
   keys.find(
@@ -64,7 +64,9 @@ export const isLocationCriterion = (name: string): name is LocationCriterionName
 /** True if the locations are grouped by province or region. */
 export const isGroupedLocationCriterion = (name: string): boolean => isLocationCriterion(name) && name !== "areas";
 
-/** Returns the location criterion. A search has one at most. */
+/**
+ * Returns the location criterion. A search has one at most. Returns undefined while it is part of a combined criterion.
+ */
 export const findLocationCriterion = (criteria: readonly Criterion[]): Criterion | undefined =>
   criteria.find(({ name }) => isLocationCriterion(name));
 
@@ -92,7 +94,10 @@ export const withoutSingleActivity = (query: QueryFields, allActivityids: unknow
 export const withoutCartActivities = (query: QueryFields): QueryFields =>
   omitKeys(query, ["all_typologyids", "all_activityids", "bundle_nominal_search_for"]);
 
-/** Returns where to insert the second criterion of a combined one, after the user has selected an item of the first. */
+/**
+ * Returns the index for the second criterion when a combined criterion is split in two. The first one takes the
+ * combined criterion's position.
+ */
 export function reinsertionIndex(
   otherName: CriterionName,
   selectedName: CriterionName,

@@ -81,8 +81,10 @@ export const placeholderTitle = ({ labels, compulsory }: Pick<Criterion, "labels
 export const getGroupedTitle = (group: { title: string }, child: { title: string }): string =>
   addGroupToTitle(group.title, child.title);
 
-/** True if the selection contains a doctor's own id although the list groups doctors by another field. */
-export const isUngroupedDoctor = ({ id, resourceid }: Partial<CriterionItem>): boolean =>
+/**
+ * True if the URL has selected the doctor by the doctor's own id, although the list groups doctors by another field.
+ */
+export const isDoctorWithoutGroupId = ({ id, resourceid }: Partial<CriterionItem>): boolean =>
   Boolean(resourceid) && id === resourceid;
 
 /** Returns the items that a selection contains. Only services and locations can be several. */

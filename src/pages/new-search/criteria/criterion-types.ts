@@ -7,11 +7,10 @@ export type CriterionName =
   LocationCriterionName | "activities" | "resources" | "insurances" | "dates" | "times" | typeof COMBINED_CRITERION;
 export type CriterionType = typeof SINGLE_CRITERION | typeof DOUBLE_CRITERION | typeof COMBINED_CRITERION;
 
-/** Lists of the clinic's catalogue, with the platform's names. */
+/** Lists of the clinic's catalogue, with the platform's names, and the criteria `dates` and `times`. */
 export type CatalogueEntity =
   "insurances" | "typologies" | "activities" | "provinces" | "regions" | "areas" | "resources" | "dates" | "times";
 
-/** A record as the platform has sent it. */
 export type PlatformRecord = Record<string, unknown>;
 
 export interface CriterionFieldMapping {
@@ -59,20 +58,20 @@ export interface CriterionItem {
   insurance_id?: string;
   insurance_title?: string;
   /**
-   * The doctor's own id. Only in the suggestion of the last doctor, and in a preselected doctor if the list groups
-   * doctors by another field.
+   * The doctor's own id. Set only for the suggestion of the last doctor, and for a preselected doctor if the list
+   * groups doctors by another field.
    */
   resourceid?: string | null;
   resource_consumerid?: string | null;
   /** The app selects this insurance unless the patient chooses another one. */
   isSuggested?: boolean;
-  /** Only in the item for the device's position. */
+  /** Only in the item that searches near a position, usually that of the device. */
   latitude?: Id | null;
   longitude?: Id | null;
   /** Only in the item for an operator's address. */
   address?: SearchAddress;
 
-  /** Added by the text filter: the synonyms that match, and the typed text without accents. */
+  /** Added by the text filter: the synonyms that match, and the typed text that they contain, without accents. */
   synonymsFiltered?: string[];
   filteredValue?: string;
 }
@@ -116,7 +115,7 @@ export interface ServiceReference {
 export interface CartEntry extends ServiceReference {
   typologyTitle: string;
   activityTitle: string;
-  /** Only bundles have the following fields. */
+  /** Only services of a bundle have the following fields. */
   price?: unknown;
   isHiddenPriceByInsurance?: unknown;
   /** If set, this service cannot be booked. `bundle_msg` is the translation key of the reason. */
@@ -158,14 +157,14 @@ type QueryFields = Record<string, string | number>;
 export interface CriterionDefinition {
   name: CriterionName;
   type: CriterionType;
-  /** The two levels of a list with groups. */
+  /** The two levels of a list with groups. Empty for other lists. */
   entities: CatalogueEntity[];
   keys: CriterionFieldMapping[];
   labels: CriterionLabels;
   /** A combined criterion has the icons of its two criteria. */
   icon: UiIconName[];
   forcedCompulsory: boolean;
-  /** Parameters for fetching the list, by level. */
+  /** Parameters for fetching the list. A list with groups has separate parameters for each level. */
   additionalFetchParams: Partial<Record<CatalogueEntity, QueryFields>>;
   /** The records of a list that is not fetched. */
   staticData?: PlatformRecord[];
@@ -188,8 +187,8 @@ export interface Criterion extends CriterionDefinition {
   /** True if the app has selected the item. */
   autoSelect: boolean;
   /**
-   * True if the app has selected the only possible item, and not one that the user wanted. This selection is not
-   * restored when the list is fetched again.
+   * True if the app has selected the only possible item or the patient's last doctor, and not an item that the user
+   * wanted. This selection is not restored when the list is fetched again.
    */
   isPrefilled: boolean;
   /** What the user had selected and the current list does not contain. */
@@ -204,7 +203,7 @@ export interface Criterion extends CriterionDefinition {
   data: CriterionItem[] | null;
   /** Translation key or text of the error. */
   error: string | null;
-  /** The insurances in groups. Null if the clinic does not group them. */
+  /** The insurances in groups. Null for other criteria, and if insurances are not grouped. */
   specialData: CriterionItem[] | null;
   /** True after the list has loaded or failed. Until then the card shows a spinner. */
   hasFetched: boolean;

@@ -59,7 +59,10 @@ const filterItemsInGroups = (
     return subData.length > 0 ? [{ ...group, subData }] : [];
   });
 
-/** Finds items by words from the group's title, the item's title and its synonyms, as in "Cardiology: ECG". */
+/**
+ * Finds items by several words from the group's title, the item's title and its synonyms, as in "Cardiology: ECG".
+ * Returns no items for a single word.
+ */
 function filterByGroupAndItem(groups: readonly CriterionItem[], text: string): CriterionItem[] {
   const words = normalizeForSearch(text)
     .split(/[\s:]+/)
@@ -79,7 +82,10 @@ function filterByGroupAndItem(groups: readonly CriterionItem[], text: string): C
   );
 }
 
-/** Returns a group with all its items if the group's title matches, otherwise only with the matching items. */
+/**
+ * Returns a group with all its items if the group's title matches, otherwise only with the matching items. If nothing
+ * matches, looks for each word in both titles.
+ */
 export function filterTwoLevelItems(groups: readonly CriterionItem[], text: string): CriterionItem[] {
   const textFilter = createTextFilter(text);
   const matchingGroups = groups.flatMap((group) =>

@@ -28,17 +28,17 @@ test.each<[string, Partial<SearchSettings>, CriterionName, PreselectionFields, u
   ],
   ["an insurance", {}, "insurances", { insuranceid: 7, insurance_tags: "North" }, { id: "7" }],
   [
-    "the day on which the free times began",
+    "the first day of the previous slot list",
     {},
     "dates",
     { start_date: "02/01/2027", init_start_date: "28/12/2026" },
     { start_date: "28/12/2026" },
   ],
   ["a time of day", {}, "times", { minTime: "420" }, { minTime: "420" }],
-  ["no service without its group's member", {}, "activities", { typologyid: "10" }, null],
+  ["no service if the link contains only its group", {}, "activities", { typologyid: "10" }, null],
   ["a service", {}, "activities", { typologyid: "A", activityid: "B1" }, { item: { id: "a" }, subItem: { id: "b1" } }],
   [
-    "several places",
+    "several locations",
     { allowsSeveralAreas: true },
     "areas",
     { areaid: ["4", "9"] },
@@ -53,7 +53,7 @@ test.each<[string, Partial<SearchSettings>, CriterionName, PreselectionFields, u
     { item: { id: "navarra" }, subItem: { id: "CRITERION_SUBDATA_NO_SELECTION" } },
   ],
   [
-    "a place without its province",
+    "a location without its province",
     { locationCriterionName: "provinces_areas" },
     "provinces_areas",
     { areaid: "3" },
@@ -81,7 +81,7 @@ test.each<[string, Partial<SearchSettings>, CriterionName, PreselectionFields, u
     { values: [{ id: "CRITERION_ADDRESS_AREA", address: { ...coordinates, localization: "Via Roma 1" } }] },
   ],
   [
-    "no address that has gone",
+    "no address if it is not the last one that was searched",
     {},
     "areas",
     { latitude: "1", longitude: "2", searchByAddress: "1" },
@@ -106,8 +106,12 @@ test.each<[string, PreselectionFields, unknown]>([
       { typologyid: "20", activityid: "201" },
     ],
   ],
-  ["nothing of lists that do not match", { all_typologyids: ["10", "20"], all_activityids: ["101"] }, null],
-  ["a set and not its contents", { all_typologyids: ["10"], all_activityids: ["101"], bundle_activityid: "900" }, null],
+  ["nothing if the lists of ids differ in length", { all_typologyids: ["10", "20"], all_activityids: ["101"] }, null],
+  [
+    "a bundle instead of its services",
+    { all_typologyids: ["10"], all_activityids: ["101"], bundle_activityid: "900" },
+    null,
+  ],
 ])("preselects %s for the cart", (_, preselection, cart) => {
   const services = buildCriteria({}, { preselection }).criteria[0];
   expect(services?.prevSelectionCart).toEqual(cart);

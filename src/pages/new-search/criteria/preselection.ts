@@ -19,7 +19,10 @@ export type PreselectionFields = Record<string, unknown>;
 
 const hasValue = (value: unknown) => !realEmpty(value) && value !== 0 && value !== "0";
 
-/** Adds the title if the link contains one, so that the page can show the item before its list has loaded. */
+/**
+ * Creates an item from its id. Adds the title if the link contains one, so that the page can show the item before its
+ * list has loaded.
+ */
 function createPartialItem(
   id: string,
   { keys }: Criterion,
@@ -71,7 +74,7 @@ export function readDoublePreselection(
   const [groups, members] = entities as [CatalogueEntity, CatalogueEntity];
   const group = preselection[idKeyLogic(name, keys, groups)];
   const member = [preselection[idKeyLogic(name, keys, members)]].flat()[0];
-  // A link may contain a service or location without its group. The list then finds the group.
+  // A link may contain a service or location without its group. The app then finds the group when the list has loaded.
   const isGroupMissing = !hasValue(group) && hasValue(member);
   if (!hasValue(group) && !isGroupMissing) return null;
   // Uses the id of a province or region as its title, because the id is its name.
@@ -88,7 +91,8 @@ export function readDoublePreselection(
 }
 
 /**
- * Returns the item for a search near the device's position or near an address. Returns undefined for other searches.
+ * Returns the item for a search near the device's position or near an address. Returns undefined for other searches,
+ * and if the address is not the last one that was searched.
  */
 function findPreselectedNearbyItem(
   preselection: PreselectionFields,

@@ -2,7 +2,7 @@ import { expect, it, test } from "vitest";
 import { applySelections, buildCriteria, createItem, createServiceItem } from "../testing.ts";
 import { addressItem, localizationItem, subdataNoSelectionItem } from "./criterion-items.ts";
 import type { Criterion, CriterionName } from "./criterion-types.ts";
-import { criterionToSearchFields, getPendingSearchFields, getSelectedSearchFields } from "./search-fields.ts";
+import { criterionToSearchFields, getPendingSelectionFields, getSelectedSearchFields } from "./search-fields.ts";
 import type { SearchSettings } from "./search-settings.ts";
 
 const coordinates = { latitude: "45", longitude: "11" };
@@ -14,7 +14,7 @@ test.each<[string, CriterionName, Partial<Criterion>, object, Partial<SearchSett
     { selected: createServiceItem() },
     { typologyid: "10", typologyTitle: "Title 10", activityid: "101", activityTitle: "Title 101" },
   ],
-  ["several places", "areas", { cart: [createItem("4"), createItem("9")] }, { areaid: ["4", "9"] }],
+  ["several locations", "areas", { cart: [createItem("4"), createItem("9")] }, { areaid: ["4", "9"] }],
   [
     "a position",
     "areas",
@@ -99,5 +99,5 @@ it("returns the preselected items whose lists have not loaded yet", () => {
     minTime: "420",
     resourceid: "3",
   };
-  expect(getPendingSearchFields(buildCriteria({}, { preselection }).criteria)).toEqual(preselection);
+  expect(getPendingSelectionFields(buildCriteria({}, { preselection }).criteria)).toEqual(preselection);
 });

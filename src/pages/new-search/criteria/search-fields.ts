@@ -16,7 +16,7 @@ import {
   isGroupedLocationCriterion,
   searchObjectKeys,
 } from "./criterion-helpers.ts";
-import { isNoSelection, isPositionOrAddress, isUngroupedDoctor } from "./criterion-items.ts";
+import { isDoctorWithoutGroupId, isNoSelection, isPositionOrAddress } from "./criterion-items.ts";
 import {
   type Bundle,
   type CatalogueEntity,
@@ -62,7 +62,7 @@ function createEmptyCriterionFields({ type, keys }: Criterion): SearchFields {
   return type === DOUBLE_CRITERION ? createEmptyFields(keys.map((key) => key.key_logic)) : {};
 }
 
-/** Returns the search fields for the selected items of a criterion. */
+/** Returns the search fields for the selected items of a criterion. The fields are empty if nothing is selected. */
 export function criterionToSearchFields(criterion: Criterion): SearchFields {
   const { name, keys, entities, selected, cart } = criterion;
   if (!selected && cart.length === 0) return createEmptyCriterionFields(criterion);
@@ -97,7 +97,8 @@ export interface SearchSelections {
 }
 
 /**
- * Returns the fields for several services. The platform needs them in addition to the fields of the selected service.
+ * Returns the fields for several services, or no fields if the cart is empty. The platform needs them in addition to
+ * the fields of the selected service.
  */
 function getCartFields({ multipleCart: { cart, mode }, bundle }: SearchSelections): SearchFields {
   if (cart.length === 0) return {};
@@ -173,7 +174,7 @@ export function getPendingCriterionFields(criterion: Criterion): SearchFields {
   }
   const nearbyFields = getNearbyFields(previousSelection);
   if (nearbyFields) return nearbyFields;
-  if (isUngroupedDoctor(previousSelection)) {
+  if (isDoctorWithoutGroupId(previousSelection)) {
     return {
       resourceid: previousSelection.resourceid,
       ...(previousSelection.title && { resourceName: previousSelection.title }),
@@ -223,7 +224,7 @@ const DRAFT_CRITERION_NAMES: Partial<Record<CriterionName, CriteriaGroup>> = {
 };
 
 /** Returns the item that the user wants, even if it is not available or not selected. */
-function getUserSelection({
+function getWantedSelection({
   unavailableSelection,
   isPrefilled,
   selected,
@@ -244,9 +245,9 @@ export function createDraftEvents(criterion: Criterion, selections: SearchSelect
   if (!criterionName) return [];
   if (criterion.isHidden || !hasSelection(criterion)) {
     const hasPendingFields = Object.keys(getPendingCriterionFields(criterion)).length > 0;
-    // Creates no events while the list is loading, because it may contain the wanted item.
+    // Creates no events for a wanted item while its list is loading, because the list may contain the item.
     if (hasPendingFields && !criterion.isHidden && !criterion.hasFetched && !criterion.unavailableSelection) return [];
-    const fields = getPreviousSelectionFields(criterion, getUserSelection(criterion));
+    const fields = getPreviousSelectionFields(criterion, getWantedSelection(criterion));
     const hasUserSelection = Object.keys(fields).length > 0;
     return [
       { type: "give", group: criterionName, fields },
@@ -276,7 +277,7 @@ export function isPreviousSelectionSelected(criterion: Criterion, previousSelect
  * Returns the fields of items that will be selected after their lists have loaded. The route contains them too, so that
  * a reload keeps them.
  */
-export const getPendingSearchFields = (criteria: readonly Criterion[]): SearchFields =>
+export const getPendingSelectionFields = (criteria: readonly Criterion[]): SearchFields =>
   Object.assign({}, ...criteria.filter(({ isHidden }) => !isHidden).map(getPendingCriterionFields));
 
 /** Search fields that no criterion sets. They are kept when a selection changes. */

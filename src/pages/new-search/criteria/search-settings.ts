@@ -37,7 +37,7 @@ const entities: Record<string, SearchEntity | undefined> = {
   prescription: "prescriptions",
 };
 
-/** Returns the entity of the first criterion. */
+/** Returns the entity of the first criterion in a template of the platform. Unknown templates begin with services. */
 const templateToEntryEntity = (template: unknown): SearchEntity => entities[String(template)] ?? "activity";
 
 export interface PartOfDayLimits {
@@ -71,16 +71,22 @@ export interface SearchSettings {
   isOperator: boolean;
   /** An operator must choose the patient before any other criterion. */
   selectsPatientFirst: boolean;
-  /** Patients can start with the code of a prescription. */
+  /** The search can start with the code of a prescription. */
   searchesByPrescription: boolean;
   /** Offers patients a search near their position. */
   offersPosition: boolean;
   /** Offers operators a search near an address. */
   offersAddress: boolean;
   startsWithAddress: boolean;
-  /** True for operators of a portal, whose lists contain only items near the position. */
+  /**
+   * True for operators of a portal who can search near an address. Except for the locations, their lists then contain
+   * only items near the address.
+   */
   filtersByPosition: boolean;
-  /** The id of the signed-in patient. Undefined if the clinic does not suggest the patient's last doctor. */
+  /**
+   * The id of the signed-in patient, if the clinic suggests the patient's last doctor. Undefined for staff and
+   * visitors.
+   */
   lastDoctorPatientId: Id | undefined;
   lastInsurance: string;
   lastBookedArea: { areaid?: Id; province?: string; region?: string } | undefined;
@@ -91,13 +97,17 @@ export function getSearchSettings(KIV: Kiv): SearchSettings {
   const configuredEntity = templateToEntryEntity(
     config.get("forceTemplate") ?? config.getInstanceConfig("kivConfigurationTemplate"),
   );
-  // Prescriptions have their own page, which opens this page with a service.
+  // Starts with services if the clinic's template starts with prescriptions, because prescriptions have their own page.
+  // That page opens this one with a service.
   const entryEntity = configuredEntity === "prescriptions" ? "activity" : configuredEntity;
   const secondTemplate = config.getInstanceConfig("kivSecondConfigurationTemplate");
   const configuredSecondEntity = empty(secondTemplate) ? undefined : templateToEntryEntity(secondTemplate);
   const isOperator = KIV.isAdminLoggedIn();
   const searchesByPosition = isOperator && !empty(KIV.getLoggedUserDataField("is_operator_use_localization_research"));
-  /** Returns a value of the patient's last booking, if the clinic has turned that criterion on. */
+  /**
+   * Returns a value of the signed-in user's last booking. Returns undefined if there is none, or if the clinic has
+   * turned that criterion off.
+   */
   const getIfWidgetEnabled = <Value>(widget: string, value: Value) =>
     KIV.isLoggedIn() && config.isSearchWidgetEnabled(widget) && !empty(value) ? value : undefined;
   return {

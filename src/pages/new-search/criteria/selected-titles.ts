@@ -2,7 +2,8 @@ import { getServiceName } from "../../../utilities/service-name.ts";
 import type { Criterion, MultipleCart } from "./criterion-types.ts";
 
 /**
- * Returns the titles of all selected items by criterion. Several services or locations get a number, as in "areas_0".
+ * Returns the titles of all selected items by criterion. Several services or locations get a number, as in "areas_0". A
+ * criterion without a selection has its placeholder as title.
  */
 export function getSelectedTitles(state: {
   criteria: Criterion[];

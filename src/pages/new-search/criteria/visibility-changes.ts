@@ -81,7 +81,10 @@ class VisibilityRules {
     return index >= 0 && index < getCriterionIndex(this.criteria, name) && (this.criteria[index]?.cart.length ?? 0) > 1;
   }
 
-  /** Clears a selection and shows the criteria that it had hidden, unless earlier selections hide them too. */
+  /**
+   * Shows all criteria, except those that the selections of earlier criteria hide. Ignores the selections of this
+   * criterion and the later ones.
+   */
   clearSelection(name: CriterionName): void {
     const position = getCriterionIndex(this.criteria, name);
     if (position < 0) return;
@@ -170,7 +173,8 @@ class VisibilityRules {
   private applyLocationRules({ id }: CriterionItem): void {
     if (id === CRITERION_SUBDATA_NO_SELECTION) return;
     const isSingleArea = (findCriterion(this.criteria, "areas")?.cart.length ?? 0) <= 1;
-    // Keeps a doctor who was selected before the locations, because several locations can be searched for one doctor.
+    // Several locations hide the list of doctors, unless a doctor was selected before them. Several locations can be
+    // searched for one doctor.
     const isDoctorChosen =
       getCriterionIndex(this.criteria, "resources") < getCriterionIndex(this.criteria, "areas") &&
       Boolean(findCriterion(this.criteria, "resources")?.selected);
@@ -198,8 +202,8 @@ class VisibilityRules {
   }
 
   /**
-   * Hides the doctors if several services are searched, unless the bundle names the service whose doctor the patient
-   * can choose.
+   * Adds the rules for several services. Hides the doctors, unless the patient can choose a doctor for one service of a
+   * bundle. Also hides the locations if the bundle needs none. Criteria before the services stay visible.
    */
   private applyCartRules(): void {
     const { multipleCart, bundle } = this.input;

@@ -18,22 +18,27 @@ const service = (code?: number) => ({
 const createSelection = (code?: number) => ({ selected: { ...createItem("1"), bookability: code } });
 
 test.each<[string, Selections, Partial<SearchSettings>, string]>([
-  ["only what has to be answered first", {}, {}, "activities"],
-  ["everything once it is", { activities: service() }, {}, "activities,insurances,areas,resources,dates,times"],
+  ["only the first compulsory criterion", {}, {}, "activities"],
   [
-    "as far as the next one",
+    "all criteria after a selection in the compulsory one",
+    { activities: service() },
+    {},
+    "activities,insurances,areas,resources,dates,times",
+  ],
+  [
+    "the criteria up to the next compulsory one",
     { activities: service() },
     { isCompulsory: (name) => name === "areas" },
     "activities,insurances,areas",
   ],
   [
-    "places have their answers in a cart",
+    "all criteria if the compulsory location is in the cart",
     { activities: service(), areas: { cart: [createItem("4")] } },
     { isCompulsory: (name) => name === "areas" },
     "activities,insurances,areas,resources,dates,times",
   ],
   [
-    "nothing that is hidden",
+    "no hidden criteria",
     { activities: service(), insurances: { isHidden: true } },
     {},
     "activities,areas,resources,dates,times",
@@ -59,32 +64,36 @@ test.each<[string, Selections, object, Partial<SearchSettings>?]>([
   ["a request by mail", { activities: service(2) }, button("Deferred Email Btn")],
   ["a request on the clinic's form", { activities: service(3) }, button("Deferred Url Btn")],
   [
-    "nothing before the insurance that is demanded",
+    "no request button while a compulsory insurance is missing",
     { activities: service(2) },
     { showDeferredButton: false, notBookable: false },
     { isCompulsory: () => true },
   ],
   [
-    "a request where the service has left no insurance to ask for",
+    "a request if the service hides the compulsory insurance",
     { activities: service(2), insurances: { isHidden: true } },
     button("Deferred Email Btn"),
     { isCompulsory: () => true },
   ],
-  ["nowhere", { activities: service(0) }, { notBookable: true }],
-  ["nowhere because of the doctor", { activities: service(), resources: createSelection(0) }, { notBookable: true }],
+  ["no booking if the service cannot be booked", { activities: service(0) }, { notBookable: true }],
   [
-    "a request for the insurance",
+    "no booking if the doctor cannot be booked",
+    { activities: service(), resources: createSelection(0) },
+    { notBookable: true },
+  ],
+  [
+    "a request because of the insurance",
     { activities: service(), insurances: createSelection(4) },
     button("Deferred Email Btn", true),
   ],
   [
-    "nothing yet while the service is missing",
+    "no request button while the service is missing",
     { insurances: createSelection(4) },
     { showDeferredButton: false },
     first,
   ],
   [
-    "a request for the first insurance",
+    "a request because of an insurance before the service",
     { insurances: createSelection(4), activities: service() },
     button("Deferred Email Btn", true),
     first,

@@ -17,7 +17,10 @@ import type { SearchSettings } from "./search-settings.ts";
 
 const needsSelection = (criterion: Criterion) => criterion.compulsory && !hasSelection(criterion);
 
-/** Returns the criteria up to the first compulsory one that has no selection. The page shows these. */
+/**
+ * Returns the criteria that the page shows: those up to the first compulsory one without a selection. Leaves out hidden
+ * criteria.
+ */
 export function visibleWizardCriteria(criteria: readonly Criterion[], isOnlyFirstShown = false): Criterion[] {
   const shownCriteria = criteria.filter(({ isHidden }) => !isHidden);
   const nextIndex = isOnlyFirstShown ? 0 : shownCriteria.findIndex(needsSelection);
@@ -32,8 +35,8 @@ export interface HiddenSelection {
 }
 
 /**
- * True if the selected service or insurance can only be requested. The clinic then arranges the rest, and no further
- * criterion is shown.
+ * True if the selected service or insurance can only be requested. The clinic then arranges the rest of the
+ * appointment.
  */
 const isArrangedByClinic = (criteria: readonly Criterion[]): boolean =>
   criteria.some(({ name, selected }) => {
@@ -43,7 +46,10 @@ const isArrangedByClinic = (criteria: readonly Criterion[]): boolean =>
 
 const isDoctorOrLocation = ({ name }: Criterion) => name === "resources" || isLocationCriterion(name);
 
-/** True if the location is only suggested because the patient's last appointment was there. */
+/**
+ * True if the location that the app will select is the one of the patient's last appointment. The app treats this
+ * location as a suggestion, and not as the user's choice.
+ */
 export const isLastBookedAreaSuggestion = (
   criterion: Criterion,
   { lastBookedArea }: Pick<SearchSettings, "lastBookedArea">,
@@ -52,7 +58,6 @@ export const isLastBookedAreaSuggestion = (
   lastBookedArea !== undefined &&
   String(getPendingCriterionFields(criterion).areaid ?? "") === String(lastBookedArea.areaid ?? "");
 
-/** True if the app has selected the location of the patient's last appointment. */
 export const isLastBookedAreaAutoSelected = (
   criterion: Criterion,
   settings: Pick<SearchSettings, "lastBookedArea">,
@@ -77,7 +82,7 @@ export const getHiddenSearchFields = (
       .map(getPendingCriterionFields),
   );
 
-/** Returns the doctor or location that the user wants although the page does not show its criterion. */
+/** Returns the doctor and the location that the user wants, if the page does not show their criteria. */
 export function getHiddenSelections(criteria: readonly Criterion[]): HiddenSelection[] {
   const visibleCriteria = visibleWizardCriteria(criteria);
   const arrangedByClinic = isArrangedByClinic(criteria);
@@ -164,7 +169,10 @@ export function searchButtonEnabled(
 }
 
 export interface PrescriptionFlow {
-  /** True if the selected insurance covers prescriptions with a code. */
+  /**
+   * True if the patient must enter the code of a prescription next, because the first criterion is the insurance and
+   * the selected insurance covers prescriptions.
+   */
   isInsuranceNRESelected: boolean;
   prescriptionCode: string;
   /** True if the patient is asked whether to start with a prescription. */

@@ -28,8 +28,8 @@ const getRequestDoctorFields = ({ resourceid, resourceName }: PlatformRecord): P
 });
 
 /**
- * Returns the request's fields for the selected location. A whole province or region has no address. Several locations
- * have no fields.
+ * Returns the request's fields for the selected location. Returns only the name for a whole province or region, and no
+ * fields for several locations.
  */
 function place(criteria: readonly Criterion[]): Partial<DeferredRequest> {
   const location = findLocationCriterion(criteria);
@@ -47,8 +47,8 @@ function place(criteria: readonly Criterion[]): Partial<DeferredRequest> {
 }
 
 /**
- * Returns the request's fields that only the selected records contain, not the search. Returns undefined if no service
- * is selected.
+ * Returns the request's fields from the records of the selected service, insurance, location and doctor. Returns
+ * undefined if no service is selected.
  */
 export function getDeferredRequestFields(
   criteria: readonly Criterion[],
@@ -80,7 +80,7 @@ const getRequestServiceFields = ({ activityid, activityTitle, typologyTitle }: C
 
 /**
  * Fetches the doctor and location that the user wants but the page does not show, because the clinic arranges the
- * appointment. Leaves them out if they don't fit the service.
+ * appointment. Leaves them out if they don't fit the service. If a request fails, uses the values from the search.
  */
 export async function fetchHiddenSelections({ KIV, settings, getState }: Search): Promise<Partial<DeferredRequest>> {
   const { criteria } = getState();
@@ -100,8 +100,8 @@ export async function fetchHiddenSelections({ KIV, settings, getState }: Search)
 }
 
 /**
- * Sends the request to the clinic, and removes the requested services from the cart. Returns true if the clinic has
- * received the request.
+ * Sends the request to the clinic. If the user must first sign in or see a summary, opens that page instead. Removes
+ * the services that were already requested from the cart. Returns true if the request was sent.
  */
 export async function sendDeferredRequest(
   search: Search,

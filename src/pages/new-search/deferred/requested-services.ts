@@ -13,7 +13,10 @@ export function takeRequestedServiceIds(KIV: Kiv): string[] {
   return requestedIds;
 }
 
-/** Returns the search fields without the requested services. An older URL may still contain all services. */
+/**
+ * Returns the search fields without the requested services, because an older URL may still contain all services.
+ * Returns them unchanged if no service would remain.
+ */
 export function omitRequestedServices(
   searchFields: PreselectionFields,
   requestedIds: readonly string[],

@@ -58,12 +58,19 @@ const createSelection = (group: CriterionItem | undefined, child: string) => {
 };
 
 test.each<[string, CriterionName, CriterionItem[], Partial<SearchSettings>, Partial<Criterion>, string]>([
-  ["groups to open", "activities", services, {}, {}, ">Heart >Eyes"],
-  ["the group with the answer", "activities", services, {}, createSelection(services[0], "ECG"), "Visit ECG*"],
-  ["the only group", "activities", services.slice(0, 1), {}, {}, "Visit ECG"],
+  ["the closed groups", "activities", services, {}, {}, ">Heart >Eyes"],
+  [
+    "the items of the group with the selected item",
+    "activities",
+    services,
+    {},
+    createSelection(services[0], "ECG"),
+    "Visit ECG*",
+  ],
+  ["the items of the only group", "activities", services.slice(0, 1), {}, {}, "Visit ECG"],
   ["all groups at once", "activities", services, { groupsServices: true }, {}, "#Heart Visit ECG #Eyes Lenses"],
   [
-    "a group with one entry as that entry",
+    "a group with one item as that item",
     "activities",
     services,
     { selectsOnlyChild: true },
@@ -71,7 +78,7 @@ test.each<[string, CriterionName, CriterionItem[], Partial<SearchSettings>, Part
     ">Heart Eyes: Lenses*",
   ],
   [
-    "provinces with one place as that place",
+    "a province with one location as that location",
     "provinces_areas",
     provinces,
     { selectsOnlyChild: true },
@@ -96,7 +103,7 @@ test.each<[string, CriterionName, CriterionItem[], Partial<SearchSettings>, Part
   ],
   ["insurances by plan", "insurances", insurances, { insurancesGroupedByTags: 2 }, {}, "Any >Alfa >Beta"],
   [
-    "the plan of the answer",
+    "the plan of the selected insurance",
     "insurances",
     insurances,
     { insurancesGroupedByTags: 2 },
@@ -105,7 +112,7 @@ test.each<[string, CriterionName, CriterionItem[], Partial<SearchSettings>, Part
   ],
   // An insurance without a plan has only its group as a tag.
   [
-    "the other plans",
+    "the group for other plans if it contains the selected insurance",
     "insurances",
     insurances,
     { insurancesGroupedByTags: 2 },

@@ -23,7 +23,7 @@ export interface ListRow {
   note?: string;
   /** What a click on an "answer" selects. */
   selection?: CriterionSelection;
-  /** The criterion to which the row belongs. Only set if the list shows two criteria. */
+  /** The criterion to which the row belongs. Set only in the search results of a combined criterion. */
   criterion?: Criterion;
   isSelected: boolean;
 }
@@ -192,7 +192,10 @@ export function createCriterionListModel(criterion: Criterion, settings: SearchS
       return groups[0] && findItemSelectedByGroup(criterion, groups[0], settings) ? [] : groups;
     },
 
-    /** Returns the rows for the typed text and the open groups. */
+    /**
+     * Returns the rows that match the typed text, from all groups. Without a text, returns the rows of the group that
+     * was opened last.
+     */
     getRows(text = "", openGroups: CriterionItem[] = []): ListRow[] {
       if (isFlatList || hasText(text)) return addElsewhereHeading(createFlatRows(text));
       const currentGroup = openGroups.at(-1);
@@ -213,8 +216,8 @@ const MORE_ITEMS_KEYS: Record<string, string | undefined> = declareTranslationKe
 });
 
 /**
- * Returns the rows that match the text in two criteria. Shows the first items of each and a row that opens the rest, or
- * all items of `expandedCriterion` without a heading.
+ * Returns the rows that match the text in two criteria. If both have matches, shows the first items of each and a row
+ * that opens the rest. With `expandedCriterion`, returns all matches of that criterion without a heading.
  */
 export function createCombinedRows(
   criteria: Criterion[],

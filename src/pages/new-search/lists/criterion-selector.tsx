@@ -12,7 +12,7 @@ import { VirtualItemList } from "./virtual-item-list.tsx";
 
 interface CriterionSelectorProps {
   criterion: Criterion;
-  /** Called when the list can close, because an item was selected. */
+  /** Called when the list can close, because the user has clicked an item. */
   onChosen?: () => void;
   /** Replaces the normal selection, for example to add the item to a cart. */
   onSelect?: (selection: CriterionSelection) => void;
@@ -33,7 +33,10 @@ export function CriterionSelector({ criterion, onChosen, onSelect, onEnterAddres
   const criterionList = useMemo(() => createCriterionListModel(shownCriterion, settings), [shownCriterion, settings]);
   const [text, setText] = useState("");
   const [openGroups, setOpenGroups] = useState<CriterionItem[]>(() => criterionList.getInitialGroups());
-  /** The one of two combined criteria whose results are all shown. */
+  /**
+   * The criterion whose results are shown alone and in full, after a click on "more" in the results of a combined
+   * criterion.
+   */
   const [expandedCriterion, setExpandedCriterion] = useState<Criterion>();
   const deferredText = useDeferredValue(text);
   const isBrowsing = deferredText.trim() === "";

@@ -47,7 +47,7 @@ export function SearchButtonBar({ prescriptionFlow }: { prescriptionFlow: Prescr
   );
 }
 
-/** Sends the request. The button stays disabled after the clinic has received it. */
+/** Sends the request. The button stays disabled after the request was sent. */
 function SendDeferredRequestButton({ label, readFromInsurance }: { label: string; readFromInsurance: boolean }) {
   const search = useSearch();
   const [state, setState] = useState<"ready" | "sending" | "sent">("ready");

@@ -14,7 +14,7 @@ export function SearchPage() {
   const criteria = useSearchState((state) => state.criteria);
   const { KIV, searchObject, settings } = search;
   const code = String(searchObject.get("prescription_code") ?? "");
-  // Does not ask for the prescription's code if the user has come from the page of a prescription.
+  // Does not ask for a prescription's code if the search already belongs to a prescription.
   const canEnterPrescription = settings.searchesByPrescription && !isSearchWithPrescription(KIV, searchObject.toJSON());
   const prescriptionFlow = derivePrescriptionFlow(criteria, code, canEnterPrescription);
   useEffect(() => startFetchingLists(search), [search]);

@@ -27,7 +27,7 @@ export function SearchWizard({ prescriptionFlow }: { prescriptionFlow: Prescript
   );
 }
 
-/** Shows the criteria. A prescription is first, or after the insurance to which it belongs. */
+/** Shows the criteria. The code of a prescription comes first, or second if the first criterion is the insurance. */
 function CriteriaCards({ prescriptionFlow }: { prescriptionFlow: PrescriptionFlow }) {
   const criteria = useSearchState((state) => state.criteria);
   const { isInsuranceNRESelected, prescriptionCode } = prescriptionFlow;

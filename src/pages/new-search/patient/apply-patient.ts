@@ -44,7 +44,8 @@ export function applyPatientAddress(search: Search, patient: ClinicPatient): voi
 export function updatePatientData(search: Search, patient?: ClinicPatient): void {
   const { KIV, searchObject, dispatch, getState } = search;
   try {
-    // Clears the previous patient's insurance and location, even if their lists have not loaded yet.
+    // Clears the previous patient's insurance and location if their lists have not loaded yet. Otherwise the app would
+    // select them for the next patient.
     for (const { name } of getState().criteria) {
       if (name === "insurances" || isLocationCriterion(name)) dispatch({ type: "CLEAR_PREV_SELECTION", name });
     }

@@ -8,7 +8,7 @@ export interface PatientFieldSettings {
   searchesRegions: boolean;
   /** True if the patients come from the clinic's own system, which needs the insurance plan. */
   usesClinicSystem: boolean;
-  /** True if the operator searches for locations near an address. */
+  /** True if the operator can search for slots near an address. */
   usesAddress: boolean;
 }
 
@@ -18,7 +18,7 @@ export interface ClinicPatient extends UserFields {
 
 const ADDRESS_FIELDS = ["address", "street_number", "cp", "city", "province", "country"] as const;
 
-/** Returns the patient's address in one line, or null if the search does not need it. */
+/** Returns the patient's address in one line, or null if the patient has none or the search does not need it. */
 export const formatPatientAddress = (patient: ClinicPatient, { usesAddress }: PatientFieldSettings): string | null =>
   (usesAddress &&
     ADDRESS_FIELDS.filter((name) => !empty(patient[name]))

@@ -29,13 +29,9 @@ function open(isAllowed = async () => true) {
 }
 
 it.each([
-  [
-    "the last one on the back",
-    [createDevice("back 1", "1"), createDevice("back 2", "2"), createDevice("front", "3")],
-    "2",
-  ],
-  ["the last one when none says where it is", [createDevice("", "1"), createDevice("", "2")], "2"],
-  ["none on a device without", [], undefined],
+  ["the last rear camera", [createDevice("back 1", "1"), createDevice("back 2", "2"), createDevice("front", "3")], "2"],
+  ["the last camera if none is named as the rear one", [createDevice("", "1"), createDevice("", "2")], "2"],
+  ["no camera if the device has none", [], undefined],
 ])("uses %s", (_, devices, id) => expect(findRearCameraId(devices)).toBe(id));
 
 it("releases the camera and its handlers when it is stopped", async () => {

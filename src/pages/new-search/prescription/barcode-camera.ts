@@ -21,8 +21,8 @@ const barcodeScannerSettings = (target: Element, deviceId: string | undefined): 
 });
 
 /**
- * Returns the id of the rear camera, which reads small print best. Phones reveal the names of cameras only after the
- * user has allowed one.
+ * Returns the id of the rear camera, which reads small print best, or else of the last camera. Phones reveal the names
+ * of cameras only after the user has allowed one.
  */
 export function findRearCameraId(devices: readonly Pick<MediaDeviceInfo, "kind" | "label" | "deviceId">[]) {
   const cameras = devices.filter(({ kind }) => kind === "videoinput");
@@ -73,7 +73,7 @@ export function startCamera({ target, isAllowed, onPlaying, onDetected, onProble
   };
 
   const run = async () => {
-    // If the phone cannot ask for permission, the camera is not allowed either.
+    // Treats a failed request for permission as a refusal.
     if (!(await isAllowed().catch(() => false))) return onProblem("denied");
     // Browsers offer no camera to pages without HTTPS.
     const { mediaDevices } = navigator;

@@ -10,7 +10,11 @@ import { useSearch } from "../store/search-context.ts";
 import { serializeSearch } from "../store/search-route.ts";
 import { PrescriptionInfoDialog } from "./prescription-info-dialog.tsx";
 import { PrescriptionScanForm } from "./prescription-scan-form.tsx";
-import { openPrescriptionsPage, startPrescriptionSearch, verifyPrescription } from "./verify-prescription.ts";
+import {
+  fetchPrescriptionDetails,
+  openPrescriptionsPage,
+  startPrescriptionSearch,
+} from "./start-prescription-search.ts";
 import "./prescription.css";
 
 /** Asks for the prescription's code and the patient's identity number. Phones can also read them with the camera. */
@@ -44,13 +48,12 @@ export function PrescriptionCodeForm({ prescriptionFlow }: { prescriptionFlow: P
     setVerifying(true);
     // Closes the message about the previous code.
     search.KIV.execute("KIV:clearAlert");
-    const verification = await verifyPrescription(search, typedCode, typedNumber);
+    const details = await fetchPrescriptionDetails(search, typedCode, typedNumber);
     setVerifying(false);
     // Ignores the result if the user has left the page or changed the search.
     if (isUnmounted.current || search.isClosed || serializeSearch(search) !== searchAtStart) return;
-    if (verification.services.length > 0)
-      startPrescriptionSearch(search, verification, typedCode, typedNumber, prescriptionFlow);
-    else search.KIV.execute("KIV:alert", { type: "danger", msg: verification.errorMessage });
+    if (details.services.length > 0) startPrescriptionSearch(search, details, typedCode, typedNumber, prescriptionFlow);
+    else search.KIV.execute("KIV:alert", { type: "danger", msg: details.errorMessage });
   };
 
   const { prescription_code, activities = [] } = getSearchedOrFoundPrescription(search.KIV) ?? {};

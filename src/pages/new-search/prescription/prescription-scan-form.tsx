@@ -13,7 +13,7 @@ import {
   type ScanEvent,
   scanReducer,
 } from "./scan-steps.ts";
-import { startPrescriptionSearch, verifyPrescription } from "./verify-prescription.ts";
+import { fetchPrescriptionDetails, startPrescriptionSearch } from "./start-prescription-search.ts";
 
 /** Loads the barcode scanner on demand, because it is large and few users need it. */
 const PrescriptionScanner = lazy(async () => ({
@@ -49,7 +49,10 @@ export function PrescriptionScanForm({ prescriptionInputManual, prescriptionFlow
   );
 }
 
-/** Scans the prescription's code in one or two parts, then the identity number. */
+/**
+ * Scans the prescription's code in one or two parts, then the identity number, and starts the search for the
+ * prescription.
+ */
 function ScanSteps({ prescriptionFlow, close }: { prescriptionFlow: PrescriptionFlow; close: () => void }) {
   const search = useSearch();
   const [state, setState] = useReducer(scanReducer, INITIAL_SCAN_STATE);
@@ -69,12 +72,12 @@ function ScanSteps({ prescriptionFlow, close }: { prescriptionFlow: Prescription
 
   const verify = async (code: string, idnumber: string) => {
     setVerifying(true);
-    const verification = await verifyPrescription(search, code, idnumber);
+    const details = await fetchPrescriptionDetails(search, code, idnumber);
     if (isClosed.current || search.isClosed) return;
     setVerifying(false);
-    if (verification.services.length === 0) return setErrorMessage(verification.errorMessage);
+    if (details.services.length === 0) return setErrorMessage(details.errorMessage);
     close();
-    startPrescriptionSearch(search, verification, code, idnumber, prescriptionFlow);
+    startPrescriptionSearch(search, details, code, idnumber, prescriptionFlow);
   };
 
   const confirm = () => {

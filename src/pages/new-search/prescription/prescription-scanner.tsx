@@ -4,7 +4,10 @@ import { t } from "../../../translations/translator.ts";
 import { type CameraProblem, startCamera } from "./barcode-camera.ts";
 
 interface PrescriptionScannerProps {
-  /** True if a code was read and must be confirmed. The camera is off until then. */
+  /**
+   * True while the user must confirm a scanned code, and while the platform checks the prescription. The camera is then
+   * off.
+   */
   isCodeDetected: boolean;
   onDetected: (code: string) => void;
 }

@@ -28,7 +28,7 @@ export function PrescriptionSearchQuestion() {
   );
 }
 
-/** Shows the prescription's code above the criteria. */
+/** Shows the prescription's code like a selected criterion, which the user cannot change. */
 export const PrescriptionCriterionHeader = ({ selectedTitle }: { selectedTitle: string }) => (
   <section className="criterion-card" data-criterion="prescription">
     <div className="criterion-card__row">

@@ -41,12 +41,12 @@ it.each<[string, ScanState, boolean]>([
 
 it.each<[string, ScanState, Partial<ScanState>]>([
   [
-    "asks for the number after a whole code",
+    "asks for the identity number after a complete code",
     getStateAfter(createDetectedEvent(completeCode), confirm),
     { step: "ID_NUMBER", input: "" },
   ],
   [
-    "asks for a second part",
+    "asks for the second part after an incomplete code",
     getStateAfter(createDetectedEvent("050A0"), confirm),
     { step: "NRE_DOUBLE_CODE", first: "050A0", input: "" },
   ],
@@ -56,7 +56,7 @@ it.each<[string, ScanState, Partial<ScanState>]>([
     { step: "NRE_SINGLE_CODE", input: "050A0", second: "0123456789" },
   ],
   [
-    "forgets the second part when the first one is complete",
+    "clears the second part if the first one is a complete code",
     getStateAfter(
       createDetectedEvent("050A0"),
       confirm,
@@ -71,22 +71,22 @@ it.each<[string, ScanState, Partial<ScanState>]>([
     { step: "ID_NUMBER", first: completeCode, second: "" },
   ],
   [
-    "does not take the prescription for the health card",
+    "ignores the prescription's barcode in the step for the identity number",
     getStateAfter(createDetectedEvent(completeCode), confirm, createDetectedEvent(completeCode)),
     { step: "ID_NUMBER", input: "", isDetected: false },
   ],
   [
-    "does not write over what is being typed",
+    "does not replace a typed text with a scanned code",
     getStateAfter(createTypedEvent("050"), createDetectedEvent("X1")),
     { input: "050", isDetected: false },
   ],
   [
-    "lets go of a code that is wiped out",
+    "scans again after the user has deleted the code",
     getStateAfter(createDetectedEvent(completeCode), createTypedEvent("")),
     { input: "", isDetected: false },
   ],
   [
-    "reads again",
+    "scans again after a retry",
     getStateAfter(createDetectedEvent(completeCode), retry),
     { input: "", isDetected: false, step: "NRE_SINGLE_CODE" },
   ],

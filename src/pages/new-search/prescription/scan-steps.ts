@@ -108,7 +108,8 @@ export function scanReducer(state: ScanState, event: ScanEvent): ScanState {
         isTyped: !!event.text,
       };
     case "detected":
-      // Ignores the barcode of the previous step, which is still in front of the camera.
+      // Ignores a scanned code if the user has typed a text. Also ignores the barcode of the previous step, which is
+      // still in front of the camera.
       if (state.isTyped || (step !== "NRE_SINGLE_CODE" && [first, second].includes(event.code))) return state;
       return { ...state, input: event.code, isDetected: true };
     case "confirm":

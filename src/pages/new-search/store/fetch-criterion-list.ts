@@ -10,7 +10,7 @@ import { findCriterion, findLocationCriterion, idKeyLogic } from "../criteria/cr
 import {
   createGroupedListContent,
   createUngroupedItems,
-  isUngroupedDoctor,
+  isDoctorWithoutGroupId,
   preselectedResourceItem,
 } from "../criteria/criterion-items.ts";
 import {
@@ -30,7 +30,7 @@ import {
   LIST_ERROR_KEY,
   type ListResponse,
 } from "../requests.ts";
-import { createLevelQuery, createListQuery } from "./list-queries.ts";
+import { createGroupedListQuery, createListQuery } from "./list-queries.ts";
 import type { Search } from "./open-search.ts";
 import { getSearchWithPendingSelections } from "./search-route.ts";
 
@@ -40,7 +40,7 @@ export interface CriterionList {
   response: PlatformRecord[];
   data: CriterionItem[];
   error: string | null;
-  /** The insurances in groups. */
+  /** The insurances in groups. Null for other criteria, and if insurances are not grouped. */
   groups: CriterionItem[] | null;
   /**
    * The patient's last doctor, or the insurance for a prescription. It is selected unless the patient chooses another
@@ -132,11 +132,12 @@ async function fetchLastDoctorItem(
 }
 
 /**
- * Fetches the group of a doctor whom a link has selected. Returns no records if the selection is not a single doctor.
+ * If the list groups doctors, fetches the group of a doctor whom a link has selected by the doctor's own id. Returns no
+ * records for other selections.
  */
 async function fetchGroupOfSelectedDoctor(search: Search, criterion: Criterion): Promise<ListResponse> {
   const previousSelection = criterion.prevSelection as Partial<CriterionItem> | null;
-  if (!previousSelection || !isUngroupedDoctor(previousSelection)) return { records: [], error: null };
+  if (!previousSelection || !isDoctorWithoutGroupId(previousSelection)) return { records: [], error: null };
   return fetchListRecords(search, criterion, { resourceid: previousSelection.resourceid });
 }
 
@@ -177,7 +178,7 @@ async function fetchUngroupedList(search: Search, criterion: Criterion): Promise
 async function fetchGroupedList(search: Search, criterion: Criterion): Promise<CriterionList> {
   const [groupEntity, memberEntity] = criterion.entities as [CatalogueEntity, CatalogueEntity];
   const fetchLevel = (entity: CatalogueEntity) =>
-    catchListError(fetchCatalogueList(search.KIV, entity, createLevelQuery(search, criterion, entity)));
+    catchListError(fetchCatalogueList(search.KIV, entity, createGroupedListQuery(search, criterion, entity)));
   const groups = await fetchLevel(groupEntity);
   const members = groups.error ? failed : await fetchLevel(memberEntity);
   const error = groups.error ?? members.error;

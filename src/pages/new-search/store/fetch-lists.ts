@@ -25,8 +25,11 @@ import {
 } from "./selection-updates.ts";
 import { restoreManualCart } from "./service-cart.ts";
 
-/** Returns the visible criteria whose lists have not been fetched. */
-const getCriteriaWithoutList = ({ getState, isWaitingForPatient }: Search): Criterion[] =>
+/**
+ * Returns the visible criteria whose lists must still be fetched. Returns none until an operator has chosen the
+ * patient, if the clinic requires that first.
+ */
+const getCriteriaToFetch = ({ getState, isWaitingForPatient }: Search): Criterion[] =>
   isWaitingForPatient()
     ? []
     : visibleWizardCriteria(getState().criteria).filter(({ hasFetched, isFetching }) => !hasFetched && !isFetching);
@@ -78,8 +81,8 @@ async function autoSelect(search: Search, criterion: Criterion, list: CriterionL
 }
 
 /**
- * Records whether the app has selected the only item instead of the user's earlier selection, which may become
- * available again.
+ * Saves whether the app has selected an item that the user had not wanted. Also saves the wanted item if it is not
+ * available, because it may become available again.
  */
 function updatePrefilledState(search: Search, { name, prevSelection, prevSelectionCart }: Criterion): void {
   const { dispatch, getState } = search;
@@ -199,9 +202,9 @@ export function startFetchingLists(search: Search): () => void {
       // Waits until the caller has dispatched all its actions, because the search is incomplete in between.
       await Promise.resolve();
       for (
-        let criteria = getCriteriaWithoutList(search);
+        let criteria = getCriteriaToFetch(search);
         criteria.length > 0 && !search.isClosed;
-        criteria = getCriteriaWithoutList(search)
+        criteria = getCriteriaToFetch(search)
       ) {
         await loadNextList(criteria);
       }

@@ -27,7 +27,10 @@ const omitPositionUnlessNeeded = ({ settings }: Search, query: QueryFields, isLo
 
 const getForcedInsuranceFlag = ({ settings }: Search) => settings.hasInsuranceInUrl && { prefiltered_insurance: 1 };
 
-/** If the cart contains several services, asks for locations and insurances that fit all of them. */
+/**
+ * If the cart contains several services, asks only for locations and insurances that fit all of them. A single service
+ * in the cart is searched like any other service.
+ */
 function adaptQueryToCart({ searchObject, getState }: Search, { name }: Criterion, query: QueryFields): QueryFields {
   const { criteria, multipleCart } = getState();
   const { length } = multipleCart.cart;
@@ -55,8 +58,8 @@ const SERVICE_AND_DOCTOR_FIELDS = [
 ];
 
 /**
- * Returns the location with which the user has started the search. It limits the other lists until the list of
- * locations is shown.
+ * Returns the location from the URL, if the search has started with a location and not with a service or doctor. The
+ * location limits the other lists until the list of locations has loaded.
  */
 export function getStartAreaQuery({ getState, settings, startsAtLocation }: Search, name: CriterionName): QueryFields {
   if (!startsAtLocation) return {};
@@ -111,7 +114,7 @@ export function createListQuery(search: Search, criterion: Criterion): QueryFiel
 }
 
 /** Returns the query for one level of a list with groups. */
-export function createLevelQuery(search: Search, criterion: Criterion, entity: CatalogueEntity): QueryFields {
+export function createGroupedListQuery(search: Search, criterion: Criterion, entity: CatalogueEntity): QueryFields {
   const { name, keys, additionalFetchParams } = criterion;
   const isServiceList = name === "activities";
   const query = {

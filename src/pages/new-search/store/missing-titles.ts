@@ -1,5 +1,5 @@
 import { findCriterion, idKeyLogic, isLocationCriterion } from "../criteria/criterion-helpers.ts";
-import { isNoSelection, isUngroupedDoctor } from "../criteria/criterion-items.ts";
+import { isDoctorWithoutGroupId, isNoSelection } from "../criteria/criterion-items.ts";
 import { type Criterion, type CriterionName, isPreviousAreas } from "../criteria/criterion-types.ts";
 import { fetchCatalogueList, fetchDistinctResources } from "../requests.ts";
 import type { Search } from "./open-search.ts";
@@ -21,7 +21,7 @@ function getUntitledItems(
   const items = isPreviousAreas(previousSelection)
     ? previousSelection.values
     : ["item" in previousSelection ? previousSelection.subItem : previousSelection];
-  const field = items.some(isUngroupedDoctor) ? "resourceid" : idKeyLogic(name, keys, entities[1]);
+  const field = items.some(isDoctorWithoutGroupId) ? "resourceid" : idKeyLogic(name, keys, entities[1]);
   // Leaves out a suggested location, which is not in the link, because the page does not mention it.
   if (!Reflect.get(query, field)) return [];
   return items.flatMap(({ id, title }) => (id && !title ? { name, field, id } : []));

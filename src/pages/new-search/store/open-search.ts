@@ -35,8 +35,8 @@ export interface Search {
    */
   shouldOpenAddressInput: boolean;
   /**
-   * True while the other lists are limited to the location in the URL. This ends when the list of locations has loaded,
-   * because the user can then change the location.
+   * True until the list of locations has loaded. Until then, a location in the URL limits the other lists. Afterwards
+   * the user can change the location.
    */
   startsAtLocation: boolean;
   /** True if earlier lists are limited to the location. They must be fetched again if the location changes. */
@@ -45,7 +45,7 @@ export interface Search {
   readonly searchChangeListeners: Set<() => void>;
   /** True after the user has left the page. Responses are then ignored. */
   isClosed: boolean;
-  /** True if an operator must choose a patient first. */
+  /** True until an operator has chosen a patient, if the clinic requires that first. */
   isWaitingForPatient(): boolean;
   dispatch(action: SearchAction): void;
   getState(): CriteriaSearchState;
@@ -99,7 +99,7 @@ function hasPrescriptionDraft(KIV: Kiv, searchObject: SearchObject, criteria: Cr
   return Boolean(code || idnumber) && !isSkipped;
 }
 
-/** Creates the search that the route describes. */
+/** Creates the search that the route describes, and deletes the stored values of the previous search. */
 export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): Search {
   deletePreviousSearch(KIV);
   updateBookingDraft(KIV, { appointmentCriteria: undefined });

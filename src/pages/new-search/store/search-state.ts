@@ -6,7 +6,7 @@ import type { Bundle, CartEntry, Criterion, CriterionName, MultipleCart } from "
 
 export interface OriginalQuery {
   querystring: Record<string, unknown>;
-  /** Criteria that the link forces. Every search keeps them. */
+  /** Criteria from the route that filter every list, whatever the user selects. */
   forceQuerystring: Record<string, unknown>;
 }
 

@@ -62,13 +62,13 @@ type ResponseHandler = (path: string, query: Record<string, unknown>) => Promise
 
 interface ClinicOptions {
   settings?: Record<string, unknown>;
-  answer?: ResponseHandler;
+  respond?: ResponseHandler;
   /** The fields of the signed-in patient. */
   person?: Record<string, unknown>;
 }
 
-/** Creates a clinic whose lists load at once, unless `answer` returns another response. */
-function createClinic({ settings = {}, answer, person }: ClinicOptions = {}) {
+/** Creates a clinic whose lists load at once, unless `respond` returns another response. */
+function createClinic({ settings = {}, respond, person }: ClinicOptions = {}) {
   const asked: { path: string; query: Record<string, unknown> }[] = [];
   const alerts: unknown[] = [];
   let route = "";
@@ -107,7 +107,7 @@ function createClinic({ settings = {}, answer, person }: ClinicOptions = {}) {
     ajaxRest: ({ searchPath = "", querystring = {} }: RequestOptions) => {
       const query = querystring as Record<string, unknown>;
       asked.push({ path: searchPath, query });
-      const own = answer?.(searchPath, query);
+      const own = respond?.(searchPath, query);
       if (own) return own;
       if (searchPath.endsWith("_bundle")) return Promise.resolve({ result: "OK", return: bundle });
       return Promise.resolve(list(catalogue[searchPath]));
@@ -131,7 +131,7 @@ function createClinic({ settings = {}, answer, person }: ClinicOptions = {}) {
     };
     const waitForLists = () =>
       vi.waitFor(() => expect(search.getState().criteria.every((one) => one.isHidden || one.hasFetched)).toBe(true));
-    const answers = () =>
+    const getTitles = () =>
       Object.fromEntries(
         search
           .getState()
@@ -144,7 +144,7 @@ function createClinic({ settings = {}, answer, person }: ClinicOptions = {}) {
       criterion,
       entry,
       settle: waitForLists,
-      answers,
+      getTitles,
       close,
       choose: (name: CriterionName, id: string) => selectCriterion(search, name, entry(name, id)),
     };
@@ -156,7 +156,7 @@ it("does not select an item again that the user has declined", async () => {
   const { open, route } = createClinic({
     settings: { preSelectLastBookedResourceByTypology: 1 },
     person: {},
-    answer: (path) => {
+    respond: (path) => {
       if (path === "insurances") return Promise.resolve(list(catalogue.insurances?.slice(0, 1)));
       return path === "reservations" ? Promise.resolve(list([{ resourceid: 32 }])) : undefined;
     },
@@ -164,28 +164,28 @@ it("does not select an item again that the user has declined", async () => {
   const first = await open();
   first.choose("activities", "101");
   await first.settle();
-  expect(first.answers()).toMatchObject({ insurances: "Mutua", resources: expect.stringContaining("Dr. Bianchi") });
+  expect(first.getTitles()).toMatchObject({ insurances: "Mutua", resources: expect.stringContaining("Dr. Bianchi") });
   first.choose("insurances", CRITERION_NO_SELECTION);
   await first.settle();
   first.choose("resources", CRITERION_NO_SELECTION);
   await first.settle();
-  const none = first.answers();
+  const none = first.getTitles();
   expect(none).not.toMatchObject({ insurances: "Mutua" });
   expect(none.resources).not.toContain("Dr. Bianchi");
 
   const again = await open(route());
   await again.settle();
-  expect(again.answers()).toEqual(none);
+  expect(again.getTitles()).toEqual(none);
   again.choose("activities", "102");
   await again.settle();
-  expect(again.answers()).toEqual({ ...none, activities: "Heart: Service 102" });
+  expect(again.getTitles()).toEqual({ ...none, activities: "Heart: Service 102" });
 });
 
 it("suggests the last doctor for each group of services, without treating it as the patient's selection", async () => {
   const { open } = createClinic({
     settings: { preSelectLastBookedResourceByTypology: 1 },
     person: {},
-    answer(path, { typologyid }) {
+    respond(path, { typologyid }) {
       if (path === "reservations") return Promise.resolve(list([{ resourceid: typologyid === "10" ? 31 : 32 }]));
       const own = catalogue.resources?.[typologyid === "10" ? 0 : 1];
       return path === "resources" && typologyid ? Promise.resolve(list([own, { resourceid: 33 }])) : undefined;
@@ -198,7 +198,7 @@ it("suggests the last doctor for each group of services, without treating it as 
   ] as const) {
     page.choose("activities", service);
     await page.settle();
-    expect(page.answers().resources).toContain(doctor);
+    expect(page.getTitles().resources).toContain(doctor);
     expect(page.criterion("resources")?.unavailableSelection).toBeNull();
   }
 });
@@ -213,7 +213,7 @@ describe("with grouped doctors", () => {
   const createGroupedClinic = () =>
     createClinic({
       settings: { resourcesGroupedBy: "resource_consumerid" },
-      answer(path, { resourceid, resource_consumerid, typologyid }) {
+      respond(path, { resourceid, resource_consumerid, typologyid }) {
         if (path !== "resources/_distinct") return undefined;
         const isTheirs = resourceid || resource_consumerid === "C1";
         const offered = typologyid === "20" ? groups.slice(1) : groups;
@@ -230,7 +230,7 @@ describe("with grouped doctors", () => {
     const page = await open(`search/query/${encodeQuery(query)}`);
     page.choose("activities", "101");
     await page.settle();
-    expect(page.answers().resources).toBe("Heart team");
+    expect(page.getTitles().resources).toBe("Heart team");
     expect(page.search.searchObject.toJSON()).toMatchObject({ resourceid: "", resource_consumerid: "C1" });
     page.choose("activities", "201");
     await page.settle();
@@ -246,14 +246,14 @@ describe("with grouped doctors", () => {
     );
     again.choose("activities", "101");
     await again.settle();
-    expect(again.answers().resources).toBe("Heart team");
+    expect(again.getTitles().resources).toBe("Heart team");
   });
 
   it("does not confuse a doctor with a group that has the same id", async () => {
     const { open } = createGroupedClinic();
     const page = await open(`search/query/${encodeQuery("resourceid=31&typologyid=20&activityid=201")}`);
     await page.settle();
-    expect(page.answers().resources).toBe("Select All Resources");
+    expect(page.getTitles().resources).toBe("Select All Resources");
     await vi.waitFor(() =>
       expect(joinSelectionTitles(page.criterion("resources")?.unavailableSelection ?? { id: "" })).toBe("Dr. Rossi"),
     );
@@ -271,7 +271,7 @@ it("restores all selections from the route, after a reload and from the slot lis
   selectCriterion(first.search, "areas", first.entry("areas", "5"), undefined, { insideCriterionCart: true });
   await first.settle();
   first.choose("times", "2");
-  expect(first.answers()).toMatchObject({
+  expect(first.getTitles()).toMatchObject({
     activities: "Eyes & skin: Service 201",
     insurances: "Cassa",
     areas: "Centro,Borgo",
@@ -282,7 +282,7 @@ it("restores all selections from the route, after a reload and from the slot lis
   for (const address of [route(), getAvailabilitiesRoute(first.search).replace("availabilities", "search")]) {
     const again = await open(address);
     await again.settle();
-    expect(again.answers()).toEqual(first.answers());
+    expect(again.getTitles()).toEqual(first.getTitles());
     expect(again.search.searchObject.toJSON()).toEqual(first.search.searchObject.toJSON());
     expect(again.search.searchObject.get("priority")).toBe("a&b");
     again.close();
@@ -326,12 +326,12 @@ it("preselects the last insurance and location, unless the patient has declined 
   const page = await open();
   page.choose("activities", "101");
   await page.settle();
-  expect(page.answers()).toMatchObject({ insurances: "Cassa", areas: "Borgo" });
+  expect(page.getTitles()).toMatchObject({ insurances: "Cassa", areas: "Borgo" });
   page.choose("insurances", "CRITERION_NO_SELECTION");
   await page.settle();
   const again = await open(route());
   await again.settle();
-  expect(again.answers()).toMatchObject({ insurances: "Select an insurance", areas: "Borgo" });
+  expect(again.getTitles()).toMatchObject({ insurances: "Select an insurance", areas: "Borgo" });
 });
 
 it("limits the lists to the location of the URL, but not to the location of the last appointment", async () => {
@@ -364,31 +364,31 @@ it("sends no requests with a location that was cleared", async () => {
   await page.settle();
   expect(asked.findLast(({ path }) => path === "insurances")?.query).toMatchObject({ activityid: "102" });
   expect(asked.filter(({ path, query }) => path === "insurances" && query.areaid)).toEqual([]);
-  expect(page.answers().areas).toBe("Borgo");
+  expect(page.getTitles().areas).toBe("Borgo");
 });
 
 it("lists the doctors of all locations if the last location was only suggested, and clears it for a doctor of another location", async () => {
   const [rossi] = catalogue.resources ?? [];
-  const answer: ResponseHandler = (path, { areaid }) =>
+  const respond: ResponseHandler = (path, { areaid }) =>
     path === "resources" && String(areaid) === "5" ? Promise.resolve(list([rossi])) : undefined;
-  const { open, route } = createClinic({ person: { preSelectLastBookedArea: { areaid: "5" } }, answer });
+  const { open, route } = createClinic({ person: { preSelectLastBookedArea: { areaid: "5" } }, respond });
   const page = await open();
   page.choose("activities", "101");
   await page.settle();
-  expect(page.answers()).toMatchObject({ areas: "Borgo", resources: "Select All Resources" });
+  expect(page.getTitles()).toMatchObject({ areas: "Borgo", resources: "Select All Resources" });
   page.choose("resources", "31");
-  expect(page.answers()).toMatchObject({ areas: "Borgo", resources: "Dr. Rossi" });
+  expect(page.getTitles()).toMatchObject({ areas: "Borgo", resources: "Dr. Rossi" });
   page.choose("resources", "32");
   await page.settle();
   const chosen = { areas: "Select the Area", resources: "Dr. Bianchi" };
-  expect(page.answers()).toMatchObject(chosen);
+  expect(page.getTitles()).toMatchObject(chosen);
   const again = await open(route());
   await again.settle();
-  expect(again.answers()).toMatchObject(chosen);
+  expect(again.getTitles()).toMatchObject(chosen);
   // If the user selects the location, only its doctors are listed.
   again.choose("areas", "5");
   await again.settle();
-  expect(again.answers().resources).toBe("Dr. Rossi");
+  expect(again.getTitles().resources).toBe("Dr. Rossi");
 });
 
 it.each([
@@ -401,7 +401,7 @@ it.each([
   const page = await open(route);
   page.choose("activities", "101");
   await page.settle();
-  expect(Object.values(page.answers()).join()).not.toMatch(/Cassa|Borgo/);
+  expect(Object.values(page.getTitles()).join()).not.toMatch(/Cassa|Borgo/);
 });
 
 it("searches a prescription with the insurance that covers it, unless the patient declines, and lists its doctors", async () => {
@@ -409,7 +409,7 @@ it("searches a prescription with the insurance that covers it, unless the patien
   const { open, route, asked } = createClinic({
     settings: { kivConfigurationTemplate: "resource", preSelectLastBookedInsurance: 1, insurances: { order: 9 } },
     person: { preSelectLastBookedInsurance: "8" },
-    answer: (path) =>
+    respond: (path) =>
       path === "insurances" ? Promise.resolve(list([{ ...mutua, prescription_code_enabled: 1 }, cassa])) : undefined,
   });
   const prescribedServices = "nre_activityids%5B%5D%3D101%26nre_activityids%5B%5D%3D102%26nre_typologyids%5B%5D%3D10";
@@ -420,29 +420,29 @@ it("searches a prescription with the insurance that covers it, unless the patien
   await vi.waitFor(() => expect(page.criterion("activities")?.hasFetched).toBe(true));
   page.choose("activities", "101");
   await page.settle();
-  expect(page.answers()).toMatchObject({ insurances: "Mutua" });
+  expect(page.getTitles()).toMatchObject({ insurances: "Mutua" });
   page.choose("insurances", CRITERION_NO_SELECTION);
   page.choose("activities", "102");
   await page.settle();
-  expect(page.answers()).toMatchObject({ insurances: "Select an insurance" });
+  expect(page.getTitles()).toMatchObject({ insurances: "Select an insurance" });
   const again = await open(route());
   await again.settle();
-  expect(again.answers()).toMatchObject({ insurances: "Select an insurance" });
+  expect(again.getTitles()).toMatchObject({ insurances: "Select an insurance" });
 });
 
 it("lists the doctor of the last appointment first", async () => {
-  const answer: ResponseHandler = (path, query) =>
+  const respond: ResponseHandler = (path, query) =>
     path === "reservations" ? Promise.resolve(list(query.typologyid === "10" ? [{ resourceid: 32 }] : [])) : undefined;
-  const { open } = createClinic({ person: {}, settings: { preSelectLastBookedResourceByTypology: 1 }, answer });
+  const { open } = createClinic({ person: {}, settings: { preSelectLastBookedResourceByTypology: 1 }, respond });
   const page = await open();
   page.choose("activities", "101");
   await page.settle();
-  expect(page.answers().resources).toBe("KIV Last Resource Selected Dr. Bianchi");
+  expect(page.getTitles().resources).toBe("KIV Last Resource Selected Dr. Bianchi");
   expect(page.search.searchObject.get("resourceid")).toBe("32");
   page.choose("activities", "201");
   await page.settle();
   // The suggested doctor was never selected by the patient.
-  expect(page.answers().resources).toBe("Select All Resources");
+  expect(page.getTitles().resources).toBe("Select All Resources");
 });
 
 it("starts today if the day of a link is in the past", async () => {
@@ -451,12 +451,12 @@ it("starts today if the day of a link is in the past", async () => {
     "search/query/typologyid%3D10%26activityid%3D101%26start_date%3D01{PERCENT}2F02{PERCENT}2F2020",
   );
   await page.settle();
-  expect(page.answers().dates).not.toContain("2020");
+  expect(page.getTitles().dates).not.toContain("2020");
   const impossible = await open(
     "search/query/typologyid%3D10%26activityid%3D101%26start_date%3D31{PERCENT}2F02{PERCENT}2F2099",
   );
   await impossible.settle();
-  expect(impossible.answers().dates).not.toMatch(/2099|NaN/);
+  expect(impossible.getTitles().dates).not.toMatch(/2099|NaN/);
 });
 
 it("keeps all selections in the route while the lists are loading", async () => {
@@ -464,13 +464,13 @@ it("keeps all selections in the route while the lists are loading", async () => 
   const page = await open("search/query/typologyid%3D10%26activityid%3D101%26insuranceid%3D7%26resourceid%3D32");
   expect(decodeQuery(route())).toMatch(/activityid=101.*resourceid=32/);
   await page.settle();
-  expect(page.answers()).toMatchObject({ insurances: "Mutua", resources: "Dr. Bianchi" });
+  expect(page.getTitles()).toMatchObject({ insurances: "Mutua", resources: "Dr. Bianchi" });
 });
 
 it("fetches the later lists again after a change, and keeps selections that are still available", async () => {
   let places = catalogue.areas;
-  const answer: ResponseHandler = (path) => (path === "areas" ? Promise.resolve(list(places)) : undefined);
-  const { open } = createClinic({ answer });
+  const respond: ResponseHandler = (path) => (path === "areas" ? Promise.resolve(list(places)) : undefined);
+  const { open } = createClinic({ respond });
   const page = await open();
   page.choose("activities", "101");
   await page.settle();
@@ -482,40 +482,40 @@ it("fetches the later lists again after a change, and keeps selections that are 
     { areaid: 6, areaTitle: "Porta" },
   ];
   page.choose("insurances", "7");
-  expect(page.answers()).toMatchObject({ areas: "Select the Area", resources: "Select All Resources" });
+  expect(page.getTitles()).toMatchObject({ areas: "Select the Area", resources: "Select All Resources" });
   await page.settle();
-  expect(page.answers()).toMatchObject({ areas: "Select the Area", resources: "Dr. Bianchi" });
+  expect(page.getTitles()).toMatchObject({ areas: "Select the Area", resources: "Dr. Bianchi" });
 });
 
 it("clears a prefilled doctor when there are several again, and restores the user's own selection", async () => {
   const [rossi, bianchi] = catalogue.resources ?? [];
-  const answer: ResponseHandler = (path, query) => {
+  const respond: ResponseHandler = (path, query) => {
     const places = [query.areaid].flat().map(String);
     return path === "resources" && places.includes("4") ? Promise.resolve(list([rossi])) : undefined;
   };
-  const { open, route } = createClinic({ answer });
+  const { open, route } = createClinic({ respond });
   const page = await open();
   page.choose("activities", "101");
   await page.settle();
   page.choose("areas", "4");
   await page.settle();
-  expect(page.answers().resources).toBe("Dr. Rossi");
+  expect(page.getTitles().resources).toBe("Dr. Rossi");
   page.choose("areas", "5");
   await page.settle();
-  expect(page.answers().resources).toBe("Select All Resources");
+  expect(page.getTitles().resources).toBe("Select All Resources");
 
   page.choose("resources", String(bianchi?.resourceid));
   page.choose("areas", "4");
   await page.settle();
-  expect(page.answers().resources).toBe("Dr. Rossi");
+  expect(page.getTitles().resources).toBe("Dr. Rossi");
   expect(page.criterion("resources")?.unavailableSelection).toMatchObject({ title: "Dr. Bianchi" });
   // The user returns from the slot list, or reloads the page.
   const again = await open(route());
   await again.settle();
-  expect(again.answers().resources).toBe("Dr. Rossi");
+  expect(again.getTitles().resources).toBe("Dr. Rossi");
   again.choose("areas", "5");
   await again.settle();
-  expect(again.answers().resources).toBe("Dr. Bianchi");
+  expect(again.getTitles().resources).toBe("Dr. Bianchi");
 });
 
 it.each([
@@ -523,7 +523,7 @@ it.each([
   ["that the service leaves to the clinic", { isHiddenResource: 1 }, []],
 ])("restores a doctor %s after the page was opened again", async (_, more, others) => {
   const { open, route } = createClinic({
-    answer: (path, { activityid }) => {
+    respond: (path, { activityid }) => {
       if (path === "activities") return Promise.resolve(list([service("101", "10"), service("102", "10", more)]));
       return path === "resources" && activityid === "102" ? Promise.resolve(list(others)) : undefined;
     },
@@ -541,7 +541,7 @@ it.each([
   expect(again.search.searchObject.get("resourceid")).toBe("");
   again.choose("activities", "101");
   await again.settle();
-  expect(again.answers()).toMatchObject({ resources: "Dr. Rossi" });
+  expect(again.getTitles()).toMatchObject({ resources: "Dr. Rossi" });
 
   again.choose("activities", "102");
   await again.settle();
@@ -549,12 +549,12 @@ it.each([
   const anew = await open();
   anew.choose("activities", "101");
   await anew.settle();
-  expect(anew.answers()).toMatchObject({ resources: "Select All Resources" });
+  expect(anew.getTitles()).toMatchObject({ resources: "Select All Resources" });
 });
 
 it("sends doctor and location with the request if the insurance hides them, and reports neither as unavailable", async () => {
   const { open, route } = createClinic({
-    answer: (path, { activityid, resourceid }) => {
+    respond: (path, { activityid, resourceid }) => {
       if (path === "insurances")
         return Promise.resolve(list([{ insuranceid: 7 }, { insuranceid: 8, kivBookability: 2 }]));
       const isOffered = activityid === "101" || resourceid !== "31";
@@ -589,7 +589,7 @@ it("sends doctor and location with the request if the insurance hides them, and 
 it("starts without the doctor whom the previous caller wanted but could not get", async () => {
   const others = [{ resourceid: 32 }, { resourceid: 33 }];
   const { open } = createClinic({
-    answer: (path, { activityid }) =>
+    respond: (path, { activityid }) =>
       path === "resources" && activityid === "102" ? Promise.resolve(list(others)) : undefined,
   });
   const page = await open();
@@ -606,12 +606,12 @@ it("starts without the doctor whom the previous caller wanted but could not get"
   const next = await open("search/query/insuranceid%3D7");
   next.choose("activities", "101");
   await next.settle();
-  expect(next.answers()).toMatchObject({ resources: "Select All Resources" });
+  expect(next.getTitles()).toMatchObject({ resources: "Select All Resources" });
 });
 
 it("searches with the preselected insurance if the list of insurances cannot be loaded", async () => {
-  const answer: ResponseHandler = (path) => (path === "insurances" ? Promise.reject(undefined) : undefined);
-  const { open } = createClinic({ answer });
+  const respond: ResponseHandler = (path) => (path === "insurances" ? Promise.reject(undefined) : undefined);
+  const { open } = createClinic({ respond });
   const page = await open("search/query/typologyid%3D10%26activityid%3D101%26insuranceid%3D7");
   await page.settle();
   const { criteria, multipleCart } = page.search.getState();
@@ -621,13 +621,13 @@ it("searches with the preselected insurance if the list of insurances cannot be 
 
 it("ignores the list of an outdated search and does not wait for it", async () => {
   const resolveLateResponse: (() => void)[] = [];
-  const answer: ResponseHandler = (path, query) =>
+  const respond: ResponseHandler = (path, query) =>
     path === "resources" && query.activityid === "101"
       ? new Promise((resolve) =>
           resolveLateResponse.push(() => resolve(list([{ resourceid: 99, resourceName: "Wrong" }]))),
         )
       : undefined;
-  const { open } = createClinic({ answer });
+  const { open } = createClinic({ respond });
   const page = await open();
   page.choose("activities", "101");
   await vi.waitFor(() => expect(resolveLateResponse).toHaveLength(1));
@@ -643,14 +643,14 @@ it.each<[string, () => Promise<ResponseEnvelope>, string]>([
   ["breaks off", () => Promise.reject(undefined), "Kiv Criterion Not Loaded"],
 ])("continues with the next list if one %s, and can fetch it again", async (_, fail, error) => {
   let isBroken = true;
-  const { open } = createClinic({ answer: (path) => (path === "areas" && isBroken ? fail() : undefined) });
+  const { open } = createClinic({ respond: (path) => (path === "areas" && isBroken ? fail() : undefined) });
   const page = await open("search/query/typologyid%3D10%26activityid%3D101%26areaid%255B%255D%3D5");
   await page.settle();
   expect(page.criterion("areas")).toMatchObject({ error, data: [] });
   expect(page.criterion("resources")?.data).toHaveLength(3);
   isBroken = false;
   retryCriterion(page.search, "areas");
-  await vi.waitFor(() => expect(page.answers().areas).toBe("Borgo"));
+  await vi.waitFor(() => expect(page.getTitles().areas).toBe("Borgo"));
 });
 
 it("searches several services, and removes them one by one", async () => {
@@ -668,7 +668,7 @@ it("searches several services, and removes them one by one", async () => {
   expect(areas?.query).not.toHaveProperty("activityid");
 
   deleteFromCart(page.search, "101");
-  expect(page.answers().activities).toBe("Eyes & skin: Service 201");
+  expect(page.getTitles().activities).toBe("Eyes & skin: Service 201");
   // A single service has a list of doctors again, and the location is optional.
   await page.settle();
   expect(page.criterion("resources")?.isHidden).toBe(false);
@@ -685,11 +685,11 @@ it.each([
 ])(
   "reports %s several services as unavailable at another location, and restores them",
   async (_, left, unavailableTitles) => {
-    const answer: ResponseHandler = (path, { areaid, activityid }) =>
+    const respond: ResponseHandler = (path, { areaid, activityid }) =>
       path === "activities" && String(areaid) === "5" && !activityid
         ? Promise.resolve(list(catalogue.activities?.filter((one) => left.includes(String(one.activityid)))))
         : undefined;
-    const { open, route } = createClinic({ settings: { kivConfigurationTemplate: "area" }, answer });
+    const { open, route } = createClinic({ settings: { kivConfigurationTemplate: "area" }, respond });
     let page = await open("search/query/areaid%255B%255D%3D4");
     const expectServices = (found: string[], missed: string | null) =>
       vi.waitFor(() => {
@@ -750,9 +750,9 @@ it("searches a bundle with its services, and clears both for the next search", a
 });
 
 it("never searches for a bundle without its services", async () => {
-  const answer: ResponseHandler = (path) =>
+  const respond: ResponseHandler = (path) =>
     path.endsWith("_bundle") ? Promise.resolve({ result: "ERROR" }) : undefined;
-  const { open, alerts } = createClinic({ answer });
+  const { open, alerts } = createClinic({ respond });
   const page = await open("search/query/typologyid%3D20%26activityid%3D900");
   expect(alerts).toMatchObject([{ type: "danger" }]);
   expect(page.criterion("activities")?.selected).toBeNull();
@@ -775,7 +775,7 @@ it("replaces the combined criterion by its two criteria", async () => {
       .slice(0, 3),
   ).toEqual(["resources", "insurances", "activities"]);
   const again = await open(route());
-  expect(again.answers().resources).toBe("Dr. Rossi");
+  expect(again.getTitles().resources).toBe("Dr. Rossi");
   // The user clears the selected doctor.
   page.choose("resources", CRITERION_NO_SELECTION);
   expect(page.criterion("resources")?.selected).toBeNull();

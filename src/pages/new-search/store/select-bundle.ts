@@ -41,7 +41,7 @@ const createBundleCartEntry = (record: PlatformRecord): CartEntry => ({
 
 /**
  * Selects a bundle of services that are booked together. If its services cannot be fetched, nothing is selected.
- * `isAutomatic` is true if the app repeats an earlier selection.
+ * `isAutomatic` is true if the app selects the bundle, and not the user.
  */
 export async function selectBundleActivity(
   search: Search,

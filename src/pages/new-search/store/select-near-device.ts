@@ -5,8 +5,8 @@ import type { Criterion, CriterionItem } from "../criteria/criterion-types.ts";
 import type { Search } from "./open-search.ts";
 
 /**
- * Selects a search near the device's position. The card shows a spinner in the meantime. A dialog explains what to do
- * if the position is not available.
+ * Selects the item "near me" with the device's position. The card shows a spinner until the position is known. A dialog
+ * explains what to do if the position is not available.
  */
 export async function selectNearDevice(
   search: Search,

@@ -76,7 +76,10 @@ export function clearCart(search: Search): void {
   requireLocationForCart(search);
 }
 
-/** Copies the selection to `prevSelection`, so that the app can select it again if the new list still contains it. */
+/**
+ * Copies what the user wants to `prevSelection`, so that the app can select it again if the new list contains it.
+ * Leaves out items that the app has selected instead.
+ */
 function setPreviousSelection({ dispatch, getState }: Search, criterion: Criterion): void {
   const { name, selected, selectedTitle, cart, labels, isPrefilled, unavailableSelection } = criterion;
   const isChosenByUser = !unavailableSelection && !isPrefilled;
@@ -95,7 +98,10 @@ function setPreviousSelection({ dispatch, getState }: Search, criterion: Criteri
   } else dispatch({ type: "SAVE_PREV_SELECTION_CART", name, prevSelectionCart: services });
 }
 
-/** Clears the criteria after this one and fetches their lists again, because the lists depend on this selection. */
+/**
+ * Clears the criteria after this one and their lists, because the lists depend on this selection. The page then fetches
+ * the lists again.
+ */
 export function resetLaterCriteria(search: Search, name: CriterionName): void {
   const { criteria } = search.getState();
   for (const laterCriterion of criteria.slice(getCriterionIndex(criteria, name) + 1)) {
@@ -106,7 +112,7 @@ export function resetLaterCriteria(search: Search, name: CriterionName): void {
   }
 }
 
-/** Selects an item without the user: the only one, or the one that the user had selected before. */
+/** Selects an item without the user, such as the only one or the one that the user had selected before. */
 export function autoSelectCriterion(search: Search, name: CriterionName, selected: CriterionSelection): void {
   clearLastBookedAreaForDoctor(search, selected);
   applyBookabilityVisibility(search, name, selected);

@@ -53,7 +53,7 @@ export function clearServices(search: Search): void {
   updateSearchObjectFromCriteria(search);
 }
 
-/** Restores the services that were selected before their list was fetched again. */
+/** Selects the services from the URL or from before the list was fetched again, if the new list contains them. */
 export function restoreManualCart(search: Search, services: ServiceReference[]): void {
   const { data } = findCriterion(search.getState().criteria, "activities") ?? {};
   const foundServices = findGroupedItems(data ?? [], services);

@@ -1,5 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { openUrl, replaceWithUrl } from "../../../core/navigation/leave-page.ts";
+import { openUrlInThisWindow, replaceWithUrl } from "../../../core/navigation/leave-page.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { isWebOrAppUrl } from "../../../utilities/url-checks.ts";
 import { openKioskEndOrDefaultPage } from "../kiosk-end-page.ts";
@@ -23,7 +23,7 @@ export function leavePayment(
       KIV.changePage("dossier", `user/${encodePathSegment(userid)}/documents/${encodePathSegment(model?.downloadid)}`);
   };
   const returnToCallingApp = () => {
-    if (type === "reservation" && isWebOrAppUrl(cancel_return)) openUrl(cancel_return);
+    if (type === "reservation" && isWebOrAppUrl(cancel_return)) openUrlInThisWindow(cancel_return);
     else KIV.backToApp();
   };
   const returnOptions: [isApplicable: unknown, leave: () => void][] = [

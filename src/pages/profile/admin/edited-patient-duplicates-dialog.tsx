@@ -7,7 +7,6 @@ interface EditedPatientDuplicatesDialogProps {
   /** Existing patients with the same data. The dialog is open while this list is not empty. */
   patients?: readonly PatientWithSameData[];
   onClose(): void;
-  /** Called to save the data despite the duplicates. */
   onSaveAnyway(): void;
 }
 

@@ -37,8 +37,8 @@ import "./patient-form.css";
 const CHANNEL_FIELDS = ["wants_sms", "wants_email", "wants_voice"] as const;
 
 /**
- * Returns the changed fields of an existing patient. The three channels are always sent together, because they form one
- * value.
+ * Returns the changed fields of an existing patient. If one of the three channels has changed, returns all three,
+ * because the platform stores them as a single value.
  */
 function getChangedData(KIV: Kiv, { values, changes: changed }: Submission): FormValues {
   const changes = addSurveyAnswer(KIV, changed);
@@ -50,8 +50,8 @@ function getChangedData(KIV: Kiv, { values, changes: changed }: Submission): For
 }
 
 /**
- * Finds existing patients who are similar to the new one. Returns undefined if that has failed and staff have seen an
- * error.
+ * Finds existing patients who are similar to the new one. Returns undefined if the search has failed or has found
+ * another kind of match. Staff have then seen an error.
  */
 async function findSimilarPatients(
   KIV: Kiv,
@@ -132,8 +132,8 @@ function PatientForm({ patient, draft, children }: PatientFormProps) {
     }
     const data = addSurveyAnswer(KIV, submission.values);
     formatCommunicationData(KIV, data);
-    // Skips the search for similar patients if an earlier attempt got no response. It would find the new patient, who
-    // may be registered already.
+    // Skips the search for similar patients if an earlier attempt may have registered this patient already, because the
+    // search would find that new record.
     const change = createNewPatientChangeOptions(KIV, toUserRecord(data), similarPatientIds.current);
     if (await hasEarlierSubmission(KIV, newPatientChange, change)) return save(data, form);
     // Creates the request context before the search, because staff may open the next patient in the meantime.
@@ -201,7 +201,7 @@ function PatientForm({ patient, draft, children }: PatientFormProps) {
   );
 }
 
-/** Shows an empty form for the next caller, with a link to a patient whose registration was not finished. */
+/** Shows the form for a new patient. If the registration of another patient was not finished, a button continues it. */
 function NewPatientForm({ initialDraft }: { initialDraft: string }) {
   const KIV = useKiv();
   const [draft, setDraft] = useState(initialDraft);

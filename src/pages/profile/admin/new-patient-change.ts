@@ -45,7 +45,6 @@ export const newPatientChange: ChangeKind<NewPatientData, Id> = {
 
 const getNormalizedName = (person: UserFields) => getFullName(person).trim().replace(/\s+/g, " ").toUpperCase();
 
-/** Returns subject and data of a new patient for the change tracker. */
 export function createNewPatientChangeOptions(KIV: Kiv, data: UserFields, similarPatientIds: string[] = []) {
   const identityData = pickKeys(data, IDENTITY_FIELDS);
   return {

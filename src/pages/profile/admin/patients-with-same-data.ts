@@ -20,7 +20,10 @@ export function comparePatientData(user: UserFields, data: UserFields): PatientW
   return { user, equalFields: [...(hasSamePhone ? (["phone"] as const) : []), ...equalFields] };
 }
 
-/** Fetches the patients with these ids. Tries twice for each patient, and returns undefined unless all are found. */
+/**
+ * Fetches the patients with these ids. Tries a second time if a patient cannot be fetched. Returns undefined unless all
+ * are found.
+ */
 export async function fetchPatientsByIds(KIV: Kiv, ids: readonly Id[]): Promise<UserFields[] | undefined> {
   const attempts = await Promise.all(
     ids.map(async (id) => (await fetchUserIfPossible(KIV, id)) ?? fetchUserIfPossible(KIV, id)),

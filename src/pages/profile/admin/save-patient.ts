@@ -27,7 +27,8 @@ export function returnWithPatient(KIV: Kiv, userid: Id | undefined, alert?: Aler
   if (isFromPatientsPage && (empty(userid) || !alert)) {
     KIV.goToLastPage(alert);
   } else if (isFromPatientsPage || ["", "patients"].includes(getReturnRoute(KIV).page)) {
-    // Opens the list of patients, because no page waits for a patient. This happens after a sign-in or a link.
+    // Opens the list of patients, because staff came from there, or because no page waits for a patient, such as after
+    // a sign-in.
     const route = usesNewerPage(KIV, "patients") ? `user/${encodePathSegment(userid)}` : `query/userid=${userid}`;
     KIV.changePage("patients", empty(userid) ? null : route, { alert });
   } else {
@@ -80,7 +81,7 @@ export async function saveUserByAdmin(
   return patientsWithSameData;
 }
 
-/** Registers a new patient. `similarPatientIds` are the patients who were similar before the registration. */
+/** Registers a new patient. `similarPatientIds` are the ids of similar patients who existed before the registration. */
 export async function registerPatient(
   KIV: Kiv,
   data: FormValues,

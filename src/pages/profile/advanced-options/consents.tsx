@@ -84,7 +84,8 @@ export function Consents({ user }: { user: UserFields }) {
       {hasConsented(user, generalConsent.name) ? (
         <ConsentField field={generalConsent} value onChange={() => {}} />
       ) : (
-        // Shows only a link, because a checkbox would claim that the user has already read the policy.
+        // Shows only a link if the user has not accepted the policy yet, because the checkbox of this consent is always
+        // ticked.
         <p>
           <PolicyLink link={{ ...link, label: t("Privacy Policy") }} />
         </p>

@@ -36,7 +36,9 @@ const OptionsSection = ({
   </FieldGroup>
 );
 
-/** Only the phone app can use face or fingerprint recognition. */
+/**
+ * Whether the user can protect the health record by face or fingerprint recognition, which only the phone app offers.
+ */
 const canUseBiometrics = (KIV: Kiv) =>
   usesNewerPage(KIV, "dossier") &&
   isMobileApp(true) &&
@@ -117,7 +119,6 @@ function AdvancedOptions() {
   const KIV = useKiv();
   const user = KIV.getLoggedUserData() ?? {};
   useRerenderOnFamilyChange();
-  // Renders again when the result of a pending change becomes known.
   useRerenderOnPendingChange();
   // Fetches the user's data again, because another window may have changed them. All channels are saved together, so an
   // outdated one would overwrite the new value.

@@ -55,8 +55,8 @@ export function RemovalDialog({ removal, onClose, onDone }: RemovalDialogProps) 
       onOutcomeKnown: ({ state }) => void (state === "made" && onDone()),
       show: ({ state }, alert) => setStep({ name: state === "made" ? "done" : "refused", alert }),
     });
-    // Closes the dialog if there is no message, because the request layer has already shown an alert or the sign-in
-    // page.
+    // Closes the dialog if there is no message, because another alert, the offline dialog or the sign-in page is shown
+    // already.
     if (!msg) onClose();
   };
 

@@ -5,7 +5,7 @@ import { fetchSignedInUser } from "../../../records/user-requests.ts";
 import { declareTranslationKeys, t } from "../../../translations/translator.ts";
 import { toWholeNumber } from "../../../utilities/numbers.ts";
 
-/** What is removed: the health record, past appointments or the whole account. */
+/** The data to remove: the health record, past appointments or the whole account. */
 export type RemovalType = "dossier" | "partial" | "full";
 
 const { HIDE_HISTORY_PARTIAL_REQUESTED, HIDE_HISTORY_FULL_REQUESTED, HIDE_HISTORY_DOSSIER_REQUESTED } = constants;

@@ -7,7 +7,7 @@ import { ownDataChange } from "../profile-changes.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
-    /** Whether patients can change these consents later. */
+    /** Whether patients can change their consents to promotions and surveys after the registration. */
     kivPrivacyPromotionOnUpdate: Flag;
     kivPrivacySurveyOnUpdate: Flag;
     enableProfileNotificationSettings: Flag;

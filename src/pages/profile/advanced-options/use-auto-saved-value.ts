@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from "react";
 
 /**
  * Saves a value after each change. If the user changes the value again while a save is running, only the latest value
- * is sent next. If a save is refused or its result is unknown, the previous value is shown again.
+ * is sent next. If a save is refused or its result is unknown, the last saved value is shown again.
  */
 export function useAutoSavedValue<Value>(savedValue: Value, saveValue: (value: Value) => Promise<boolean | undefined>) {
   const [value, setValue] = useState(savedValue);

@@ -10,11 +10,11 @@ import type { UserFields } from "../../../records/user.ts";
 import { fetchUserIfPossible } from "../../../records/user-requests.ts";
 import { completProfileFlowToAddReservation } from "../../../services/instance.ts";
 import { t } from "../../../translations/translator.ts";
-import { REGISTRATION_DRAFT } from "../duplicates/index.ts";
+import { REGISTRATION_DRAFT_NAME } from "../duplicates/index.ts";
 import { ProfileForm, type Submission } from "../form/index.tsx";
 import type { FormHandle } from "../form/types.ts";
 import type { CreateScreen } from "../open-screen.ts";
-import { familyMemberChange, isSignedInUser, ownDataChange } from "../profile-changes.ts";
+import { familyMemberDataChange, isSignedInUser, ownDataChange } from "../profile-changes.ts";
 import { getCompletionDraftName, hasSameName } from "../relatives/known-person.ts";
 import { saveUserChanges } from "../save-profile.ts";
 
@@ -41,8 +41,8 @@ function goBack(KIV: Kiv, alert?: AlertOptions): void {
  * to another person.
  */
 function moveRegistrationDraft(KIV: Kiv, record: UserFields, userid: Id): void {
-  const registrationDraft = loadDraft(KIV, REGISTRATION_DRAFT);
-  deleteDraft(KIV, REGISTRATION_DRAFT);
+  const registrationDraft = loadDraft(KIV, REGISTRATION_DRAFT_NAME);
+  deleteDraft(KIV, REGISTRATION_DRAFT_NAME);
   if (!hasSameName(registrationDraft as UserFields, record)) return;
   saveDraft(KIV, getCompletionDraftName(userid), {
     ...registrationDraft,
@@ -58,7 +58,7 @@ interface CompletionFormProps {
 
 async function save(KIV: Kiv, userid: Id, { values, changes }: Submission, form: FormHandle): Promise<void> {
   KIV.TM.blockLoading();
-  await saveUserChanges(KIV, isSignedInUser(KIV, userid) ? ownDataChange : familyMemberChange, {
+  await saveUserChanges(KIV, isSignedInUser(KIV, userid) ? ownDataChange : familyMemberDataChange, {
     userid,
     subjectName: t("Fields To Update"),
     // The change tracker only compares the changed fields, because unchanged ones would not show whether this save has
@@ -133,7 +133,7 @@ export const complete: CreateScreen<{ id?: string }> = async (KIV, { id }) => {
   }
   const recordWithContacts = isOwnProfile ? record : addAccountHolderContacts(KIV.getLoggedUserData(), record);
   const missingFields = KIV.getProfileFieldToUpdate(recordWithContacts);
-  // Leaves this page if no data are missing, such as after another window has completed the profile.
+  // Leaves this page if no data are missing, for example because the user has completed the profile in another window.
   if (missingFields.length === 0 && isBookingInterrupted(KIV)) return () => goBack(KIV);
   if (missingFields.length === 0) {
     const { page, route } = KIV.getFirstActivePage();

@@ -8,7 +8,10 @@ import { t } from "../../../translations/translator.ts";
 
 const { STRONG_MATCHING, WEAK_MATCHING } = constants;
 
-/** Checks whether the clinic knows the person already. Resolves with undefined if the user has seen an error. */
+/**
+ * Checks whether the clinic knows the person already. Resolves with undefined after an exception that the request layer
+ * has handled, such as an expired session.
+ */
 export const checkDuplicates = (
   KIV: Kiv,
   data: Record<string, unknown>,
@@ -21,7 +24,10 @@ export const checkDuplicates = (
     ...options,
   }).catch(() => undefined);
 
-/** The kind of match and its details: an id or a contact, and a message. */
+/**
+ * The kind of match and its details. For staff, each detail is a similar patient. For visitors, the details are an id
+ * or a contact, and a message.
+ */
 export interface DuplicateMatch {
   code: string;
   details: string[];

@@ -24,12 +24,11 @@ export {
 
 const { STRONG_MATCHING, CONTACT_MATCHING, UNIQUE_MATCHING } = constants;
 
-/** Name of the draft of a new account. */
-export const REGISTRATION_DRAFT = "registration";
+export const REGISTRATION_DRAFT_NAME = "registration";
 
 /**
- * The platform sends this marker instead of a message if the owner of the contact cannot add family members. The
- * visitor can then only recover the password.
+ * The platform sends this marker instead of a message if the owner of the contact cannot add family members. The dialog
+ * then does not offer to add the visitor to that family.
  */
 const PASSWORD_RECOVERY_MARKER = "FORGOT_PASSWORD";
 
@@ -38,10 +37,10 @@ const PASSWORD_RECOVERY_MARKER = "FORGOT_PASSWORD";
  * only keeps the drafts of that page.
  */
 function keepRegistrationDraftForSignIn({ localStorage }: Kiv): void {
-  const { [REGISTRATION_DRAFT]: registrationDraft, ...otherDrafts } = localStorage.get("drafts") ?? {};
+  const { [REGISTRATION_DRAFT_NAME]: registrationDraft, ...otherDrafts } = localStorage.get("drafts") ?? {};
   const page = localStorage.get("visitedPage") ?? "";
   if (registrationDraft)
-    localStorage.set("drafts", { ...otherDrafts, [REGISTRATION_DRAFT]: { ...registrationDraft, page } });
+    localStorage.set("drafts", { ...otherDrafts, [REGISTRATION_DRAFT_NAME]: { ...registrationDraft, page } });
 }
 
 function openPasswordRecovery(KIV: Kiv, username?: string): void {

@@ -17,7 +17,7 @@ declare module "../../../core/config/instance-settings.ts" {
   }
 }
 
-function canSendInvoices(KIV: Kiv): boolean {
+function shouldShowInvoiceFields(KIV: Kiv): boolean {
   const { invoices_enabled, invoices_operator_role } = KIV.config.getInstanceConfig("sendOperatorsInvoices") ?? {};
   const isOperator = toWholeNumber(KIV.getLoggedUserProfile()) === constants.OPERATOR;
   const hasRole = empty(invoices_operator_role) || KIV.getLoggedUserPosition() === invoices_operator_role;
@@ -50,6 +50,6 @@ export function getEditingFormSettings(KIV: Kiv, user: UserFields): FormSettings
   return {
     variant: "editing",
     lockedFields: areContactsLocked ? ["phone", "email"] : [],
-    extraFields: canSendInvoices(KIV) ? createInvoiceFields(user) : [],
+    extraFields: shouldShowInvoiceFields(KIV) ? createInvoiceFields(user) : [],
   };
 }

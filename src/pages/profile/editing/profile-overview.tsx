@@ -75,7 +75,10 @@ function getPrivacyDescription(KIV: Kiv): string {
   return new Intl.ListFormat(document.documentElement.lang || "en", { type: "conjunction" }).format(parts);
 }
 
-/** Hidden for patients of an insurer's portal, who manage their consents there. */
+/**
+ * Hidden for patients of an insurer's portal, who manage their consents there, and for users whose data cannot be
+ * edited.
+ */
 function PrivacyRow({ user }: { user: UserFields }) {
   const KIV = useKiv();
   if (isInsurerPortal(KIV) || !empty(user.cannot_edit)) return null;
@@ -91,7 +94,7 @@ function PrivacyRow({ user }: { user: UserFields }) {
   );
 }
 
-/** The start page of a patient's profile. Each row opens a part on its own page. */
+/** The start page of a patient's profile, with a row for each part. */
 export function ProfileOverview({ hasNewNotifications }: { hasNewNotifications: boolean }) {
   const KIV = useKiv();
   useRerenderOnFamilyChange();

@@ -7,7 +7,7 @@ import { continueAfterSignIn } from "../../../shell/continue-after-sign-in.ts";
 import { notifyResponseError } from "../../../shell/response-errors.ts";
 import { t } from "../../../translations/translator.ts";
 import { PasswordField, useNewPassword } from "../password/index.tsx";
-import { markPasswordAsRenewed, resendVerificationCode, updatePassword } from "./requests.ts";
+import { resendVerificationCode, updateLocalUserAfterPasswordRenewal, updatePassword } from "./requests.ts";
 
 const SUCCESS_DURATION_MS = 3000;
 
@@ -27,7 +27,7 @@ function ExpiredPasswordPage({ needsCode }: { needsCode: boolean }) {
     const previousChangedAt = getChangedAt();
     const checkOtherWindow = () => {
       if (getChangedAt() <= previousChangedAt) return;
-      markPasswordAsRenewed(KIV);
+      updateLocalUserAfterPasswordRenewal(KIV);
       setIsCompleted(true);
     };
     window.addEventListener("storage", checkOtherWindow);
@@ -62,7 +62,6 @@ function ExpiredPasswordForm({ needsCode, onCompleted }: { needsCode: boolean; o
   const [code, setCode] = useState("");
   const [pendingAction, setPendingAction] = useState<"update" | "code">();
 
-  // Keeps the typed password in the form until the request has succeeded.
   const savePassword = async () => {
     if (!newPassword.text || pendingAction) return;
     setPendingAction("update");

@@ -9,11 +9,12 @@ import { expiredPasswordChange } from "../profile-changes.ts";
 
 const getOwnPath = (KIV: Kiv, path: string) => `users/${encodePathSegment(KIV.getLoggedUserId())}/${path}`;
 
-/** Updates the user's data after the password was renewed in this or another window. */
-export const markPasswordAsRenewed = (KIV: Kiv): void =>
+/** Updates the app's copy of the user's data after the password was renewed in this or another window. */
+export const updateLocalUserAfterPasswordRenewal = (KIV: Kiv): void =>
   KIV.updateLoggedUserData({
     pwd_expired: 0,
-    // The contact counts as verified, because the user has used a code that was sent to it.
+    // Treats the contact as verified, because users who had forgotten their password have typed a code that was sent
+    // there.
     ...(KIV.isValidationEnabled() && { validated: Math.floor(getTimestamp()) }),
   });
 
@@ -39,7 +40,7 @@ export function updatePassword(
       }),
     onOutcomeKnown({ state }) {
       if (state !== "made" || KIV.getLoggedUserId() !== userid) return;
-      markPasswordAsRenewed(KIV);
+      updateLocalUserAfterPasswordRenewal(KIV);
       KIV.permanentLocalStorage.set("passwordChangedAt", Date.now());
       const loginData = KIV.getLoginData();
       if (loginData) KIV.setLoginData({ ...loginData, password });

@@ -91,7 +91,7 @@ export const createSurveyConsentField = (): FormField => ({
   e2eid: "privacy-review-checkbox",
 });
 
-function createOptionalConsentFields(context: FormContext): FormField[] {
+function createPromotionAndSurveyConsentFields(context: FormContext): FormField[] {
   const { KIV, settings } = context;
   if (!isRegistration(context) && settings.variant !== "completion") return [];
   return [createPromotionConsentField(), createSurveyConsentField()].flatMap((field) => {
@@ -101,7 +101,7 @@ function createOptionalConsentFields(context: FormContext): FormField[] {
   });
 }
 
-const needsCaregiverConsent = ({ asksCaregiverConsent, fieldsToComplete }: FormSettings) =>
+const hasCaregiverConsentField = ({ asksCaregiverConsent, fieldsToComplete }: FormSettings) =>
   asksCaregiverConsent || fieldsToComplete?.includes("kivPrivacyCaregiver");
 
 const createCaregiverConsentField = (): FormField => ({
@@ -116,7 +116,7 @@ const createCaregiverConsentField = (): FormField => ({
 });
 
 export const createConsentFields = (context: FormContext): FormField[] => [
-  ...(needsCaregiverConsent(context.settings) ? [createCaregiverConsentField()] : []),
+  ...(hasCaregiverConsentField(context.settings) ? [createCaregiverConsentField()] : []),
   ...(isRegistration(context) || isStaffForm(context) ? [createPrivacyConsentField(context)] : []),
-  ...createOptionalConsentFields(context),
+  ...createPromotionAndSurveyConsentFields(context),
 ];

@@ -6,7 +6,7 @@ import { sharedConstants } from "../../../core/shared-constants.ts";
 import { externalLinkProtocolValidator } from "../../../services/form-posting.ts";
 import { t } from "../../../translations/translator.ts";
 import { toWholeNumber, toWholeNumberOrZero } from "../../../utilities/numbers.ts";
-import { type FormContext, hasOnlyCustomFields, hasPatientRulesForStaff, isStaffForm } from "./field-policy.ts";
+import { type FormContext, hasPatientRulesForStaff, isStaffForm, shouldHideStandardFields } from "./field-policy.ts";
 import type { ConsentLink, FieldKind, FormField } from "./types.ts";
 
 /** A field that the clinic has added to the data of its patients. */
@@ -71,7 +71,7 @@ function isCustomFieldShown(context: FormContext, name: string, customField: Cus
   const { variant, fieldsToComplete = [] } = context.settings;
   if (toWholeNumberOrZero(customField.enabled) === 0) return false;
   const isHidden = toWholeNumber(customField.policy) === constants.FIELD_INVISIBLE;
-  if (isHidden && !hasOnlyCustomFields(context)) return false;
+  if (isHidden && !shouldHideStandardFields(context)) return false;
   if (variant === "invitation") return false;
   if (variant === "completion") return fieldsToComplete.includes(name);
   if (variant === "editing" && context.KIV.isAdminLoggedIn()) return false;

@@ -55,7 +55,8 @@ function TextField({ field, value, error, onChange }: FieldInputProps) {
           autoComplete={field.autoComplete ?? "off"}
           autoCapitalize={AUTO_CAPITALIZE[field.kind]}
           placeholder={field.placeholder}
-          // Allows 10 characters, because browsers fill in dates as 1990-12-31. `parseInput` then converts them.
+          // Allows at least 10 characters, because browsers fill in dates as 1990-12-31. `parseInput` then converts
+          // them.
           maxLength={isDate ? Math.max(getDateLength(getDateParts(KIV, field)), 10) : maxLength}
           disabled={field.isLocked}
           value={text}

@@ -32,18 +32,23 @@ type FormSettingsContext = Pick<FormContext, "settings">;
 export const isRegistration = ({ settings }: FormSettingsContext): boolean =>
   REGISTRATION_VARIANTS.includes(settings.variant);
 export const isStaffForm = ({ settings }: FormSettingsContext): boolean => STAFF_VARIANTS.includes(settings.variant);
-/** Whether the data belong to another person, so that the browser must not fill in its user's data. */
+/**
+ * Whether the user fills in the form for another person, so that the browser must not fill in the user's own data. The
+ * completion form does not count, even for a family member.
+ */
 export const isAboutAnotherPerson = (context: FormSettingsContext): boolean =>
   isStaffForm(context) || context.settings.variant === "relative";
 
 /** Whether the person is not registered yet. */
 export const isNewPerson = ({ user }: FormContext): boolean => empty(user.memberid || user.userid || user.id);
 
-/** Whether the form contains only the clinic's own fields, because the newer patients page has the other ones. */
-export const hasOnlyCustomFields = ({ KIV, settings }: FormContext): boolean =>
+/**
+ * Whether the form leaves out name, contacts, address and other standard fields, because the newer patients page has
+ * them.
+ */
+export const shouldHideStandardFields = ({ KIV, settings }: FormContext): boolean =>
   settings.variant === "patient" && isFlagOn(KIV.config.getInstanceConfig("enableBetaKivPage")?.patients);
 
-/** The fields in the profiles of staff, who need no medical data. */
 const STAFF_PROFILE_FIELDS = [
   "kivName",
   "kivLastName",
@@ -75,7 +80,7 @@ function isUsedByVariant(context: FormContext, key: string): boolean {
   if (variant === "completion") return fieldsToComplete.includes(key);
   if (variant === "editing" && KIV.isAdminLoggedIn()) return STAFF_PROFILE_FIELDS.includes(key);
   const isChannelChoice = key === "showRegistrationCommunicationOptions";
-  return isChannelChoice || !hasOnlyCustomFields(context);
+  return isChannelChoice || !shouldHideStandardFields(context);
 }
 
 /** Whether staff must fill in the same required fields as patients. */
@@ -83,7 +88,7 @@ export function hasPatientRulesForStaff(context: FormContext): boolean {
   return isStaffForm(context) && areRequiredFieldsEnforced(context.KIV);
 }
 
-function isRequiredForUser(context: FormContext, key: string): boolean {
+function isRequirementEnforced(context: FormContext, key: string): boolean {
   const { KIV, settings } = context;
   const followsParent = KIV.config.isSettingOn("kivRelativeFollowsParentIdnumberCompulsoriness");
   if (key === "kivIdnumber" && settings.variant === "relative" && !followsParent) return false;
@@ -107,10 +112,13 @@ export function getFieldRule(context: FormContext, key: string): FieldRule {
   // requires them.
   const isPolicyVisible = settings.variant === "completion" || policy !== constants.FIELD_INVISIBLE;
   const isShown = isPolicyVisible && isUsedByVariant(context, key);
-  return { isShown, isRequired: isShown && policy === constants.FIELD_COMPULSORY && isRequiredForUser(context, key) };
+  return {
+    isShown,
+    isRequired: isShown && policy === constants.FIELD_COMPULSORY && isRequirementEnforced(context, key),
+  };
 }
 
-/** Types of documents by phone prefix that only the clinic can change once they are saved. */
+/** Document types that only the clinic can change once they are saved, by the clinic's phone prefix. */
 const LOCKED_DOCUMENT_TYPES: Record<string, number[] | undefined> = {
   "+39": [1],
   "+34": [1, 3],

@@ -21,8 +21,8 @@ export const SECTION_ORDER: FormSection[] = [
 ];
 
 /**
- * Whether a locked value from an identity provider is invalid here. The field is then unlocked, because the user could
- * not continue otherwise.
+ * Whether a locked email address or postal code from an identity provider is invalid here. The field is then unlocked,
+ * because the user could not continue otherwise.
  */
 function isInvalidFromProvider({ KIV, settings, user }: FormContext, field: FormField): boolean {
   if (settings.variant !== "signOn" || !["email", "postcode"].includes(field.kind)) return false;
@@ -32,7 +32,9 @@ function isInvalidFromProvider({ KIV, settings, user }: FormContext, field: Form
   );
 }
 
-/** Returns all fields of the form, depending on the clinic's settings, the user's record and the screen. */
+/**
+ * Returns the fields of the form in the order of its sections. Leaves out the password, which has its own component.
+ */
 export function getFormFields(context: FormContext): FormField[] {
   const { settings } = context;
   if (settings.part === "password") return [];

@@ -4,10 +4,10 @@ import { findProfileGaps } from "../../../core/navigation/profile-check.ts";
 import { fakeKiv } from "../../../core/testing.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { extendPhrases } from "../../../translations/translator.ts";
+import { getCollapsibleFieldNames } from "./collapsible-fields.ts";
 import type { FormContext } from "./field-policy.ts";
 import { getFormFields } from "./form-fields.ts";
 import { createSubmission, getInitialValues, toUserRecord } from "./form-values.ts";
-import { getOptionalFieldNames } from "./optional-fields.ts";
 import { parseAddress } from "./parse-address.ts";
 import { parseInput } from "./parse-input.ts";
 import type { FormField, FormSettings, FormValues, FormVariant } from "./types.ts";
@@ -441,6 +441,6 @@ describe('the fields behind "Add more" contain', () => {
     ["nothing at the front desk", { variant: "newPatient", admin: {} }, ""],
   ])("%s", (_description, testForm, expectedFields) => {
     const context = createContext(testForm);
-    expect(getOptionalFieldNames(context, getFormFields(context)).join(" ")).toBe(expectedFields);
+    expect(getCollapsibleFieldNames(context, getFormFields(context)).join(" ")).toBe(expectedFields);
   });
 });

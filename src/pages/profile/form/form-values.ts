@@ -7,12 +7,15 @@ import { type FormContext, isNewPerson, normalizeGender } from "./field-policy.t
 import { documentTypes } from "./person-fields.ts";
 import type { FormField, FormValue, FormValues, FormVariant, Submission } from "./types.ts";
 
-/** Whether a consent is given. The platform stores "1" and "0", while forms send booleans. */
+/** Whether a consent is given or a switch is on. The platform stores "1" and "0", while forms send booleans. */
 const isConsentGiven = (value: unknown) => ["1", "true"].includes(String(value));
 
 const toText = (value: unknown) => (value === undefined || value === null || value === "null" ? "" : String(value));
 
-/** Older records store dates in the clinic's own fields as Unix time in seconds. */
+/**
+ * Formats a date in one of the clinic's own fields, which older records store as Unix time in seconds. Returns other
+ * texts unchanged.
+ */
 function formatStoredDate(value: string, parts: NonNullable<FormField["dateParts"]>): string {
   const isYear = parts.length === 1;
   if (!/^-?\d+$/.test(value) || (isYear && value.length === 4)) return value;
@@ -25,7 +28,7 @@ function formatStoredDate(value: string, parts: NonNullable<FormField["dateParts
   return parts.map((datePart) => dateTexts[datePart]).join("/");
 }
 
-/** Returns the inherited value of a field if the record has none. */
+/** Returns the account holder's value of a field if the record itself has no value. Otherwise returns an empty text. */
 export function getInheritedText({ settings, user }: Pick<FormContext, "settings" | "user">, name: string): string {
   const record: Record<string, unknown> = { ...user };
   const inherited: Record<string, unknown> = { ...settings.inheritedValues };

@@ -1,7 +1,10 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { getReturnRoute } from "../../../core/navigation/return-route.ts";
 
-/** Leaves a form without saving. Returns to the page that opened it, or otherwise to the previous page. */
+/**
+ * Leaves a form without saving. Uses the return route if it leads to the health record or contains a patient. Otherwise
+ * returns to the previous page.
+ */
 export function goBackFromForm(KIV: Kiv): void {
   const { page, route } = getReturnRoute(KIV);
   if (page === "dossier" || route.includes("/user")) {

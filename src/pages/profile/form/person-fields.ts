@@ -18,7 +18,7 @@ const createClinicSettingGetter =
   (name) =>
     KIV.config.getInstanceConfig(name as never);
 
-/** Returns an array with the field, or an empty array if the clinic does not use this field. */
+/** Returns an array with the field, or an empty array if this form does not show the field. */
 function createFieldIfShown(
   context: FormContext,
   section: FormField["section"],
@@ -33,34 +33,34 @@ function createFieldIfShown(
   ];
 }
 
-const LOCKED_BY_PROVIDER_OR_ONCE_SAVED: LockReason[] = ["once", "signOn"];
-const LOCKED_BY_PROVIDER: LockReason[] = ["signOn"];
+const PROVIDER_OR_SAVED_LOCK_REASONS: LockReason[] = ["once", "signOn"];
+const PROVIDER_LOCK_REASONS: LockReason[] = ["signOn"];
 
 const createNameFields = (context: FormContext): FormField[] => [
   ...createFieldIfShown(context, "name", "kivName", "fname", {
     label: t("KIV First Name"),
     error: t("First name is required."),
     autoComplete: "given-name",
-    locks: LOCKED_BY_PROVIDER_OR_ONCE_SAVED,
+    locks: PROVIDER_OR_SAVED_LOCK_REASONS,
     e2eid: "fname-profile-input",
   }),
   ...createFieldIfShown(context, "name", "kivSocialName", "social_name", {
     label: t("Social Name"),
     error: t("KIV Social Name Required Error"),
     autoComplete: "nickname",
-    locks: LOCKED_BY_PROVIDER,
+    locks: PROVIDER_LOCK_REASONS,
   }),
   ...createFieldIfShown(context, "name", "kivLastName", "lname", {
     label: t("Last Name"),
     error: t("Last name is required."),
     autoComplete: "family-name",
-    locks: LOCKED_BY_PROVIDER_OR_ONCE_SAVED,
+    locks: PROVIDER_OR_SAVED_LOCK_REASONS,
     e2eid: "lname-profile-input",
   }),
   ...createFieldIfShown(context, "name", "kivLastName2", "lname_2", {
     label: t("Second Last Name"),
     error: t("Second Last Name Required"),
-    locks: LOCKED_BY_PROVIDER_OR_ONCE_SAVED,
+    locks: PROVIDER_OR_SAVED_LOCK_REASONS,
   }),
 ];
 
@@ -79,7 +79,7 @@ const createContactFields = (context: FormContext): FormField[] => [
     error: t("Mobile is required"),
     minDigits: MIN_MOBILE_DIGITS,
     autoComplete: "tel",
-    locks: LOCKED_BY_PROVIDER,
+    locks: PROVIDER_LOCK_REASONS,
     isFaulty: isContactFaulty(context, "bad_phone"),
     e2eid: "phone-profile-input",
   }),
@@ -88,7 +88,7 @@ const createContactFields = (context: FormContext): FormField[] => [
     label: t("Email"),
     error: t("A Valid Email is Required"),
     autoComplete: "email",
-    locks: LOCKED_BY_PROVIDER,
+    locks: PROVIDER_LOCK_REASONS,
     isFaulty: isContactFaulty(context, "bad_email"),
     e2eid: "email-profile-input",
   }),
@@ -97,14 +97,14 @@ const createContactFields = (context: FormContext): FormField[] => [
     label: t("Home Telephone"),
     error: t("A Valid Phone Number is Required"),
     autoComplete: "home tel",
-    locks: LOCKED_BY_PROVIDER,
+    locks: PROVIDER_LOCK_REASONS,
     isFaulty: isContactFaulty(context, "bad_hometel"),
   }),
   ...createFieldIfShown(context, "contacts", "kivOtherphone", "otherphone", {
     kind: "tel",
     label: t("Other Phone"),
     error: t("A Valid Otherphone Number is Required"),
-    locks: LOCKED_BY_PROVIDER,
+    locks: PROVIDER_LOCK_REASONS,
     // Uses the flag of the landline, because the platform has no separate one for this number.
     isFaulty: isContactFaulty(context, "bad_hometel"),
   }),
@@ -112,7 +112,7 @@ const createContactFields = (context: FormContext): FormField[] => [
     label: t("Skype ID"),
     error: t("Answer Required: typed"),
     autoComplete: "impp",
-    locks: LOCKED_BY_PROVIDER,
+    locks: PROVIDER_LOCK_REASONS,
   }),
 ];
 
@@ -131,20 +131,20 @@ function createPersonalSectionFields(context: FormContext): FormField[] {
       error: t("Birthday is required"),
       placeholder: getDatePlaceholder(KIV),
       autoComplete: "bday",
-      locks: LOCKED_BY_PROVIDER_OR_ONCE_SAVED,
+      locks: PROVIDER_OR_SAVED_LOCK_REASONS,
     }),
     ...createFieldIfShown(context, "personal", "kivBirthplace", "birthplace", {
       kind: "birthplace",
       label: t("Birthplace"),
       error: t("Birthplace is Required"),
-      locks: LOCKED_BY_PROVIDER_OR_ONCE_SAVED,
+      locks: PROVIDER_OR_SAVED_LOCK_REASONS,
     }),
     ...createFieldIfShown(context, "personal", "kivGender", "gender", {
       kind: "choice",
       label: t("Gender"),
       error: t("Gender is required"),
       autoComplete: "sex",
-      locks: LOCKED_BY_PROVIDER_OR_ONCE_SAVED,
+      locks: PROVIDER_OR_SAVED_LOCK_REASONS,
       options: [
         { value: "M", label: t("Male") },
         { value: "F", label: t("Female") },
@@ -245,7 +245,7 @@ function createAddressFields(context: FormContext): FormField[] {
   // The user types the region if the clinic has no list of regions, or if it offers address suggestions.
   const isRegionTyped = regions.length === 0 || KIV.config.isSettingOn("enablesAddressAutocomplete");
   const createAddressField = (name: keyof UserFields, fieldOptions: FieldOptions) =>
-    createFieldIfShown(context, "address", "kivAddress", name, { locks: LOCKED_BY_PROVIDER, ...fieldOptions });
+    createFieldIfShown(context, "address", "kivAddress", name, { locks: PROVIDER_LOCK_REASONS, ...fieldOptions });
   return [
     ...createAddressField("address", {
       label: t("Address Field Placeholder"),
@@ -289,7 +289,7 @@ function createAddressFields(context: FormContext): FormField[] {
       kind: isRegionTyped ? "text" : "choice",
       label: t("Region"),
       error: t(isRegionTyped ? "Region is required" : "Region is Required"),
-      locks: isRegionTyped ? LOCKED_BY_PROVIDER : [],
+      locks: isRegionTyped ? PROVIDER_LOCK_REASONS : [],
       autoComplete: "address-level1",
       addressParts: ["administrative_area_level_1"],
       options: isRegionTyped ? undefined : regions.map((region) => ({ value: region, label: region })),
@@ -317,16 +317,15 @@ const createPaymentAndSubscriptionFields = (context: FormContext): FormField[] =
   ...createFieldIfShown(context, "payment", "kivPayment_method", "payment_method", {
     label: t("Payment Method"),
     error: t("Payment Method is Required"),
-    locks: LOCKED_BY_PROVIDER,
+    locks: PROVIDER_LOCK_REASONS,
   }),
   ...createFieldIfShown(context, "additional", "kivSubscription", "subscription", {
     label: t("Subscription"),
     error: t("Subscription is Required"),
-    locks: LOCKED_BY_PROVIDER,
+    locks: PROVIDER_LOCK_REASONS,
   }),
 ];
 
-/** Creates all fields about the person, in the order of the form. */
 export const createPersonFields = (context: FormContext): FormField[] => [
   ...createNameFields(context),
   ...addLockedHint(context, createContactFields(context)).filter((field) => !isHiddenContact(context, field)),

@@ -6,13 +6,13 @@ import { toWholeNumber } from "../../../utilities/numbers.ts";
 import { PasswordField } from "../password/index.tsx";
 import { AddressSuggestions } from "./address-suggestions.tsx";
 import { CalendarFeed } from "./calendar-feed.tsx";
+import { isShownAsText } from "./collapsible-fields.ts";
 import { FieldGroup, SECTION_TITLE_KEYS } from "./field-group.tsx";
 import { FieldInput } from "./field-input.tsx";
 import { isAboutAnotherPerson, isRegistration, isStaffForm } from "./field-policy.ts";
 import { SECTION_ORDER } from "./form-fields.ts";
 import { getInheritedText } from "./form-values.ts";
 import { goBackFromForm } from "./go-back-from-form.ts";
-import { isShownAsText } from "./optional-fields.ts";
 import { replaceLabelByDocumentType } from "./person-fields.ts";
 import { getTaxCodePolicyKeys, TaxCodeButton } from "./tax-code.tsx";
 import type { FormSection, FormSettings, FormSlot, FormVariant, ProfileFormProps } from "./types.ts";
@@ -59,23 +59,23 @@ interface SectionFieldsProps {
   /**
    * Whether to show the section's optional fields behind "Add more". By default, the section's other fields are shown.
    */
-  isOptionalPart?: boolean;
+  isCollapsiblePart?: boolean;
 }
 
 /** Shows the fields of one section, or nothing if there are none. */
-function SectionFields({ form, section, isOptionalPart = false }: SectionFieldsProps) {
+function SectionFields({ form, section, isCollapsiblePart = false }: SectionFieldsProps) {
   const { context, values, errors, change, password, passwordKind } = form;
   const fields = form.fields.filter(
     (field) =>
       field.section === section &&
-      form.optionalFields.includes(field.name) === isOptionalPart &&
+      form.collapsibleFieldNames.includes(field.name) === isCollapsiblePart &&
       !isShownAsText(context.settings, field),
   );
-  const hasPasswordField = section === "password" && passwordKind !== "none" && !isOptionalPart;
+  const hasPasswordField = section === "password" && passwordKind !== "none" && !isCollapsiblePart;
   const { variant } = context.settings;
   // Short forms have titles only for sections whose fields do not explain themselves.
   const isShortForm = isRegistration(context) || variant === "relative" || SHORT_VARIANTS.includes(variant);
-  const hasTitle = isOptionalPart || !isShortForm || SECTIONS_WITH_TITLE_IN_SHORT_FORMS.includes(section);
+  const hasTitle = isCollapsiblePart || !isShortForm || SECTIONS_WITH_TITLE_IN_SHORT_FORMS.includes(section);
   const title = SECTION_TITLE_KEYS[section];
   if (fields.length === 0 && !hasPasswordField) return null;
   return (
@@ -144,24 +144,24 @@ function ReadOnlyFields({ form: { context, fields, values }, isInherited }: { fo
 }
 
 /** The optional fields behind "Add more". Opens automatically if one of them has a typed value or an error. */
-function OptionalFields({ form }: { form: Form }) {
+function CollapsibleFields({ form }: { form: Form }) {
   const [isOpen, setOpen] = useState(false);
   const { settings } = form.context;
-  if (!form.fields.some((field) => form.optionalFields.includes(field.name) && !isShownAsText(settings, field)))
+  if (!form.fields.some((field) => form.collapsibleFieldNames.includes(field.name) && !isShownAsText(settings, field)))
     return null;
   return (
     <details
       className="qv-profile__later"
-      open={isOpen || form.isOptionalPartOpen}
+      open={isOpen || form.isCollapsiblePartOpen}
       onToggle={({ currentTarget: { open } }) => {
         setOpen(open);
-        if (open) form.showOptionalPart();
+        if (open) form.showCollapsiblePart();
       }}
     >
       <summary data-e2eid="profile-add-more">{t("Kiv Profile Add More")}</summary>
       <div className="qv-profile__later-parts">
         {SECTION_ORDER.map((section) => (
-          <SectionFields key={section} form={form} section={section} isOptionalPart />
+          <SectionFields key={section} form={form} section={section} isCollapsiblePart />
         ))}
       </div>
     </details>
@@ -218,7 +218,10 @@ function FormButtons({ form, props }: { form: Form; props: ProfileFormProps }) {
   );
 }
 
-/** The form of all profile pages. Its fields depend on the clinic's policies and the screen's settings. */
+/**
+ * The form for the data of a person, used by the registration, the profile, family members and staff. Its fields depend
+ * on the clinic's policies and the screen's settings.
+ */
 export function ProfileForm(props: ProfileFormProps) {
   const { settings, user, slots = {} } = props;
   const KIV = useKiv();
@@ -230,7 +233,8 @@ export function ProfileForm(props: ProfileFormProps) {
       className="qv-card qv-profile"
       ref={form.form}
       noValidate
-      // Only the button submits the form, because on many phones Enter accepts a suggested word.
+      // Prevents the browser from submitting the form with Enter, because on many phones Enter accepts a suggested
+      // word.
       onSubmit={(event) => event.preventDefault()}
       onKeyDown={(event) => {
         // On desktop, staff can submit with Enter, because they type quickly while a patient waits.
@@ -250,7 +254,7 @@ export function ProfileForm(props: ProfileFormProps) {
         const slot = SLOTS_BY_SECTION[section];
         return (
           <Fragment key={section}>
-            {section === "privacy" && <OptionalFields form={form} />}
+            {section === "privacy" && <CollapsibleFields form={form} />}
             <SectionFields form={form} section={section} />
             {slot && slots[slot]}
           </Fragment>

@@ -58,11 +58,10 @@ export interface FormField {
   section: FormSection;
   kind: FieldKind;
   label: string;
-  /** Shown if a required value is missing. */
+  /** Shown if a required value is missing. Some kinds of fields also show this text for an invalid value. */
   error: string;
   isRequired: boolean;
   isLocked: boolean;
-  /** The input's `autocomplete` attribute. */
   autoComplete?: string;
   placeholder?: string;
   /** A hint below the field, which may contain HTML. */
@@ -87,7 +86,7 @@ export interface FormField {
  * - `oneTime`: a visitor registers for one appointment, without an account
  * - `signOn`: a visitor registers with an external identity provider
  * - `editing`: the signed-in user changes their data
- * - `completion`: the signed-in user fills in missing data
+ * - `completion`: the signed-in user fills in missing data of their own or of a family member
  * - `relative`: a new or existing family member
  * - `newPatient`, `patient`: staff register or change a patient
  * - `invitation`: an invited user sets a password
@@ -109,13 +108,12 @@ export type FormSlot = "top" | "afterName" | "afterPayment" | "beforeButtons" | 
 /** Settings of one screen. Everything else depends on the clinic's policies. */
 export interface FormSettings {
   variant: FormVariant;
-  /** For `editing`: shows only the user's details or only the password. By default, shows both. */
+  /** For `editing` and `relative`: shows only the details or only the password. By default, shows both. */
   part?: "details" | "password";
   /** For `completion`: the keys of the missing fields, as returned by `getProfileFieldToUpdate`. */
   fieldsToComplete?: readonly string[];
   /** Additional fields that this screen locks. */
   lockedFields?: readonly string[];
-  /** Additional fields of this screen. */
   extraFields?: readonly FormField[];
   /**
    * Values of the account holder that are shown if the record has none. They are never saved, because they must follow
@@ -131,7 +129,10 @@ export interface FormSettings {
 }
 
 export interface Submission {
-  /** The values of all fields in the platform's format. "null" clears an optional field. */
+  /**
+   * The values of the fields in the platform's format, without unchanged inherited values. "null" clears one of the
+   * clinic's own fields.
+   */
   values: FormValues;
   /** Only the values that the user has changed. */
   changes: FormValues;
@@ -145,8 +146,8 @@ export interface FormHandle {
    */
   showErrors(errors: FieldErrors, fallbackText?: string): void;
   /**
-   * Deletes the draft of the saved values and treats them as the record's new values. Returns true if the user has
-   * typed something new since.
+   * Treats the sent values as the record's new values, and deletes their draft. If the user has typed something new
+   * since, keeps the draft and returns true.
    */
   markSaved(): boolean;
   clearPassword(): void;
@@ -163,7 +164,7 @@ export interface ProfileFormProps {
   onSubmit(submission: Submission, form: FormHandle): unknown;
   /** Receives the names of the invalid fields. */
   onRefused?(fields: readonly string[]): void;
-  /** Called by "Cancel". By default, the previous page opens. */
+  /** Called by "Cancel" instead of `goBackFromForm`. */
   onCancel?(): void;
   /** By default, the text depends on the variant. */
   submitLabel?: string;

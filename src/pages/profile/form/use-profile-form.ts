@@ -7,10 +7,10 @@ import { t } from "../../../translations/translator.ts";
 import { getMarkupText } from "../../../utilities/text.ts";
 import { useNewPassword } from "../password/index.tsx";
 import { getFieldError } from "../validation/index.ts";
+import { getCollapsibleFieldNames, isShownAsText } from "./collapsible-fields.ts";
 import { type FormContext, isRegistration, isStaffForm } from "./field-policy.ts";
 import { getFormFields } from "./form-fields.ts";
 import { createSubmission, getInitialValues } from "./form-values.ts";
-import { getOptionalFieldNames, isShownAsText } from "./optional-fields.ts";
 import type { FieldErrors, FormField, FormHandle, FormValues, ProfileFormProps } from "./types.ts";
 
 /**
@@ -41,13 +41,13 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
   };
   const formRef = useRef<HTMLFormElement>(null);
 
-  const [optionalFields] = useState(() => getOptionalFieldNames({ KIV, settings, user }, fields));
-  const isOptionalPartOpen = optionalFields.some((name) => name in errors || Boolean(typedValues[name]));
-  const [wasOptionalPartShown, setWasOptionalPartShown] = useState(false);
+  const [collapsibleFieldNames] = useState(() => getCollapsibleFieldNames({ KIV, settings, user }, fields));
+  const isCollapsiblePartOpen = collapsibleFieldNames.some((name) => name in errors || Boolean(typedValues[name]));
+  const [wasCollapsiblePartShown, setWasCollapsiblePartShown] = useState(false);
   // Leaves out a proposed value if its field is still hidden behind "Add more", because the user has not seen that
   // value.
   const wasFieldShown = ([name]: [string, unknown]) =>
-    wasOptionalPartShown || isOptionalPartOpen || !optionalFields.includes(name);
+    wasCollapsiblePartShown || isCollapsiblePartOpen || !collapsibleFieldNames.includes(name);
   const proposedValues = Object.fromEntries(Object.entries(settings.proposedValues ?? {}).filter(wasFieldShown));
   const context: FormContext = { KIV, settings: { ...settings, proposedValues }, user };
 
@@ -147,7 +147,7 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
     });
     const foundErrors: FieldErrors = Object.fromEntries(fieldErrors.filter(([, problem]) => problem));
     setSubmitting(true);
-    // Checks after the request whether the same user is still on the page, so that the password is never set for
+    // Checks after the password check whether the same user is still on the page, so that the password is never set for
     // another user.
     const requestContext = createRequestContext(KIV, { subjectName: "" });
     try {
@@ -188,9 +188,9 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
     unsavedFields: wasRestored ? fields.filter(({ name }) => values[name] !== initialValues[name]) : [],
     context,
     fields,
-    optionalFields,
-    isOptionalPartOpen,
-    showOptionalPart: () => setWasOptionalPartShown(true),
+    collapsibleFieldNames,
+    isCollapsiblePartOpen,
+    showCollapsiblePart: () => setWasCollapsiblePartShown(true),
     values,
     errors,
     change,

@@ -80,7 +80,8 @@ async function acceptInvitation(KIV: Kiv, values: FormValues, form: FormHandle):
     ...(isDoctor ? values : { ...otherValues, value_to_check, field_to_check: fieldToCheck }),
     ...(registration_src && { registration_src }),
   };
-  // Uses a change without a check for doctors, because they only set a password, which no record contains.
+  // For doctors, uses a change whose result cannot be checked, because they only set a password, which no record
+  // contains.
   await submitChange(KIV, isDoctor ? newPasswordChange : invitationChange, {
     subject: "password",
     subjectName: t("Save New Password"),
@@ -96,8 +97,8 @@ async function acceptInvitation(KIV: Kiv, values: FormValues, form: FormHandle):
 }
 
 /**
- * Leaves the page if the invitation was used already. The signed-in user may be somebody else, whose password must not
- * change.
+ * Leaves the page with an alert, because the invitation was used already. The signed-in user may be somebody else,
+ * whose password must not change.
  */
 function leaveUsedInvitation(KIV: Kiv): void {
   const { fname = "", lname = "" } = KIV.getLoggedUserData() ?? {};

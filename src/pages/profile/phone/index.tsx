@@ -33,7 +33,7 @@ async function savePhone(KIV: Kiv, phone: string, form: FormHandle): Promise<voi
     show({ state, response }, alert, requestContext) {
       if (state !== "made") return requestContext.notify(alert);
       form.markSaved();
-      // An exception means that the platform has sent a code already.
+      // If the platform has sent a code already, its response contains an exception.
       if (response?.exception) saveCodeReceiverKind(KIV, phone);
       else sendVerificationCode(KIV);
       const msg = response?.exception ? t("Admin First Access KIV Insert Vcode") : alert.msg;

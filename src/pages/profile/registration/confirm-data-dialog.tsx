@@ -13,7 +13,7 @@ interface ConfirmDataDialogProps {
   onConfirm(): void;
 }
 
-/** Lists contacts and identity, because mistakes there are the most serious: lost messages, or a wrong patient. */
+/** Lists phone number and identity, because mistakes there are the most serious: lost messages, or a wrong patient. */
 const getDataRows = (KIV: Kiv, data: FormValues): [label: string, value: string][] => {
   const rows: [string, unknown][] = [
     [t("Mobile"), data.phone],
@@ -33,7 +33,8 @@ export function ConfirmDataDialog({ data, onEdit, onConfirm }: ConfirmDataDialog
   const KIV = useKiv();
   const isOpen = data !== undefined;
   useEffect(() => {
-    // In a high frame the dialog is shown at the top, so the page scrolls there.
+    // Scrolls to the top if the app runs in a frame of another website, because the dialog is shown at the top of the
+    // frame.
     if (isOpen && KIV.config.isInIFrame() && !KIV.config.isMobile()) KIV.TM.scrollTo(0, 0);
   }, [isOpen, KIV]);
   return (

@@ -14,20 +14,20 @@ export interface ExternalIdentity {
   forcedRoute?: string;
 }
 
-const EXTERNAL_SIGN_IN_DRAFT = "sign-on";
+const EXTERNAL_SIGN_IN_DRAFT_NAME = "sign-on";
 
 /**
  * Returns the token of an external sign-in: the one from the URL, or the saved one after a reload. Saves a token from
  * the URL as a draft and removes it from the URL, because anybody who opens the URL again could read the user's data.
  */
 export function saveOrLoadSignInToken(KIV: Kiv, tokenid: string): string {
-  if (!tokenid) return String(loadDraft(KIV, EXTERNAL_SIGN_IN_DRAFT).tokenid ?? "");
-  saveDraft(KIV, EXTERNAL_SIGN_IN_DRAFT, { tokenid });
+  if (!tokenid) return String(loadDraft(KIV, EXTERNAL_SIGN_IN_DRAFT_NAME).tokenid ?? "");
+  saveDraft(KIV, EXTERNAL_SIGN_IN_DRAFT_NAME, { tokenid });
   KIV.navigate("profile/spid", { replace: true }, true);
   return tokenid;
 }
 
-/** Returns the user's data, or undefined if the external sign-in has expired. */
+/** Returns the user's data, or undefined if the external sign-in has expired or the request fails. */
 export async function fetchExternalIdentity(KIV: Kiv, tokenid: string): Promise<ExternalIdentity | undefined> {
   if (!tokenid) return undefined;
   const token = await getToken27(KIV, tokenid).catch(() => undefined);

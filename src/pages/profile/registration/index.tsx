@@ -51,7 +51,7 @@ interface RegistrationProps {
  */
 function useRegistrationPageHeader(variant: FormVariant): void {
   const KIV = useKiv();
-  // The first page of a link for one-time users has no back button, because going back would lead here again.
+  // Shows no back button if a link for one-time users has opened the app, because going back would lead here again.
   const canGoBack = variant === "oneTime" && !KIV.config.isOtuFirst(KIV);
   useHeaderBackButton(canGoBack ? () => KIV.navigateBack() : undefined);
   useEffect(() => {
@@ -87,8 +87,8 @@ function Registration({ variant, user, settings, bookingText, externalSignIn }: 
     const dataToSend: FormValues = { ...data, ...(variant === "oneTime" && { onetime_user: "1" }) };
     formatCommunicationData(KIV, dataToSend);
     if (variant === "oneTime") return saveOneTimeUser(KIV, dataToSend, form);
-    // Skips the search for duplicates if an earlier attempt got no response. It would find the new account, which may
-    // exist already.
+    // Skips the search for duplicates if an earlier attempt may have created the account already, because the search
+    // would find that account.
     const hasEarlierAttempt = await hasEarlierSubmission(
       KIV,
       newAccountChange,

@@ -34,7 +34,7 @@ export const newAccountChange: ChangeKind<NewAccountData, true> = {
 
 interface OneTimeUserData extends NewAccountData {
   /**
-   * Id of a similar record without an account that existed before the registration. Empty if there was none, and
+   * Id of a similar record that existed before the registration and has no account. Empty if there was none, and
    * undefined if the request has failed.
    */
   similarRecordId?: string;

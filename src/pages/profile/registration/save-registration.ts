@@ -89,7 +89,7 @@ function openOneTimeSessionAndLeavePage(
   return true;
 }
 
-/** Signs in the owner of a new account, or opens the sign-in page. */
+/** Signs in the new user if the form has asked for a password. Otherwise opens the sign-in page. */
 function signInAfterRegistration(KIV: Kiv, data: FormValues, response: ForgotPasswordResponse = {}): void {
   const username = String(data.phone || data.email || "");
   KIV.localStorage.set({ fromRegister: username, forgotPasswordOptions: extractForgotPasswordOptions(response) });
@@ -209,8 +209,8 @@ export async function saveExternalUser(
     return;
   }
   KIV.setSession(registered.sessionid, registered.return);
-  // Prefers the return route to the page in `identity` if both lead to the same page, because the route contains more
-  // details.
+  // Uses the return route unless `identity` contains another page. If both lead to the same page, the return route
+  // contains more details.
   const isReturnRouteKnown =
     hasReturnRoute(KIV) && (!identity.forcedPage || identity.forcedPage === getReturnRoute(KIV).page);
   const { forcedPage, forcedRoute } = isReturnRouteKnown ? {} : identity;

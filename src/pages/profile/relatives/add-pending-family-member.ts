@@ -36,7 +36,7 @@ function removeSharedContacts(accountHolder: PersonData, { phone, email, ...othe
   };
 }
 
-/** Selects the new family member for the interrupted booking. */
+/** Selects the family member as the patient of the interrupted booking. */
 function setPatientInReturnRoute(KIV: Kiv, id: Id): void {
   if (!returnsToSlots(KIV)) return;
   const { page, route } = getReturnRoute(KIV);

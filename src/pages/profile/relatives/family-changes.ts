@@ -30,7 +30,7 @@ const IDENTITY_FIELDS = ["fname", "social_name", "lname", "lname_2", "birthday"]
 
 interface NewFamilyMemberData {
   person: Pick<UserFields, (typeof IDENTITY_FIELDS)[number]>;
-  /** Ids of the family members who existed before. */
+  /** Ids of the family members who existed before this registration. */
   existingMemberIds: string[];
 }
 

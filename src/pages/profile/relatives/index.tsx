@@ -64,8 +64,8 @@ function FamilyList() {
   );
 }
 
-/** Shows the clinic's message about new family members. */
-function useNewFamilyMemberAlert(isNew: boolean): void {
+/** Shows the clinic's message above the form for a new family member. */
+function useClinicMessageForNewFamilyMember(isNew: boolean): void {
   const KIV = useKiv();
   useEffect(() => {
     const banner = KIV.config.getInstanceConfig("preChildrenRegistrationBanner");
@@ -77,7 +77,7 @@ function useNewFamilyMemberAlert(isNew: boolean): void {
 function FamilyMemberForm({ familyMember }: { familyMember?: UserFields }) {
   const KIV = useKiv();
   useHeaderBackButton(canLeaveFamily(KIV) ? () => leaveFamily(KIV) : undefined);
-  useNewFamilyMemberAlert(!familyMember);
+  useClinicMessageForNewFamilyMember(!familyMember);
   const accountHolder = KIV.getLoggedUserData() ?? {};
   const canRemove = familyMember && toWholeNumber(familyMember.cannot_edit) !== 1;
   return (

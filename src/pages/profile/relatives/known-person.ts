@@ -33,8 +33,9 @@ function haveDifferentBirthdays(person: UserFields, otherPerson: UserFields): bo
 }
 
 /**
- * Whether the typed person is the account holder. Asks if the names are equal, because father and son may share a name.
- * For a registration, the birthday can decide without a question. Returns undefined if the user closes the question.
+ * Whether the typed person is the account holder. If the names are equal, asks the user, because father and son may
+ * share a name. For data from a registration, only asks if the birthdays differ. Returns undefined if the user closes
+ * the question.
  */
 export async function confirmIsAccountHolder(
   KIV: Kiv,
@@ -79,7 +80,7 @@ export async function findAndConfirmFamilyMember(KIV: Kiv, typedPerson: UserFiel
   return choice && (choice === "same" ? id : "");
 }
 
-/** Returns the name of the draft for missing data of a known person. */
+/** Returns the name of the draft for the form that asks for missing data. */
 export const getCompletionDraftName = (id: Id) => `completion-${id}`;
 
 /** Saves the typed data as a draft. If a booking asks for missing data later, the user need not type them again. */

@@ -11,7 +11,7 @@ import { t } from "../../../translations/translator.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { toUserRecord } from "../form/form-values.ts";
 import type { FormHandle, FormValues, Submission } from "../form/types.ts";
-import { familyMemberChange, treatSavedAsOk } from "../profile-changes.ts";
+import { familyMemberDataChange, treatSavedAsOk } from "../profile-changes.ts";
 import { getFieldsToSend, saveUserChanges, sendUserRecord, showSaveError } from "../save-profile.ts";
 import { parseEmptyData } from "../validation/index.ts";
 import {
@@ -57,7 +57,6 @@ function leaveFamilyMemberForm(
   else showFamilyList(KIV, requestContext, alert);
 }
 
-/** Saves the changed data of a family member. */
 async function updateFamilyMember(
   KIV: Kiv,
   familyMember: UserFields,
@@ -66,7 +65,7 @@ async function updateFamilyMember(
 ): Promise<void> {
   const updatedMember = { ...familyMember, ...toUserRecord(data) };
   const userid = familyMember.id ?? "";
-  await saveUserChanges(KIV, familyMemberChange, {
+  await saveUserChanges(KIV, familyMemberDataChange, {
     userid,
     subjectName: getFullName(updatedMember).trim(),
     data,
@@ -153,7 +152,7 @@ async function addFamilyMember(KIV: Kiv, data: FormValues, form: FormHandle): Pr
   });
 }
 
-/** Adds a family member, or saves the changed data of an existing one. */
+/** Adds a new family member if `familyMember` is undefined. Otherwise saves the changed data. */
 export async function saveFamilyMember(
   KIV: Kiv,
   familyMember: UserFields | undefined,

@@ -12,10 +12,10 @@ import type { CreateScreen } from "../open-screen.ts";
 import { returnToProfileWithAlert } from "../profile-navigation.ts";
 
 /** Fields that the platform knows already, or that only the provider's form needs. */
-const OMITTED_FIELDS = ["user_payment_info", "user_payment", "business", "public_key", "method"] as const;
+const CARD_FIELDS_NOT_SENT = ["user_payment_info", "user_payment", "business", "public_key", "method"] as const;
 
-/** Creates the initial data for the payment provider's form. */
-function createCardToStore(KIV: Kiv): CardToStore {
+/** Returns the saved card and the provider's settings, with which the provider's form starts. */
+function createInitialCardData(KIV: Kiv): CardToStore {
   const user = KIV.getLoggedUserData() ?? {};
   const { user_payment_info = {} } = user;
   const user_payment = getStoredPaymentCard(user);
@@ -49,7 +49,7 @@ export const paymentMethod: CreateScreen<void> = async (KIV) => {
   const payment_data = KIV.getLoggedUserDataField("user_payment_info")?.payment_data as
     | PaymentProviderSettings
     | undefined;
-  const provider = await loadProvider(KIV, createCardToStore(KIV).method, payment_data);
+  const provider = await loadProvider(KIV, createInitialCardData(KIV).method, payment_data);
   if (!provider) {
     return () => leavePage(KIV, { type: "danger", msg: t("Kiv Stored Card Unavailable") });
   }
@@ -58,7 +58,7 @@ export const paymentMethod: CreateScreen<void> = async (KIV) => {
   let view: View;
   const createCardForm = (): View => {
     const info = KIV.getLoggedUserDataField("user_payment_info") ?? {};
-    const payment_model = ProviderUtilities.completeProfilePaymentModel(createCardToStore(KIV), info);
+    const payment_model = ProviderUtilities.completeProfilePaymentModel(createInitialCardData(KIV), info);
     view = new ProviderView.View(KIV, { payment_model, userid: KIV.getLoggedUserId() });
     view.on("form:submit:card", (card: CardToStore) => void saveCard(card));
     view.on("card:removed", (alert: AlertOptions) => leavePage(KIV, alert));
@@ -66,7 +66,7 @@ export const paymentMethod: CreateScreen<void> = async (KIV) => {
   };
 
   const saveCard = (card: CardToStore) =>
-    storePaymentCard(KIV, omitKeys(card, OMITTED_FIELDS), {
+    storePaymentCard(KIV, omitKeys(card, CARD_FIELDS_NOT_SENT), {
       subjectName: t("Kiv Profile Payment Card"),
       isShown: () => !view.isDestroyed,
       show({ state }, alert, requestContext) {

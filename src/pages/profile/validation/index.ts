@@ -23,7 +23,7 @@ declare module "../../../core/config/instance-settings.ts" {
 interface CheckedField {
   /** Unknown kinds are treated as text. */
   kind: string;
-  /** Error text for a missing value. */
+  /** Error text for a missing value, an invalid email address or an incomplete date. */
   error: string;
   isRequired: boolean;
   isLocked: boolean;
@@ -88,7 +88,7 @@ export function getFieldError(
   { isRelative, isByStaff = false, isRegistration = false, country, idtype, isStored = false }: CheckContext,
 ): string | undefined {
   const { kind, error, isRequired } = field;
-  // Accepts locked fields, because the user cannot correct them.
+  // Accepts locked fields, because the user cannot correct them. In a registration, they are checked too.
   if (field.isLocked && !isRegistration) return undefined;
   if (kind === "consent" || kind === "switch") return isRequired && value !== true ? error : undefined;
   const text = String(value ?? "");
@@ -104,7 +104,7 @@ export function getFieldError(
   }
   const { minDigits = 0 } = field;
   if (text.replace(/\D/g, "").length < minDigits) return t("Kiv Phone Incomplete", [minDigits]);
-  // Requires a country code in phone numbers from abroad. Skips locked numbers, because they come from an identity
+  // Requires a country code if the user's address is abroad. Skips locked numbers, because they come from an identity
   // provider.
   if (minDigits && !isStored && !field.isLocked && !hasCountryCode(text)) {
     const prefix = KIV.config.getInstanceConfig("defaultPrefix");

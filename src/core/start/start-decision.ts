@@ -1,23 +1,24 @@
 import Cookies from "js-cookie";
 
-const START_GATE_COOKIE_NAME = "disableMainBuildStart";
+const START_COOKIE_NAME = "disableMainBuildStart";
 
-export interface GateDecision {
+export interface StartDecision {
   shouldStart: boolean;
-  /** The phone app should store a copy of the main build. */
+  /** The phone app should store a copy of the app's build on the device. */
   shouldDownload: boolean;
 }
 
 /**
  * Decides by a cookie whether the app may start, because a page with another build can prevent the start of this one.
- * The first load starts the app and changes the cookie. The next load deletes the cookie and does not start the app.
+ * Without the cookie the app always starts. After that page has set the cookie, the first load still starts the app,
+ * and the second load does not.
  */
-export function passStartGate(): GateDecision {
-  const cookieValue = Cookies.get(START_GATE_COOKIE_NAME);
+export function decideStartByCookie(): StartDecision {
+  const cookieValue = Cookies.get(START_COOKIE_NAME);
   if (cookieValue === undefined) return { shouldStart: true, shouldDownload: false };
-  Cookies.remove(START_GATE_COOKIE_NAME, { path: "" });
+  Cookies.remove(START_COOKIE_NAME, { path: "" });
   if (Number(cookieValue) === 2) return { shouldStart: false, shouldDownload: false };
   if (Number(cookieValue) !== 1) return { shouldStart: true, shouldDownload: false };
-  Cookies.set(START_GATE_COOKIE_NAME, "2", { path: "" });
+  Cookies.set(START_COOKIE_NAME, "2", { path: "" });
   return { shouldStart: true, shouldDownload: Cookies.get("mainLoaded") === undefined };
 }

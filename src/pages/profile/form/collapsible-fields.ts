@@ -7,7 +7,7 @@ import type { FormField, FormSettings } from "./types.ts";
  * Returns the names of the optional, empty fields behind "Add more". Fields that belong together, such as an address,
  * are not separated. Consents are always visible.
  */
-export function getOptionalFieldNames(context: FormContext, fields: readonly FormField[]): string[] {
+export function getCollapsibleFieldNames(context: FormContext, fields: readonly FormField[]): string[] {
   // Other forms show all fields: staff copy everything from paper, and short forms only contain missing fields.
   if (!isRegistration(context) && !["editing", "relative"].includes(context.settings.variant)) return [];
   const record: Record<string, unknown> = { ...context.user };
@@ -23,6 +23,6 @@ export function getOptionalFieldNames(context: FormContext, fields: readonly For
     .map(({ name }) => name);
 }
 
-/** Whether a field is shown as text, because only the clinic can change it. */
+/** Whether a field is shown as text instead of an input, because the user cannot change it here. */
 export const isShownAsText = ({ part }: FormSettings, { isLocked }: FormField): boolean =>
   part === "details" && isLocked;

@@ -7,7 +7,11 @@ import {
 import { SearchObject } from "../../../records/search-object.ts";
 import { derivePrescriptionFlow } from "../criteria/wizard-state.ts";
 import type { Search } from "../store/open-search.ts";
-import { createPrescriptionQuery, startPrescriptionSearch, verifyPrescription } from "./verify-prescription.ts";
+import {
+  createPrescriptionQuery,
+  fetchPrescriptionDetails,
+  startPrescriptionSearch,
+} from "./start-prescription-search.ts";
 
 const flow = derivePrescriptionFlow([], "", true);
 const services = [
@@ -18,13 +22,13 @@ const services = [
 const lists = { nre_activityids: ["1", "2", "1"], nre_typologyids: ["10", "20"] };
 
 it.each([
-  ["nothing else", {}, lists],
+  ["no other criteria", {}, lists],
   [
     "the insurance",
     { prescriptionInsuranceId: "7", prescriptionInsuranceTags: "North" },
     { ...lists, insuranceid: "7", insurance_tags: "North" },
   ],
-])("limits the search to the services of the prescription and %s", (_, chosen, forced) =>
+])("limits the search to the services of the prescription, and to %s", (_, chosen, forced) =>
   expect(createPrescriptionQuery(services, "C", "I", { ...flow, ...chosen })).toEqual({
     query: { prescription_code: "C", user_idnumber: "I" },
     forced,
@@ -32,9 +36,14 @@ it.each([
 );
 
 it.each([
-  ["with nothing booked leads to what it covers, and is known to no other search", { booked: 0 }, "search:query", 2],
-  ["with a booked service leads to the rest", { booked: 1 }, "prescriptions", 2],
-  ["of which nobody tells what is booked leads to what it covers", undefined, "search:query", undefined],
+  [
+    "without booked services opens a search for its services, and is not saved for other searches",
+    { booked: 0 },
+    "search:query",
+    2,
+  ],
+  ["with a booked service opens the page with the other services", { booked: 1 }, "prescriptions", 2],
+  ["with an unknown booking state opens a search for its services", undefined, "search:query", undefined],
 ])("a prescription %s", async (_, firstService, expectedEvent, savedServiceCount) => {
   const openPage = vi.fn();
   const KIV = fakeKiv({
@@ -51,7 +60,7 @@ it.each([
     changePage: openPage,
   });
   const search = { KIV, searchObject: new SearchObject() } as Search;
-  startPrescriptionSearch(search, await verifyPrescription(search, "C", "I"), "C", "I", flow);
+  startPrescriptionSearch(search, await fetchPrescriptionDetails(search, "C", "I"), "C", "I", flow);
   expect(openPage.mock.calls.map(([name]) => name)).toEqual([expectedEvent]);
   expect(getSearchedOrFoundPrescription(KIV)?.activities?.length).toBe(savedServiceCount);
   expect(usedPrescription(KIV)).toBeUndefined();

@@ -43,7 +43,7 @@ export const openPrescriptionsPage = ({ KIV, searchObject }: Search): void =>
  */
 export function startPrescriptionSearch(
   search: Search,
-  { services, patient, bookingState }: PrescriptionVerification,
+  { services, patient, bookingState }: PrescriptionDetails,
   code: string,
   idnumber: string,
   flow: PrescriptionFlow,
@@ -64,9 +64,9 @@ export function startPrescriptionSearch(
   );
 }
 
-export interface PrescriptionVerification {
+export interface PrescriptionDetails {
   services: PrescribedService[];
-  /** The family member for whom the prescription was written, if known. */
+  /** The user or family member to whom the prescription belongs, if known. */
   patient?: Id | null | undefined;
   /** The services with their booking state. Undefined if the platform does not return them. */
   bookingState?: PrescriptionSearch | undefined;
@@ -74,12 +74,12 @@ export interface PrescriptionVerification {
   errorMessage: string;
 }
 
-/** Fetches the services, the patient and the booked services of a prescription. */
-export async function verifyPrescription(
+/** Fetches the services of a prescription, their booking state and the patient. */
+export async function fetchPrescriptionDetails(
   { KIV }: Search,
   code: string,
   idnumber: string,
-): Promise<PrescriptionVerification> {
+): Promise<PrescriptionDetails> {
   const [response, patient, bookingState] = await Promise.all([
     fetchPrescription(KIV, code, idnumber),
     findPrescriptionPatient(KIV, idnumber),
