@@ -42,8 +42,9 @@ async function staffKiv(querystring: Record<string, string> = {}, values: Partia
   return KIV;
 }
 
-/** Opens a page in a new history entry. */
+/** Opens a page in a new history entry. Advances the clock, because the time distinguishes the phone calls. */
 function openPageInNewEntry(changeCall: (() => void) | undefined): void {
+  vi.setSystemTime(Date.now() + 1000);
   window.history.pushState(null, "");
   changeCall?.();
   window.dispatchEvent(new Event("popstate"));
