@@ -24,7 +24,10 @@ export interface PlatformOptions {
   /** Folder with the built app. */
   dist?: string;
   now?: () => Date;
-  /** Sends numbers, flags and lists always in the same form, for tests that only check the content of responses. */
+  /**
+   * Switches `varyResponse` off, for tests that only check the content of responses. Flags and empty fields of people,
+   * appointments and health records still have varying forms.
+   */
   skipsResponseVariants?: boolean;
   /**
    * HTTP server to use instead of a new one. It must not listen yet. Hot reload needs this, because it uses the same
@@ -39,9 +42,9 @@ export interface PlatformOptions {
 
 export interface Platform {
   port: number;
-  /** "http://localhost:8080" */
+  /** URL of the server, such as "http://localhost:8080". */
   url: string;
-  /** The current clinic. A reset replaces it. */
+  /** The current clinic. A reset replaces it, and so does a change of the setting `isPortal`. */
   readonly clinic: Clinic;
   /** Changes the platform like a request to `POST /_control`. */
   control(changes: Control): void;

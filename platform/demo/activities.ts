@@ -16,7 +16,7 @@ export interface Activity {
   synonyms: string[];
   description: string;
   preparation: string;
-  /** Not listed for patients. */
+  /** Only users with the right `is_allowed_to_see_hidden_entities` find this service. */
   hidden: boolean;
   /** Patients send a request for this service instead of booking it. The clinic then calls them. */
   byRequest: boolean;
@@ -26,7 +26,7 @@ export interface Activity {
   payment: 0 | 1 | 2;
   /** Online payment method, a name in `providers/payment-methods.ts`. */
   method: string;
-  /** The clinic has to confirm each booking. */
+  /** New appointments wait until the clinic approves them. */
   needsApproval: boolean;
   /** Keys of the service's questions in `customReservationFields`. */
   questions: string[];

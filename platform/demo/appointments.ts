@@ -21,8 +21,9 @@ import { servicesPerPaymentMethod } from "./services-per-payment-method.ts";
 type TimeAndLocation = Pick<Appointment, "start" | "areaid">;
 
 /**
- * Returns a time and location from the doctor's working hours, on the first working day that is at least `days` away.
- * Negative `days` search the past. The time is `halfHours` after the start of the doctor's working day.
+ * Returns a location and start time from the doctor's working hours. Begins with the day that is `days` away from
+ * today, and searches for a working day from there: forwards, or backwards if `days` is negative. The start time is
+ * `halfHours` half-hours after the doctor begins to work.
  */
 const chooseAppointmentTime = (
   clinic: Clinic,
@@ -86,7 +87,7 @@ export const createDemoAppointments = (clinic: Clinic): Appointment[] => {
   const leo = "1002";
 
   const future = [
-    // Starts in 30 minutes, so the patient can check in now.
+    // Starts in about 30 minutes, so the patient can check in now.
     add(anna, "101", "309", { areaid: "1", start: inMinutes(30) }),
     add(leo, "102", "306", { areaid: "1", start: inMinutes(50) }, { checked_in: formatTime(now) }),
     add(anna, "102", "301", getDoctorTime("301", 2), { summary: "About my blood pressure values" }),
@@ -171,7 +172,7 @@ export const createDemoAppointments = (clinic: Clinic): Appointment[] => {
     ),
   ];
 
-  // Appointments of other patients, so that the calendars of Elena Marchetti and Paolo Ferrante are never empty.
+  // Appointments of other patients, so that the calendars of Elena Marchetti and Paolo Ferrante are not empty.
   const otherPatientsAppointments = ["1009", "1010", "1011", "1012", "1013", "1015"].flatMap((userid, position) => [
     add(userid, "102", "301", {
       areaid: "1",
@@ -183,8 +184,8 @@ export const createDemoAppointments = (clinic: Clinic): Appointment[] => {
     add(userid, "101", "301", getDoctorTime("301", -7 * (position + 1), 1), { is_pending: completed }),
   ]);
 
-  // Anna is on the waiting list with `laterAppointment`. `offeredAppointment` is an earlier slot that the clinic offers
-  // her instead. Create new appointments below the existing ones, because ids are assigned in this order.
+  // The clinic offers Anna the earlier slot `offeredAppointment` instead of `laterAppointment`. Create new appointments
+  // below the existing ones. Otherwise the existing ones get other ids.
   const laterAppointment = future.find((appointment) => appointment.activityid === "601");
   const cancelledByFormAppointment = add(anna, "702", "308", getDoctorTime("308", 11, 2), {
     deferred_cancel_enabled: 2,
@@ -203,8 +204,8 @@ export const createDemoAppointments = (clinic: Clinic): Appointment[] => {
     }),
   );
 
-  // On each of the next seven days, Elena Marchetti has two appointments before her bookable hours. She also has a
-  // video appointment whose patient is already waiting.
+  // On each of the next seven days, Elena Marchetti has appointments at 8:00 and 8:30, which is before her bookable
+  // hours. She also has a video appointment today, whose patient is already waiting.
   const dailyAppointments = [1, 2, 3, 4, 5, 6, 7].flatMap((days) =>
     ["1012", "1015"].map((userid, position) => {
       const start = getStartOfDay(now) + days * DAY_SECONDS + 8 * HOUR_SECONDS + position * 30 * MINUTE_SECONDS;

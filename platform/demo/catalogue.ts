@@ -18,7 +18,7 @@ export interface Area {
   how_to_arr: string;
 }
 
-/** Working hours by weekday (0 is Sunday): location id, first hour, last hour. */
+/** Working hours by weekday (0 is Sunday): location id, hour when the work begins, hour when the work ends. */
 export type WeeklyHours = Partial<Record<number, [areaid: string, from: number, to: number]>>;
 
 export interface Doctor {
@@ -31,9 +31,9 @@ export interface Doctor {
   avg_review: number;
   cv_text: string;
   notice: string;
-  /** 1 for a room or machine. Patients then book the service without choosing a doctor. */
+  /** 1 for a room or machine. Patients cannot choose it, and see the location instead of a doctor. */
   is_machine: 0 | 1;
-  /** Rank of a doctor who pays to be listed first; 0 is none. */
+  /** Rank of a doctor who pays to be listed first. The highest number comes first; 0 means no rank. */
   score: number;
   /** True if only the front desk can book the last half hour of each day. */
   reservesLastHalfHour: boolean;

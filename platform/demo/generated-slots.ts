@@ -10,8 +10,8 @@ const step = 20 * MINUTE_SECONDS;
 const isGeneratedDoctor = (resourceid: string) => resourceid.startsWith("9");
 
 /**
- * Sets the number of free slots in each week, and replaces the generated doctors by as many as these slots need. No
- * doctor has two slots at the same time.
+ * Sets the number of free slots in each week. Replaces the generated doctors by as many as these slots need, because
+ * the slots of one doctor begin 20 minutes apart.
  */
 export const setSlotsPerWeek = (clinic: Clinic, slots: number): void => {
   const clinicCatalogue = catalogue(clinic);

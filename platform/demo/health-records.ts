@@ -9,14 +9,14 @@ export interface HealthDocument {
   category: keyof typeof documentCategoryTextKeys;
   title: string;
   notes: string;
-  /** Days since the clinic released the document. */
+  /** Days since the clinic created the document. */
   ageInDays: number;
   downloads: number;
   /** A document with the state "toPay" has a bill with the same id in `providers/bills.ts`. */
   state: "ready" | "toPay" | "onRequest" | "withheld" | "expired";
   /**
-   * Seconds until the clinic's own system delivers the content, or Infinity if it never does. Undefined if the content
-   * is available at once.
+   * Seconds between the patient's request and the delivery of the content by the clinic's own system. Infinity if the
+   * content never arrives, undefined if it is available at once.
    */
   fetchSeconds?: number;
   /**
@@ -42,7 +42,10 @@ export interface HealthEpisode {
   price: string;
   duration: string;
   notes: string;
-  /** The episode appears in the list only after the next synchronisation with the clinic's own system. */
+  /**
+   * The episode appears in the list 15 seconds after the app has requested a synchronisation with the clinic's own
+   * system.
+   */
   arrivesWithSync?: boolean;
   /** The episode and its documents come from an older system without categories. */
   hasNoCategory?: boolean;

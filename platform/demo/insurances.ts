@@ -9,7 +9,10 @@ export interface Insurance {
   without: string[];
   /** Patients send a request to the clinic instead of booking a slot. */
   byRequest: boolean;
-  /** Shows a summary before a request is sent, on which the patient chooses the person that the request is for. */
+  /**
+   * For insurances with `byRequest`: shows a summary page before the request is sent. There the user chooses the person
+   * whom the request is for.
+   */
   showsRequestSummary: boolean;
   hidesDoctor: boolean;
   hidesPrice: boolean;
@@ -17,7 +20,7 @@ export interface Insurance {
   card: { digits: number; photos: 0 | 1 | 2 } | null;
   /** Whether the insurance accepts prescription codes. */
   prescription: boolean;
-  /** Number of days until the first slot for patients with this insurance. */
+  /** Number of days from today until the first slot for patients with this insurance. */
   minDaysAhead: number;
   /** Id of another insurance that the app shows for comparison. */
   comparisonInsuranceid: string;

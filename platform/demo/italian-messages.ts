@@ -1,4 +1,7 @@
-/** Italian translations of the platform's messages after a user's action, by the English text. */
+/**
+ * Italian translations by the English text: messages after a user's action, and some titles from the demo data.
+ * `italian.ts` contains the other translations.
+ */
 export const messages: Record<string, string> = {
   "The booking service is not available at the moment.": "Il servizio di prenotazione non è disponibile al momento.",
   "The service is under maintenance.": "Il servizio è in manutenzione.",
@@ -52,7 +55,7 @@ export const messages: Record<string, string> = {
   "This person has been removed.": "Questa persona è stata rimossa.",
   "We have added this person to your family.": "Abbiamo aggiunto questa persona alla sua famiglia.",
 
-  // Booking
+  // Booking and appointments
   "Please check this contact.": "Controlli questo contatto.",
   "Please copy this from your prescription.": "Copi questo dato dalla ricetta.",
   "This card has expired or lacks its photos.": "Questa tessera è scaduta o mancano le foto.",
@@ -95,7 +98,7 @@ export const messages: Record<string, string> = {
   "You can book up to five appointments at once.": "Può prenotare fino a cinque appuntamenti insieme.",
   "Your coupon can no longer be used. Please remove it.": "Il suo buono non è più valido. Lo tolga.",
 
-  // Payment
+  // Payments, and requests to the clinic
   "This has already been paid.": "È già stato pagato.",
   "Copy of your X-ray pictures": "Copia delle sue radiografie",
   "Medical certificate": "Certificato medico",
@@ -165,7 +168,7 @@ export const messages: Record<string, string> = {
   "Your results are ready to open.": "Ora può aprire i suoi referti.",
   "The email is on its way.": "L'email è in arrivo.",
 
-  // Messages
+  // Messages between patients and the clinic
   "Thank you for your message. That is nothing to worry about; go on as we agreed.":
     "Grazie del messaggio. Non c'è da preoccuparsi: continui come d'accordo.",
   "There is no such message.": "Questo messaggio non c'è.",

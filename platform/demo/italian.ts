@@ -89,7 +89,7 @@ const translations: Record<string, string> = {
   "Heart check in one morning": "Controllo del cuore in una mattina",
   "Skin check with laboratory": "Controllo della pelle con laboratorio",
 
-  // Notes about services for patients
+  // Notes about services and doctors, and labels of discounts and surcharges
   "<p>Bring the doctor's referral to your first session.</p>":
     "<p>Porti l'impegnativa del medico alla prima seduta.</p>",
   "<p>Come fasting: only water for 8 hours.</p>": "<p>Venga a digiuno: solo acqua nelle 8 ore prima.</p>",
@@ -136,7 +136,7 @@ const translations: Record<string, string> = {
   "<p>Previdenza Nord confirms each visit first. Send us a request and we will call you back.</p>":
     "<p>Previdenza Nord conferma prima ogni visita. Ci mandi una richiesta e la richiameremo.</p>",
 
-  // Booking questions, documents and reasons for cancelling
+  // Form fields, documents and reasons for cancelling
   "Is this your first visit to this doctor?": "È la sua prima visita da questo medico?",
   Choose: "Scelga",
   "Yes,No,I don't know": "Sì,No,Non lo so",
@@ -221,7 +221,7 @@ const translations: Record<string, string> = {
   "This link can no longer be used.": "Questo link non è più valido.",
   "This code cannot be used for this appointment.": "Questo codice non vale per questo appuntamento.",
 
-  // News and reviews
+  // Messages, news and reviews
   "About my blood pressure values": "Sui valori della mia pressione",
   "Skin check": "Controllo della pelle",
   "Fifteen minutes for your moles, before the summer": "Quindici minuti per i suoi nei, prima dell'estate",
@@ -295,7 +295,7 @@ const translationPatterns: [RegExp, string][] = [
 ];
 
 /**
- * Matches the response of a duplicate check, which begins with a code and an id. Only the message after them is
+ * Matches the response of a duplicate check: a code, an id or contact, and a message for the user. Only the message is
  * translated.
  */
 const codePrefixPattern = /^([a-z]+###[^|]*\|)(.+)$/;

@@ -3,13 +3,15 @@ import { flag } from "../kernel/fields.ts";
 import { DAY_SECONDS, formatDate } from "../kernel/time.ts";
 import { operatorRights } from "./rights.ts";
 
-/** All demo users who can sign in with a password have this one. */
+/** Initial password of all demo users who can sign in. */
 export const demoPassword = "demo-clinic";
 
-/** The verification code in the text messages and emails of the demo. */
+/** The verification code that the demo accepts. It sends no real text messages or emails. */
 export const demoVerificationCode = "123456";
 
-/** A person in the platform's data. Field names are those of the platform's records; `birthday` is YYYY-MM-DD. */
+/**
+ * A patient or member of staff. Most fields have the same names as in the platform's records. `birthday` is YYYY-MM-DD.
+ */
 export interface Person {
   id: string;
   fname: string;
@@ -100,7 +102,7 @@ const createRelative = (id: string, parentid: string, name: [string, string, "F"
 /** Id of a patient whom the clinic has invited, and who has not chosen a password yet. */
 export const invitedPatientId = "1031";
 
-const createPatientsWithoutLegacyid = (): Person[] => [
+const createPatients = (): Person[] => [
   patient("1001", ["Anna", "Rinaldi", "F", "1984-04-12"], "RNLNNA84D52L781X", veronaAddress, {
     email: "patient@demo.example",
     birthplace: "Verona",
@@ -152,7 +154,7 @@ const createPatientsWithoutLegacyid = (): Person[] => [
     pwd_expired: 1,
     privacy: 0,
   }),
-  // Two patients with the same name.
+  // Two patients with the same name, whom staff can distinguish by their birthdays.
   patient("1032", ["Ugo", "Sartori", "M", "1951-06-30"], "SRTGUO51H30L781D", veronaAddress, { password: "" }),
   patient("1033", ["Ugo", "Sartori", "M", "1983-02-14"], "SRTGUO83B14G224L", padovaAddress, { password: "" }),
   patient("1030", ["Olivia", "Zago", "F", "1969-03-15"], "ZGALVO69C55L781F", veronaAddress, { password: "" }),
@@ -162,8 +164,8 @@ const createPatientsWithoutLegacyid = (): Person[] => [
  * Adds each patient's id in the clinic's own system (`legacyid`). It equals the platform's id of another patient, to
  * reveal code that confuses the two ids.
  */
-const patients = (): Person[] =>
-  createPatientsWithoutLegacyid().map((person, position, all) => ({
+const createPatientsWithLegacyid = (): Person[] =>
+  createPatients().map((person, position, all) => ({
     ...person,
     legacyid: all[(position + 5) % all.length]?.id,
   }));
@@ -219,7 +221,7 @@ export const people: (clinic: Clinic) => Map<string, Person> = defineClinicState
   const validated = clinic.unixSeconds() - 90 * DAY_SECONDS;
   const unvalidated = new Set(["1005", invitedPatientId]);
   return new Map(
-    [...patients(), ...createStaff()].map((person) => [
+    [...createPatientsWithLegacyid(), ...createStaff()].map((person) => [
       person.id,
       {
         ...person,
@@ -243,7 +245,10 @@ export const hasAccount = (person: Person): boolean => person.password !== "" &&
 export const relativesOf = (clinic: Clinic, id: string): Person[] =>
   [...people(clinic).values()].filter((person) => person.parentid === id);
 
-/** Returns true for the user's own record and those of relatives. Staff may manage all patients. */
+/**
+ * Returns true for the user's own record, and for relatives whose record the user manages. Staff may manage all
+ * patients.
+ */
 export const mayManage = (user: Person, person: Person): boolean =>
   user.id === person.id || person.parentid === user.id || (mayUseBackOffice(user) && !mayUseBackOffice(person));
 

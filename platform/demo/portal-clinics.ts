@@ -46,7 +46,10 @@ export const getCheckInOverrides = (clinicDbName: string) => {
 const getPortalClinicOfLocation = (clinic: Clinic, areaid: string): PortalClinic =>
   catalogue(clinic).areas.find((area) => area.areaid === areaid)?.province === "Padova" ? padovaClinic : veronaClinic;
 
-/** Returns the database name of the clinic that a location belongs to. */
+/**
+ * Returns the database name of the clinic that a location belongs to. Outside a portal, all locations belong to the
+ * same clinic.
+ */
 export const getDbNameOfLocation = (clinic: Clinic, areaid: string): string =>
   isPortal(clinic) ? getPortalClinicOfLocation(clinic, areaid).name : clinic.dbName;
 
@@ -57,7 +60,9 @@ export interface IdAndTitle {
 
 type CatalogueKind = "activities" | "typologies" | "insurances";
 
-/** Returns true for Padova's laboratory services, because the portal has no entries for them. */
+/**
+ * Returns true for Padova's laboratory services and their service group, because the portal has no entries for them.
+ */
 export const isUnknownToPortal = (clinic: Clinic, areaid: string, kind: CatalogueKind, id: string): boolean =>
   isPortal(clinic) &&
   kind !== "insurances" &&
@@ -82,7 +87,10 @@ const createInternalTitle = (prefix: string, title: string): string =>
     .map((word) => word.slice(0, 3))
     .join(".")}`;
 
-/** Returns the id and title that the location's clinic uses for an entry of the portal's catalogue. */
+/**
+ * Returns the id and title that the location's clinic uses for an entry of the portal's catalogue. Returns the entry's
+ * own id and title outside a portal, or if the portal does not know the entry.
+ */
 export const getClinicEntry = (clinic: Clinic, areaid: string, kind: CatalogueKind, id: string): IdAndTitle => {
   const entries = catalogueEntryGetters[kind](clinic);
   const portalEntry = entries.find((entry) => entry.id === id);
@@ -98,6 +106,7 @@ export const getClinicEntry = (clinic: Clinic, areaid: string, kind: CatalogueKi
 
 /**
  * Returns the portal's id for a service, service group or insurance. `id` is the id that the location's clinic uses.
+ * Returns `id` itself if the portal has no such entry.
  */
 export const getPortalEntryId = (clinic: Clinic, areaid: string, kind: CatalogueKind, id: string): string =>
   catalogueEntryGetters[kind](clinic).find((entry) => getClinicEntry(clinic, areaid, kind, entry.id).id === id)?.id ??

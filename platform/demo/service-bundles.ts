@@ -1,4 +1,4 @@
-/** Services that patients book together as one. */
+/** Services that the search offers together as one entry. Each service gets its own appointment. */
 export interface ServiceBundle {
   activityid: string;
   activityTitle: string;

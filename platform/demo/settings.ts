@@ -2,8 +2,8 @@ import { customProfileFields, customReservationFields } from "./custom-fields.ts
 import { bottomBar, desktopMenu, mobileMenu } from "./menu.ts";
 
 /**
- * The clinic's settings, which the start response contains as `instance.configs`. Flags are the numbers 0 and 1, or
- * texts if a page of the app compares them with a text.
+ * The clinic's settings, which the start response contains as `instance.configs`. Flags are 0 or 1, as a number or a
+ * text. The app accepts both.
  */
 export type ClinicSettings = Record<string, unknown>;
 

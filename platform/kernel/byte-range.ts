@@ -1,6 +1,6 @@
 /**
- * Returns the requested byte range of a file, or the whole file if the request has no valid range. Returns the response
- * unchanged if the file does not support ranges.
+ * Returns the requested byte range of a file, or status 416 if the file has no such bytes. Returns the whole file if
+ * the request has no valid `Range` header, and the response unchanged if the file does not support ranges.
  */
 export const createRangeResponse = async (response: Response, rangeHeader = ""): Promise<Response> => {
   const [, firstByte, lastByte] = /^bytes=(\d+)-(\d*)$/.exec(rangeHeader) ?? [];

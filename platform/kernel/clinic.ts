@@ -3,7 +3,10 @@ import { type ClinicSettings, initialSettings } from "../demo/settings.ts";
 import type { Fields } from "./fields.ts";
 import { type DateFormat, formatDate, parseDate, toWallSeconds, type WallSeconds } from "./time.ts";
 
-/** One run of the demo clinic: its clock and settings. `defineClinicState` attaches all other data to it. */
+/**
+ * Clock and settings of the demo clinic. A reset replaces them by a new clinic. `defineClinicState` attaches all other
+ * data to a clinic.
+ */
 export interface Clinic {
   readonly dbName: string;
   /** Host and port of this server, such as "localhost:8080". */
@@ -60,7 +63,7 @@ export const createClinic = (host: string, clock: () => Date): Clinic => {
 };
 
 /**
- * Defines records that each clinic has for itself: `const notes = defineClinicState(() => new Map())`, then
+ * Returns a function that returns a clinic's own records: `const notes = defineClinicState(() => new Map())`, then
  * `notes(clinic)`. Every new clinic starts with the initial records, so a reset or a second server never sees old ones.
  */
 export const defineClinicState = <State>(

@@ -12,7 +12,10 @@ export interface Failure {
   match: string;
   /** Number of matching calls that fail; default 1. 0 fails all of them until a reset or an empty `fail` list. */
   times?: number;
-  /** HTTP status; default 500, or 200 when an `answer` is given. */
+  /**
+   * HTTP status; default 500, or 200 when an `answer` is given. The providers' scripts and pages always fail with 503,
+   * and ignore `answer` and `drop`.
+   */
   status?: number;
   /** Response to send: an object, or a text that is sent unchanged, for example invalid JSON. */
   answer?: Envelope | Fields | string;
@@ -21,7 +24,10 @@ export interface Failure {
 }
 
 export interface Control {
-  /** Replaces the clinic by a new one. The other members of this control request then apply to the new clinic. */
+  /**
+   * Replaces the clinic by a new one, and removes the delay, the failures and the log. The other members of this
+   * control request then apply to the new clinic.
+   */
   reset?: boolean;
   /** Instance settings (`instance.configs`) to change; null removes one. */
   settings?: Fields;
@@ -39,7 +45,7 @@ export interface Control {
   people?: Record<string, Fields>;
   /** Seconds until a session expires; 0 means no limit. Applies to sessions that are opened or extended later. */
   sessionLimits?: { idle?: number; absolute?: number };
-  /** Delay of every platform call, in milliseconds. */
+  /** Delay of every platform call, and of the providers' scripts and pages, in milliseconds. */
   delay?: number;
   /**
    * Number of free slots in each week, for searches without a doctor or location. 0 restores the clinic's normal slots.
@@ -53,7 +59,7 @@ export interface Control {
   searchBy?: FirstSearchCriterion;
   /** True shows the newer search page, false the classic one. */
   newSearch?: boolean;
-  /** Adds simulated failures of matching calls. An empty list removes all of them. */
+  /** Adds simulated failures of matching calls. An empty list removes all of them, but does not end `maintenance`. */
   fail?: Failure[];
   /** True closes the platform for maintenance, false opens it again. */
   maintenance?: boolean;
@@ -80,7 +86,7 @@ export interface LoggedCall {
   exception: string;
   msg: string;
   /**
-   * True if the app has sent a request that the platform's API does not contain, or if the platform itself has crashed.
+   * True if the app has sent a request that the platform's API does not allow, or if the platform itself has crashed.
    */
   mistake: boolean;
 }
@@ -137,7 +143,7 @@ export const getAdjustedClock = (
   return () => new Date(realClock().getTime() + offsetMs);
 };
 
-/** Returns the first simulated failure that matches this call, and counts it as used. */
+/** Returns the first simulated failure that matches this call, and removes the failure after its last use. */
 export const takeMatchingFailure = (failures: Failure[], label: string): Failure | undefined => {
   const position = failures.findIndex((failure) => label.includes(failure.match));
   const failure = failures[position];

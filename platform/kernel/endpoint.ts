@@ -9,7 +9,10 @@ export interface EndpointCall {
   method: string;
   /** Values of the path's placeholders, decoded: `id` for "users/:id". */
   path: Record<string, string>;
-  /** Fields from the query and the body, without the parameters that every request carries. */
+  /**
+   * Fields from the query and the body. Leaves out parameters that many requests carry, such as `lang`, unless the
+   * endpoint accepts them.
+   */
   data: Fields;
   lang: string;
   /** Undefined unless the request contains the id of an active session. */
@@ -34,12 +37,15 @@ export interface SignedInCall extends EndpointCall {
  */
 export type Audience = "anyone" | "signedIn" | "backOffice" | "unchecked";
 
-/** Accepted parameters, separated by blanks. Requests with other parameters are rejected. */
+/**
+ * Names of the accepted parameters, separated by blanks; "*" accepts all. Requests with other parameters are rejected,
+ * except for those that all endpoints accept, such as `lang`.
+ */
 type ParameterNames = string;
 
 interface EndpointParameters {
   accepts?: ParameterNames;
-  /** Parameters that are accepted in the URL when the request's data is in the body. */
+  /** Additional parameters that are accepted only in the URL, for requests with a body. */
   query?: ParameterNames;
 }
 
@@ -49,8 +55,8 @@ export interface Endpoint {
   api: "rest" | "function" | "service";
   method: string;
   /**
-   * REST path (or several, separated by blanks), function name, or file and service such as "token.php
-   * user/loginUserWithAuthMode".
+   * REST path (or several, separated by blanks), function name, or file, service and function:
+   * "token.php/user/loginUserWithAuthMode".
    */
   name: string;
   audience: Audience;
@@ -92,6 +98,7 @@ export const rest = endpoint("rest");
 /** Defines an endpoint with the URL `json.php?fn=<name>`. */
 export const fn = endpoint("function");
 /**
- * Defines an endpoint with the URL `token.php?service=<service>&fn=<name>`, or another URL that links in messages open.
+ * Defines an endpoint of `token.php`, `guest.php` or `backoffice.php`. The URL `token.php?service=download&fn=file` has
+ * the name "token.php/download/file".
  */
 export const service = endpoint("service");

@@ -1,8 +1,8 @@
 import qs from "qs";
 
 /**
- * Parsed fields of a query or a body. A form has only texts, nested records and lists; JSON also has numbers and
- * booleans.
+ * A record whose values have unknown types, such as the parsed query or body of a request. A form has only texts,
+ * nested records and lists; JSON also has numbers and booleans.
  */
 export type Fields = Record<string, unknown>;
 

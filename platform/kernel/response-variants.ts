@@ -15,7 +15,7 @@ const getFieldVariant = (id: string): FieldVariant =>
 const words = (names: string) => names.split(/\s+/).filter(Boolean);
 
 interface VariedFieldNames {
-  /** Names of fields with a number. 0 means off. */
+  /** Names of fields with a number, separated by blanks. 0 means off. */
   flags: string;
   /** Names of fields that may be missing when they are empty. */
   optional: string;
@@ -38,7 +38,7 @@ export const defineRecordVariation = ({ flags, optional }: VariedFieldNames) => 
 };
 
 const trueForms = [1, "1", true, "true"];
-const no = [0, "0", "", null, false, undefined];
+const falseForms = [0, "0", "", null, false, undefined];
 
 /** Matches the names of fields that are only true or false. A missing field means false. */
 const flagNamePattern =
@@ -58,7 +58,7 @@ const getVariantNumber = (record: Fields, position: number): number => {
  * after an item was removed.
  */
 const varyList = (list: unknown[]): unknown => {
-  const items = list.map(varyValue);
+  const items = list.map(varyRecordOrList);
   if (items.length % 2 === 0) return items;
   const isFirstPositionMissing = items.length === 1;
   return Object.fromEntries(
@@ -69,23 +69,23 @@ const varyList = (list: unknown[]): unknown => {
 const varyField = (name: string, value: unknown, form: number): unknown => {
   const isYesOrNo = ["0", "1"].includes(String(value)) && flagNamePattern.test(name);
   if (isYesOrNo) {
-    const forms = Number(value) ? trueForms : no;
+    const forms = Number(value) ? trueForms : falseForms;
     return forms[(form + name.length) % forms.length];
   }
   const isId = name.endsWith("id") && typeof value === "string" && /^[1-9]\d{0,8}$/.test(value);
   if (isId) return form % 2 ? value : Number(value);
   if (typeof value === "number") return form % 2 ? String(value) : value;
-  return varyValue(value, 0);
+  return varyRecordOrList(value, 0);
 };
 
-const varyValue = (value: unknown, position: number): unknown => {
+const varyRecordOrList = (value: unknown, position: number): unknown => {
   if (Array.isArray(value)) return varyList(value);
   if (!isRecord(value)) return value;
   const form = getVariantNumber(value, position);
   return Object.fromEntries(Object.entries(value).map(([name, field]) => [name, varyField(name, field, form)]));
 };
 
-/** Removes the `results` record around some lists, depending on their length. */
+/** Returns some lists without the `results` record around them, depending on their length. */
 const varyResultsWrapper = (value: unknown): unknown => {
   if (!isRecord(value) || Object.keys(value).length !== 1 || !Array.isArray(value.results)) return value;
   return value.results.length % 4 > 1 ? value.results : value;
@@ -125,9 +125,9 @@ export const varyResponse = (envelope: Envelope): Envelope => {
     ...otherMembers,
     ...(value !== undefined && {
       return: isRecord(instance)
-        ? { ...(varyValue(otherFields, 0) as Fields), instance: varySettings(instance) }
-        : varyValue(varyResultsWrapper(value), 0),
+        ? { ...(varyRecordOrList(otherFields, 0) as Fields), instance: varySettings(instance) }
+        : varyRecordOrList(varyResultsWrapper(value), 0),
     }),
-    ...(additional_return !== undefined && { additional_return: varyValue(additional_return, 0) }),
+    ...(additional_return !== undefined && { additional_return: varyRecordOrList(additional_return, 0) }),
   };
 };

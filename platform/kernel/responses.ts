@@ -21,8 +21,8 @@ export class Refusal extends Error {
   constructor(
     readonly envelope: Envelope,
     /**
-     * True if the app has sent a request that the platform's API does not contain. False if the platform refuses a
-     * valid request.
+     * True if the app has sent a request that the platform's API does not allow. False if the platform refuses a valid
+     * request.
      */
     readonly isAppMistake = false,
   ) {
@@ -35,13 +35,13 @@ export const refusal = (msg: string, exception = "", value?: unknown): Refusal =
   new Refusal({ result: "ERROR", exception, msg, ...(value === undefined ? {} : { return: value }) });
 
 /**
- * Creates an error that the app handles in the same way for every page: it shows an alert, the sign-in page or the
- * maintenance page.
+ * Creates an error that the app handles in the same way for every page, unless the page does this itself: the app shows
+ * an alert, the sign-in page or the maintenance page.
  */
 export const exception = (code: string, msg: string): Refusal =>
   new Refusal({ result: "EXCEPTION", exception: code, msg });
 
-/** Creates an error for a request that the platform's API does not contain, which is a bug of the app. */
+/** Creates an error for a request that the platform's API does not allow, which is a bug of the app. */
 export const appMistake = (msg: string, code = "STAND_IN_UNKNOWN_REQUEST"): Refusal =>
   new Refusal({ result: "EXCEPTION", exception: code, msg }, true);
 

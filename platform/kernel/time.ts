@@ -25,7 +25,6 @@ export const toWallSeconds = (moment: Date, timeZone: string): WallSeconds => {
   return Date.UTC(part("year"), part("month") - 1, part("day"), part("hour"), part("minute"), part("second")) / 1000;
 };
 
-/** Converts the clinic's local time to Unix seconds. */
 export const toUnixSeconds = (wallTime: WallSeconds, timeZone: string): number => {
   const getOffset = (moment: number) => toWallSeconds(new Date(moment * 1000), timeZone) - moment;
   // Calculates the offset twice, because the first estimate may lie on the other side of a clock change.
@@ -46,7 +45,10 @@ export const formatDate = (wallTime: WallSeconds, format: DateFormat): string =>
     .join("/");
 };
 
-/** Parses a date in the clinic's format and returns its midnight, or undefined when there is no such date. */
+/**
+ * Parses a date in the clinic's format and returns its midnight. Returns undefined if there is no such date, or if it
+ * is before 1801.
+ */
 export const parseDate = (text: string, format: DateFormat): WallSeconds | undefined => {
   const numbers = /^(\d{1,4})\/(\d{1,2})\/(\d{1,4})$/.exec(text.trim())?.slice(1).map(Number);
   if (!numbers) return undefined;

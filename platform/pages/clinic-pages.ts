@@ -7,7 +7,7 @@ import { isNotCancelled } from "../resources/appointment.ts";
 import { appointments } from "../resources/appointments-store.ts";
 import { createHtmlPage, escapeHtml } from "./html.ts";
 
-/** Creates the clinic's own request form. It lists the fields that the app has sent. */
+/** Creates the page of the clinic's own request form. It lists the fields that the app has sent. */
 export const createRequestFormPage = (fields: URLSearchParams): string => {
   const rows = [...fields].map(([name, value]) => `<dt>${escapeHtml(name)}</dt><dd>${escapeHtml(value)}</dd>`);
   return createHtmlPage("Your request", `<p>The clinic's form would begin with:</p><dl>${rows.join("")}</dl>`);
@@ -52,8 +52,8 @@ export const createDoctorCalendarPage = (clinic: Clinic, query: Record<string, s
 };
 
 /**
- * Creates a page with the message that the latest one-time user receives after booking. Only its link and code give
- * access to the appointment.
+ * Creates a page with the message to the one-time user whose appointment was created last. It contains a link to the
+ * appointment and the code for opening it.
  */
 export const createOneTimeUserMessagePage = (clinic: Clinic, dbName = clinic.dbName): string => {
   const oneTimeAppointments = [...appointments(clinic).values()].flatMap(({ resid, userid, start }) => {
@@ -71,7 +71,7 @@ export const createOneTimeUserMessagePage = (clinic: Clinic, dbName = clinic.dbN
 
 /**
  * Page of a prescription service. The app shows it in a frame, and the page sends a message when the doctor has
- * finished.
+ * finished or cancelled.
  */
 export const prescriptionServicePage = createHtmlPage(
   "Prescription",

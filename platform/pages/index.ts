@@ -32,7 +32,9 @@ const getServerHost = (requestedHost: string | undefined, defaultHost: string) =
   return requestedHost === `127.0.0.1:${port}` ? requestedHost : defaultHost;
 };
 
-/** Reads the HTML with which clinics embed the app from `ONLINE.md`, and inserts this server's host. */
+/**
+ * Reads the HTML for embedding the app from the guide `ONLINE.md`, and replaces the example host by this server's host.
+ */
 const readEmbedSnippet = async (host: string) => {
   const guide = await readFile(new URL("../../ONLINE.md", import.meta.url), "utf8");
   return /```html\n([\s\S]*?)```/.exec(guide)?.[1]?.replaceAll("https://clinic.example", `http://${host}`) ?? "";
@@ -77,7 +79,7 @@ export const addPages = (
         root: dist,
         precompressed: true,
         rewriteRequestPath: (path) => path.replace(/^\/kiv/, ""),
-        // Built files can be cached forever, because their names contain a hash of their content.
+        // Files in `assets` can be cached forever, because their names contain a hash of their content.
         onFound: (path, context) => {
           if (path.includes("/assets/")) context.header("cache-control", "public, max-age=31536000, immutable");
         },
@@ -120,7 +122,8 @@ export const addPages = (
   router.get("/demo/outside-record", (context) =>
     context.text("Here the patient's health record elsewhere would open."),
   );
-  // The page that the clinic's custom button on an appointment opens in a frame.
+  // An example for the setting `resourceCustomButton`: the page that the doctor's custom button on an appointment opens
+  // in a frame.
   router.get("/demo/visit-form", (context) =>
     context.html(
       createHtmlPage("Visit form", `<p>Appointment ${escapeHtml(context.req.query("res_resid") ?? "")}</p>`),

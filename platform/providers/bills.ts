@@ -11,7 +11,7 @@ export interface Bill {
   title: string;
   price: string;
   method: string;
-  /** Unix seconds. */
+  /** Unix seconds, like `payment_timestamp`. */
   created: number;
   payment_status: number | null;
   payment_timestamp: number;

@@ -17,10 +17,9 @@ export type CardOutcome = "accepted" | (typeof cardOutcomes)[keyof typeof cardOu
 export const getCardOutcome = (lastDigits: string): CardOutcome =>
   cardOutcomes[lastDigits as keyof typeof cardOutcomes] ?? "accepted";
 
-/** The code that the user must enter when the bank asks for a confirmation. */
 export const BANK_CONFIRMATION_CODE = "123456";
 
-/** Card or PayPal account that the provider stores for a token. */
+/** A card or PayPal account. The payment provider keeps the number, and the app receives only a token. */
 export interface Card {
   type: "card" | "paypal";
   card_type: string;
@@ -30,7 +29,7 @@ export interface Card {
   expire_year: string;
   account: string;
   outcome: CardOutcome;
-  /** True after the holder has confirmed the payment at the bank. */
+  /** True after the bank has accepted the card. For some cards, the holder has to enter a code first. */
   verified: boolean;
 }
 

@@ -20,7 +20,7 @@ export interface Payable {
   amount: string;
   title: string;
   status: number | null;
-  /** The error that refuses the payment, or null when the patient can pay. */
+  /** The error if the appointment was cancelled or the time to pay is over, otherwise null. */
   refusal: { exception: string; msg: string } | null;
   setPaid(status: number): void;
 }

@@ -44,7 +44,7 @@ export const startPayment = (call: SignedInCall, kind: PayableKind, id: string):
   return createPaymentFields(call.clinic, payable, createOrder(call.clinic, payable, call.person.id, call.data));
 };
 
-const paidResponse = ok(undefined, { msg: "Thank you, your payment has arrived." });
+const paymentSuccessResponse = ok(undefined, { msg: "Thank you, your payment has arrived." });
 
 const chargeCard = async (payable: Payable, card: Card): Promise<Envelope | Response> => {
   const outcome = card.type === "card" ? getCardOutcome(card.last_four) : "accepted";
@@ -52,8 +52,8 @@ const chargeCard = async (payable: Payable, card: Card): Promise<Envelope | Resp
   if (outcome === "slow") await new Promise((resolve) => setTimeout(resolve, 5000));
   // Checks the status again after the wait. Otherwise two payments at the same moment would both be charged.
   if (!isPaid(payable)) payable.setPaid(payment.verified);
-  // The card has been charged, but the connection closes before the app receives the response.
-  return outcome === "answerLost" ? createLostResponse() : paidResponse;
+  // With the outcome "answerLost", the card is charged, but the connection closes before the app receives the response.
+  return outcome === "answerLost" ? createLostResponse() : paymentSuccessResponse;
 };
 
 const findStoredCard = ({ person, data }: SignedInCall): Card | undefined => {

@@ -9,7 +9,7 @@ interface PaymentDetails {
   order: PaymentOrder;
   payable: Payable;
   payer: Fields;
-  address: (path: string) => string;
+  getUrl: (path: string) => string;
 }
 
 interface PaymentMethod {
@@ -27,11 +27,11 @@ const createRedsysFields = (order: PaymentOrder, card: string) => {
 
 const toCents = (amount: string) => String(Math.round(Number(amount) * 100));
 
-const conekta = ({ order, address }: PaymentDetails) => ({
+const conekta = ({ order, getUrl }: PaymentDetails) => ({
   conekta_data: {
     public_key: "key_demo",
     order_id: order.id,
-    redirect_url: address(`providers/conekta?order=${order.id}`),
+    redirect_url: getUrl(`providers/conekta?order=${order.id}`),
   },
 });
 
@@ -119,10 +119,10 @@ const methods: Record<string, PaymentMethod> = {
   },
   ppplus: {
     payment_data: { data_1: "demo" },
-    fields: ({ order, payer, address }) => ({
+    fields: ({ order, payer, getUrl }) => ({
       ppplus_data: {
         paymentid: `PAY-${order.id}`,
-        approval_url: address(`providers/ppplus?order=${order.id}`),
+        approval_url: getUrl(`providers/ppplus?order=${order.id}`),
         payer_email: text(payer.email),
         payer_first_name: text(payer.fname),
         payer_last_name: text(payer.lname),
@@ -142,9 +142,9 @@ const methods: Record<string, PaymentMethod> = {
   },
   getnet: {
     payment_data: { data_1: "demo" },
-    fields: ({ order, payable, payer, address }) => ({
+    fields: ({ order, payable, payer, getUrl }) => ({
       getnet_data: {
-        src: address("loader.js"),
+        src: getUrl("loader.js"),
         sellerid: "demo",
         token: `Bearer demo-${order.id}`,
         amount: payable.amount,
@@ -166,7 +166,7 @@ const methods: Record<string, PaymentMethod> = {
         customer_country: text(payer.country),
         disable_shipping_address: "true",
         items: JSON.stringify([{ name: payable.title, value: payable.amount, quantity: 1 }]),
-        url_callback: address("providers/notify"),
+        url_callback: getUrl("providers/notify"),
         shipping_address: "",
         installments: "1",
         pre_authorization_credit: "",
@@ -205,7 +205,7 @@ export const createPaymentFields = (clinic: Clinic, payable: Payable, order: Pay
     enablePaymentTerm: Number(clinic.settings.enablePaymentTerm ?? 0),
     textPaymentTerm: "",
     user_payment: payer.user_payment ?? "",
-    ...method.fields?.({ clinic, order, payable, payer, address: getUrl }),
+    ...method.fields?.({ clinic, order, payable, payer, getUrl }),
   };
 };
 

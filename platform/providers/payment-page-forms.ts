@@ -21,8 +21,8 @@ const hasExpectedPaypalValues: Form["hasExpectedValues"] = (form, order, amount)
   form.get("cancel_return") === order.cancel;
 
 /**
- * Finds the order, and replaces its return URLs by those in the form, because PayPal returns the patient to a page
- * inside the app's frame.
+ * Finds the order, and replaces its return URLs by those in the form. They lead to an empty page, because this payment
+ * page is shown in a frame of the app.
  */
 const findOrderAndSetReturnUrls: Form["order"] = (clinic, form) => {
   const order = findLatestOrder(clinic, form.get("custom"));

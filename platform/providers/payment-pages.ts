@@ -58,8 +58,11 @@ const createPaymentPage = (
   );
 };
 
-/** Methods whose payment page is shown in a frame of the app. The page sends its result to the app as a message. */
-const framedMethods = new Set(["getnet"]);
+/**
+ * Methods whose payment page sends its result to the app as a message. The pages of other methods open a return URL
+ * after the payment.
+ */
+const methodsWithResultMessage = new Set(["getnet"]);
 
 const createFrameMessagePage = (outcome: "success" | "close" | "error", msg: string) =>
   createHtmlPage(msg, `<script>parent.postMessage({ status: "${outcome}" }, "*")</script>`);
@@ -165,7 +168,7 @@ export const addProviderPages = (router: Hono<{ Bindings: HttpBindings }>, state
     if (!order) return context.text("This payment is no longer open.", 410);
     const form = new URLSearchParams(await context.req.text());
     const finishPayment = (result: "success" | "cancel", msg: string) =>
-      framedMethods.has(order.method)
+      methodsWithResultMessage.has(order.method)
         ? context.html(createFrameMessagePage(result === "cancel" ? "close" : result, msg))
         : context.redirect(order[result], 303);
     if (form.get("do") === "cancel") return finishPayment("cancel", "The payment is cancelled.");

@@ -4,14 +4,17 @@ import type { HTMLAttributes, KeyboardEvent } from "react";
 export const joinClasses = (...names: (string | false | undefined)[]): string => names.filter(Boolean).join(" ");
 
 /**
- * Focuses a field when its list closes, but only if the user works with the keyboard. On a phone, the focus would open
- * the on-screen keyboard.
+ * Focuses a field or button when its list or menu closes, but only if the user works with the keyboard. On a phone,
+ * focusing a field would open the on-screen keyboard.
  */
 export function focusForKeyboardUser(field: HTMLElement | null | undefined): void {
   if (document.activeElement?.matches(":focus-visible")) field?.focus();
 }
 
-/** Makes any element work like a button for mouse, keyboard and screen reader. */
+/**
+ * Returns attributes that make any element work like a button or link for mouse, keyboard and screen reader. Returns
+ * none if there is no `onClick`.
+ */
 export function getClickableProps(
   onClick: (() => void) | undefined,
   role = "button",

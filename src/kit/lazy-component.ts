@@ -10,8 +10,8 @@ export interface LazyComponent<Props> {
 export const lazyComponents = new Set<Pick<LazyComponent<never>, "load">>();
 
 /**
- * A component whose code is loaded when the browser is idle, or when it is needed. For parts that are shown only after
- * a tap, such as dialogs.
+ * Creates a component whose code is loaded when the browser is idle, or when the component is needed. Use this for
+ * parts that a page does not need at first, such as dialogs.
  */
 export function createLazyComponent<Props>(load: () => Promise<ComponentType<Props>>): LazyComponent<Props> {
   let loadPromise: Promise<void> | undefined;
@@ -34,7 +34,8 @@ export function createLazyComponent<Props>(load: () => Promise<ComponentType<Pro
 }
 
 /**
- * Loads code in advance when the browser is idle. Ignores errors, because the code is loaded again when it is needed.
+ * Loads code in advance when the browser is idle, or at once if the browser has no `requestIdleCallback`. Ignores
+ * errors, because the code is loaded again when it is needed.
  */
 export function loadWhenIdle(load: () => Promise<unknown> | undefined): void {
   const loadIgnoringErrors = () => void load()?.catch(() => {});

@@ -1,6 +1,5 @@
 import { useEffect, useState } from "react";
 
-/** Minimum height of a list's rows. */
 const MIN_ROW_HEIGHT_PX = 44;
 
 /**

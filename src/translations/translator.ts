@@ -1,7 +1,7 @@
 /** Values for the placeholders `%{0}`, `%{1}` … of a text, as a list or by number. */
 export type TranslationParameters = readonly unknown[] | Record<number, unknown>;
 
-export interface TranslationOptions {
+export interface TranslationFileOptions {
   lang?: string;
   defaultLang?: string;
   /** Kind of clinic, such as "beauty". Some kinds use other words. */
@@ -66,17 +66,17 @@ export const declareTranslationKeys = <const Keys extends readonly string[] | Re
 ): Keys => keys;
 
 /**
- * Returns the language of the loaded texts for the page's `lang` attribute, so that screen readers pronounce the texts
- * correctly.
+ * Returns the value for the page's `lang` attribute, so that screen readers pronounce the texts correctly: the given
+ * language if the app has texts in it, otherwise "en".
  */
 export const getTranslationLanguage = (lang?: string): string =>
   lang && Object.hasOwn(files, `./${lang}.json`) ? lang.replace("_", "-") : "en";
 
 /** Options of the latest `loadPhrases` call. The texts of single pages are loaded with them later. */
-let latestOptions: TranslationOptions = {};
+let latestOptions: TranslationFileOptions = {};
 
 /** Kinds of clinics that have customers and specialists instead of patients and doctors. */
-const CUSTOMER_INSTANCE_TYPES = ["beauty", "company"];
+const INSTANCE_TYPES_WITH_CUSTOMERS = ["beauty", "company"];
 
 /** Fetches translations. The file's URL contains a hash, so that an old version is never read from a cache. */
 export async function fetchTranslationFile(url: string): Promise<Translations> {
@@ -85,26 +85,26 @@ export async function fetchTranslationFile(url: string): Promise<Translations> {
   return response.json();
 }
 
-async function fetchTranslations(folder: string, options: TranslationOptions): Promise<Translations> {
+async function fetchTranslations(folder: string, options: TranslationFileOptions): Promise<Translations> {
   const { lang, defaultLang, instanceType = "" } = options;
   const names = ["en", defaultLang, lang];
   // Keeps the last occurrence of each language, because later files replace earlier texts.
   const urls = names
     .filter((name, index) => names.lastIndexOf(name) === index)
     .flatMap((name) => files[`./${folder}${name}.json`] ?? []);
-  const [customerWording, ...loaded] = await Promise.all([
-    CUSTOMER_INSTANCE_TYPES.includes(instanceType) && import("./customer-wording.ts"),
+  const [patientWords, ...loaded] = await Promise.all([
+    INSTANCE_TYPES_WITH_CUSTOMERS.includes(instanceType) && import("./patient-words.ts"),
     ...urls.map(fetchTranslationFile),
   ]);
   const texts: Translations = Object.assign({}, ...loaded);
-  return customerWording ? customerWording.applyCustomerWording(texts, `./${folder}${lang}`) : texts;
+  return patientWords ? patientWords.replacePatientWords(texts, `./${folder}${lang}`) : texts;
 }
 
 /**
  * Fetches the texts that all pages share. Includes the English texts, so that a missing translation is shown in English
  * and not as its key.
  */
-export function loadPhrases(options: TranslationOptions): Promise<Translations> {
+export function loadPhrases(options: TranslationFileOptions): Promise<Translations> {
   latestOptions = options;
   return fetchTranslations("", options);
 }

@@ -15,7 +15,10 @@ interface UiStickyButtonProps extends UiBottomBarButtonProps {
   contentAbove?: ReactNode;
 }
 
-/** Shows the page's main action in a bar that stays at the bottom of a phone's screen. */
+/**
+ * Shows the page's main action in a bar at the bottom of the window. In a low window, such as a phone held sideways,
+ * the bar scrolls with the page.
+ */
 export const UiStickyButton = memo(({ contentAbove, ...props }: UiStickyButtonProps) => (
   <div className="ui-bottom-bar">
     {contentAbove}

@@ -16,7 +16,7 @@ export interface DatepickerOptions {
   selector: string;
   /** Twelve names, starting with January. */
   months: readonly string[];
-  /** Seven short names, starting with Monday. */
+  /** Seven names, starting with Monday. */
   weekDays: readonly string[];
   onDaySelect: (day: Date) => void;
   onOpen: () => void;
@@ -29,7 +29,7 @@ export interface DatepickerOptions {
   /** Shows the calendar as a floating sheet instead of in the page's flow. */
   fixed: boolean;
   direction: "top" | "bottom";
-  /** Closes the calendar when the user clicks outside of it. */
+  /** Closes the calendar when the user clicks outside of it or presses Escape. */
   outerBackground: boolean;
   showShadow: boolean;
   fixBottom: boolean;
@@ -192,8 +192,8 @@ export function Datepicker(options: Partial<DatepickerOptions> = {}): Datepicker
   }
 
   function updateActiveState() {
-    // When the calendar closes, focuses the element that had the focus before. Otherwise the Tab key would start again
-    // at the top of the page.
+    // When the calendar closes while it contains the focus, focuses the previous element. Otherwise the Tab key would
+    // start again at the top of the page.
     if (!state.active && root.contains(document.activeElement)) (previousFocus as HTMLElement | null)?.focus();
     root.classList.toggle("qv-datepicker--active", state.active);
     findPart("qv-datepicker__sheet").classList.toggle("qv-datepicker-calendar--active", state.active);

@@ -125,10 +125,6 @@ function BookButtonInBottomSheet({
             <UiText size="medium">{data.description}</UiText>
           </div>
         </div>
-        {/*
-         * The cancel button is above the confirm button, so that the second tap of a double tap cannot cancel the
-         * booking.
-         */}
         {isConfirming && (
           <UiButton type="text" onClick={back} e2eid="summary-book-dialog-cancel">
             {t("Cancel")}

@@ -22,21 +22,30 @@ export function UiDoctorRating({ average, isPublic }: UiDoctorRatingProps) {
 
 const isLanguageCode = (code: string) => /^[a-z]{2}$/i.test(code);
 
-/** Returns a cached `Intl.DisplayNames`, because creating one is slow and every row of a list needs it. */
-const getLanguageDisplayNames = memoize((lang: string) => new Intl.DisplayNames([lang], { type: "language" }));
+/**
+ * Returns an `Intl.DisplayNames`, which converts language codes to names. It is cached, because creating it is slow and
+ * every row of a list needs it.
+ */
+const getLanguageNameFormatter = memoize((lang: string) => new Intl.DisplayNames([lang], { type: "language" }));
 
 export function UiDoctorLanguages({ codes = [] }: { codes?: readonly string[] | null }) {
   const KIV = useKiv();
   const languageCodes = (codes ?? []).filter(isLanguageCode);
   if (!KIV.config.isSettingOn("showResourceLangs") || languageCodes.length === 0) return null;
-  const names = getLanguageDisplayNames(document.documentElement.lang || "en");
+  const nameFormatter = getLanguageNameFormatter(document.documentElement.lang || "en");
   const flagsUrl = `${KIV.config.getKivImageBaseUrl()}/countries-flags`;
   return (
     <div className="ui-doctor-languages">
       <span>{t("Kiv Doctor Spoken Languages")}</span>
       {languageCodes.map((code) => (
         // If there is no flag image for a language, the browser shows the language's name from `alt`.
-        <img key={code} src={`${flagsUrl}/${code}.svg`} alt={names.of(code)} title={names.of(code)} height={14} />
+        <img
+          key={code}
+          src={`${flagsUrl}/${code}.svg`}
+          alt={nameFormatter.of(code)}
+          title={nameFormatter.of(code)}
+          height={14}
+        />
       ))}
     </div>
   );

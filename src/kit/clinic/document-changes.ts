@@ -5,13 +5,11 @@ import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
 import { t } from "../../translations/translator.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 
-/** Uploads and deletions of an appointment's documents, for the change tracker. */
-
 export interface UploadedDocument {
   /** The platform's id, or a generated id while the document has not been uploaded. */
   downloadid: Id;
   token: string;
-  /** Key of the clinic's upload field for which the patient has chosen the document. */
+  /** Key of the clinic's custom field for which the document is uploaded. */
   id?: string;
   filename?: string;
   /** Kind of document, such as `constants.DOCUMENT_GENERIC`. */
@@ -76,7 +74,8 @@ export const newDocumentChange: ChangeKind<NewDocumentCheckData, UploadedDocumen
   getAlert(_, { existingIds }, { state, response }) {
     if (state === "made") return { msg: t("Your request was processed successfully.") };
     if (state === "unknown" && !existingIds) return { msg: t("Kiv Booking Files Unknown") };
-    // Shows a general text instead of a technical error, because the error's own text would not help the user.
+    // If the platform gives no reason for rejecting the file, shows a general text, because a technical error would not
+    // help the user.
     const hasReason = response?.result === "ERROR" && response.msg;
     return state === "refused" && !hasReason ? { msg: t("KIV Summary Upload Document Error") } : {};
   },

@@ -19,7 +19,7 @@ function UnsupportedFileDialog({ upload }: { upload: UploadState }) {
   };
   return (
     <UiDialog
-      open={upload.status === "STATUS_FILE_NOT_SUPPORTED"}
+      open={upload.step === "STATUS_FILE_NOT_SUPPORTED"}
       title={t("KIV Upload File Not Supported Title")}
       onClose={upload.reset}
     >
@@ -62,15 +62,15 @@ export const UploadDialogs = (props: UploadDialogsProps) => (
 );
 
 function ConfirmUploadDialog({ upload, policy, patientName }: UploadDialogsProps) {
-  const { status, setStatus, privacyAccepted, setPrivacyAccepted, isAdmin } = upload;
+  const { step, setStep, privacyAccepted, setPrivacyAccepted, isAdmin } = upload;
   const [errorText, setErrorText] = useState<string>();
   const [isUploading, setIsUploading] = useState(false);
-  const isPolicyShown = status === "STATUS_READ_POLICY";
+  const isPolicyShown = step === "STATUS_READ_POLICY";
 
   const close = () => {
     if (isUploading) return;
     // Closing the privacy policy returns to the upload dialog.
-    if (isPolicyShown) return setStatus("STATUS_FILE_SUPPORTED");
+    if (isPolicyShown) return setStep("STATUS_FILE_SUPPORTED");
     upload.reset();
     setErrorText(undefined);
   };
@@ -82,7 +82,7 @@ function ConfirmUploadDialog({ upload, policy, patientName }: UploadDialogsProps
     setIsUploading(true);
     try {
       await upload.uploadDoc?.(file);
-      setStatus("STATUS_POLICY_ACCEPTED");
+      setStep("STATUS_POLICY_ACCEPTED");
     } catch (error) {
       setErrorText(getUploadErrorText(error));
     }
@@ -95,7 +95,7 @@ function ConfirmUploadDialog({ upload, policy, patientName }: UploadDialogsProps
 
   return (
     <UiDialog
-      open={isPolicyShown || status === "STATUS_FILE_SUPPORTED"}
+      open={isPolicyShown || step === "STATUS_FILE_SUPPORTED"}
       title={isPolicyShown ? undefined : t("KIV Dialog Upload Document Title")}
       label={t("KIV Dialog Upload Document Privacy")}
       onClose={close}
@@ -107,7 +107,7 @@ function ConfirmUploadDialog({ upload, policy, patientName }: UploadDialogsProps
               type="button"
               className="ui-square-button ui-upload__mark ui-upload__mark--back"
               aria-label={t("Back")}
-              onClick={() => setStatus("STATUS_FILE_SUPPORTED")}
+              onClick={() => setStep("STATUS_FILE_SUPPORTED")}
             >
               <UiIcon name="AngleLeftSolid" color="text" size="large" />
             </button>
@@ -129,7 +129,7 @@ function ConfirmUploadDialog({ upload, policy, patientName }: UploadDialogsProps
             />
             {!isAdmin && (
               <UiCheckbox checked={privacyAccepted} onClick={togglePrivacyAccepted}>
-                <button type="button" className="ui-inline-link" onClick={() => setStatus("STATUS_READ_POLICY")}>
+                <button type="button" className="ui-inline-link" onClick={() => setStep("STATUS_READ_POLICY")}>
                   {t("KIV Dialog Upload Document Privacy")}
                 </button>
               </UiCheckbox>

@@ -47,8 +47,8 @@ export function UiDocumentUpload(props: UiDocumentUploadProps) {
     filename: props.filename,
   });
   const id = useId();
-  const isAttached = ["STATUS_POLICY_ACCEPTED", "STATUS_POLICY_DELETE_FILE"].includes(upload.status);
-  const isDialogNeeded = upload.status !== "STATUS_START" && !isAttached;
+  const isAttached = ["STATUS_POLICY_ACCEPTED", "STATUS_POLICY_DELETE_FILE"].includes(upload.step);
+  const isDialogNeeded = upload.step !== "STATUS_START" && !isAttached;
   // If the dialogs cannot be loaded, resets the field, so that the user can choose the file again.
   const UploadDialogs = useLazyComponent(lazyUploadDialogs, isDialogNeeded, upload.reset);
   return (
@@ -99,7 +99,7 @@ const FileRow = ({ upload, label }: { upload: UploadState; label?: string }) => 
       type="button"
       className="ui-square-button ui-upload__mark"
       aria-label={`${t("KIV Delete Document")} ${upload.filename}`}
-      onClick={() => upload.setStatus("STATUS_POLICY_DELETE_FILE")}
+      onClick={() => upload.setStep("STATUS_POLICY_DELETE_FILE")}
     >
       <UiIcon name="TrashCanLight" color="danger" size="medium" />
     </button>
@@ -122,11 +122,11 @@ function DeleteDialog({ upload }: { upload: UploadState }) {
   };
   const cancel = () => {
     setHasFailed(false);
-    upload.setStatus("STATUS_POLICY_ACCEPTED");
+    upload.setStep("STATUS_POLICY_ACCEPTED");
   };
   return (
     <UiConfirmDialog
-      open={upload.status === "STATUS_POLICY_DELETE_FILE"}
+      open={upload.step === "STATUS_POLICY_DELETE_FILE"}
       label={t(hasFailed ? "KIV Delete Document Error" : "KIV Delete Document Question", [upload.filename])}
       loading={isDeleting}
       confirmLabel={t("KIV Delete Document")}

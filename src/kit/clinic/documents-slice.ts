@@ -29,7 +29,7 @@ interface RequestState {
 export interface UploadedDocumentsState {
   /** `constants.KIV_UPLOAD_DOCUMENT_ONLINE_MODE`, or `…OFFLINE_MODE` if the appointment has not been booked yet. */
   mode: string | null;
-  /** `patientName` is shown to staff and to users who manage several people. */
+  /** Only the agenda sets `patientName`, so that messages to staff about a document contain the patient's name. */
   reservation: { resid?: Id; patientName?: string | undefined } | null;
   documents: RequestState & { data: UploadedDocument[] };
   addDocument: RequestState;
@@ -100,7 +100,7 @@ const getSubjectName = ({ reservation }: UploadedDocumentsState, filename: strin
 
 interface DocumentToAdd {
   file: File;
-  /** Key of the clinic's upload field. */
+  /** Key of the clinic's custom field for which the document is uploaded. */
   id?: string;
   type?: number | string;
 }
@@ -209,8 +209,8 @@ const slice = createSlice({
       state.mode = payload.mode;
       state.reservation = payload.reservation;
     },
-    /** Replaces the documents with those that were saved when the patient left the page. */
-    restoreSavedDocuments(state, { payload }: PayloadAction<UploadedDocument[]>) {
+    /** Replaces all documents, for example with those that were saved when the patient left the page. */
+    replaceDocuments(state, { payload }: PayloadAction<UploadedDocument[]>) {
       state.documents.data = payload;
     },
     resetAddDocumentApiStatus(state) {
@@ -254,7 +254,7 @@ const slice = createSlice({
       .addCase(updateToken.rejected, (state, { error }) => fail(state.updateToken, error)),
 });
 
-export const { setInitData, restoreSavedDocuments, resetAddDocumentApiStatus } = slice.actions;
+export const { setInitData, replaceDocuments, resetAddDocumentApiStatus } = slice.actions;
 /** Use this reducer under the key `uploadDocument`. */
 export const uploadDocumentReducer = slice.reducer;
 

@@ -11,7 +11,7 @@ export const getAcceptAttribute = (isAdmin: boolean): string =>
     .map((extension) => `.${extension}`)
     .join(",");
 
-/** Returns false for an empty file, because such a file is usually still being downloaded. */
+/** Also returns false for an empty file, because such a file is usually still being downloaded. */
 export const isFileSupported = (file: File, isAdmin: boolean): boolean =>
   file.size > 0 &&
   getSupportedExtensions(isAdmin).some((extension) => file.name.toLowerCase().endsWith(`.${extension}`));

@@ -24,7 +24,6 @@ interface PatientSearchFieldProps extends ClickOutsideProps {
   optFutureRes?: boolean;
   placeholder?: string;
   noResultPlaceholder?: string;
-  /** Focuses the field when the page opens. */
   autoFocus?: boolean;
 }
 
@@ -52,10 +51,11 @@ function SearchFieldWithResults(props: PatientSearchFieldProps) {
   // Does not focus the field if another field has the focus, or on a phone, whose keyboard would cover the menu.
   const [shouldFocus] = useState(() => props.autoFocus && !KIV.config.isMobile() && canAppMoveFocus());
   const isLongEnough = text.length >= MIN_SEARCH_LENGTH;
-  // Whether the results belong to the current text. Otherwise Enter could select the wrong patient.
+  // Whether the latest search was for the current text. Results for a previous text are hidden, because the user could
+  // select the wrong patient.
   const hasCurrentResults = isLongEnough && !selectedUser && patients.searchText === text;
-  // Shows "no results" below the field and not in a popover, which would cover the next step, such as registering the
-  // patient.
+  // Shows "no results" or an error below the field and not in a popover, which would cover the next step, such as
+  // registering the patient.
   const hasNoResults =
     hasCurrentResults && patients.status !== ApiStatus.pending && (patients.error || !patients.data.length);
   const isListShown = open && hasCurrentResults && patients.data.length > 0 && !patients.error;

@@ -12,7 +12,6 @@ import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
 
-/** A patient as a row of the search results. */
 export interface PatientSearchRow {
   /** The patient's name. The search field shows it after the patient has been selected. */
   firstRow: string;
@@ -35,7 +34,8 @@ export interface PatientSearchState {
     error: string | null;
     status: ApiStatus;
     /**
-     * Id of the latest request. Undefined after another patient has been selected, so that late responses are ignored.
+     * Id of the latest request. Undefined after a patient has been selected or deselected, so that a patient who is
+     * still being fetched is ignored.
      */
     latestRequestId?: string;
   };

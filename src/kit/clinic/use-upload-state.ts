@@ -1,7 +1,7 @@
 import { type RefObject, useRef, useState } from "react";
 import { isFileSupported } from "./file-types.ts";
 
-export type UploadStatus =
+export type UploadStep =
   | "STATUS_START"
   | "STATUS_FILE_SUPPORTED"
   | "STATUS_FILE_NOT_SUPPORTED"
@@ -18,8 +18,8 @@ interface UploadOptions {
 }
 
 export interface UploadState extends UploadOptions {
-  status: UploadStatus;
-  setStatus: (status: UploadStatus) => void;
+  step: UploadStep;
+  setStep: (step: UploadStep) => void;
   /** Ref of the hidden file input. */
   inputRef: RefObject<HTMLInputElement | null>;
   privacyAccepted: boolean;
@@ -34,7 +34,7 @@ export interface UploadState extends UploadOptions {
 export function useUploadState(options: UploadOptions): UploadState {
   const { isAdmin } = options;
   const inputRef = useRef<HTMLInputElement>(null);
-  const [status, setStatus] = useState<UploadStatus>(options.filename ? "STATUS_POLICY_ACCEPTED" : "STATUS_START");
+  const [step, setStep] = useState<UploadStep>(options.filename ? "STATUS_POLICY_ACCEPTED" : "STATUS_START");
   const [privacyAccepted, setPrivacyAccepted] = useState(isAdmin);
   const [filename, setFilename] = useState(options.filename ?? "");
 
@@ -43,8 +43,8 @@ export function useUploadState(options: UploadOptions): UploadState {
   };
   return {
     ...options,
-    status,
-    setStatus,
+    step,
+    setStep,
     inputRef,
     privacyAccepted,
     setPrivacyAccepted,
@@ -54,11 +54,11 @@ export function useUploadState(options: UploadOptions): UploadState {
       const file = inputRef.current?.files?.[0];
       if (!file) return;
       setFilename(file.name);
-      setStatus(isFileSupported(file, isAdmin) ? "STATUS_FILE_SUPPORTED" : "STATUS_FILE_NOT_SUPPORTED");
+      setStep(isFileSupported(file, isAdmin) ? "STATUS_FILE_SUPPORTED" : "STATUS_FILE_NOT_SUPPORTED");
     },
     reset: () => {
       clearInput();
-      setStatus("STATUS_START");
+      setStep("STATUS_START");
       setPrivacyAccepted(isAdmin);
     },
   };

@@ -18,7 +18,7 @@ interface UiScrollBoxProps {
 
 interface UiCardProps extends UiScrollBoxProps {
   scrollable?: boolean;
-  /** Sets the width to 90% in a narrow window, and to two thirds in a wider one. */
+  /** Sets the width to 90% in a narrow window, and to two thirds in a wider one. Has no effect on a scrollable card. */
   isViewportAware?: boolean;
 }
 

@@ -20,7 +20,7 @@ interface UiIconProps {
 /** Shows an icon. Screen readers ignore it, so a button that shows only an icon needs a label. */
 export function UiIcon({ name, color, size, rotate, e2eid }: UiIconProps) {
   if (typeof name === "string" && name !== "FastCheckin" && !Object.hasOwn(ICONS, name)) return <span />;
-  // Uses a darker shade, because a clinic's accent colour may be too pale for thin lines.
+  // Uses a shade that is dark enough for thin lines, because a clinic's accent colour may be too pale.
   const variant = color === "primary" || color === "caribbean_green" ? "ink" : "color";
   const style = { fontSize: `var(--ui-icon-${size || "small"})`, color: color && `var(--ui-${variant}-${color})` };
   return (

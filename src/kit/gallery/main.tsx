@@ -5,7 +5,7 @@ import { extendPhrases, loadPhrases } from "../../translations/translator.ts";
 import { createThemeBuilder, UiGlobalStyles, UiThemeProvider } from "../index.ts";
 import "./gallery.css";
 
-/** A file in `sections/`, which shows components of the kit in their states. */
+/** A file in `sections/`, or a page's `gallery.tsx`, which shows components in their states. */
 interface SectionModule {
   title: string;
   default: ComponentType;

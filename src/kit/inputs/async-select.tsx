@@ -36,7 +36,6 @@ interface UiAsyncSelectProps<Option extends UiOption> {
   label?: string;
 }
 
-/** Longer lists get a search field. */
 const MAX_OPTIONS_WITHOUT_SEARCH = 10;
 const ROW_HEIGHT_PX = 44;
 const MAX_MENU_HEIGHT_PX = 320;

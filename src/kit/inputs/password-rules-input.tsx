@@ -23,16 +23,19 @@ interface UiPasswordRulesInputProps {
    * password.
    */
   onEdit?: () => void;
-  /** Called with the password 500 ms after the last keystroke, or when the input loses the focus. */
+  /**
+   * Called with a password that is long enough to check, 500 ms after the last keystroke or when the input loses the
+   * focus.
+   */
   onChange?: (password: string) => void;
-  /** Called when the password has become too short to check. */
+  /** Called instead of `onChange` when the password has become too short to check. */
   resetRules?: () => void;
   rules?: readonly PasswordRule[];
   loading?: boolean;
   placeholder?: string;
 }
 
-/** Screen readers read these texts, because they cannot convey the colours of the rules. */
+/** Texts for screen readers, which cannot convey the colours of the rules. */
 const [RULE_MET_TEXT_KEY, RULE_NOT_MET_TEXT_KEY] = declareTranslationKeys([
   "KIV Password Rule Met",
   "KIV Password Rule Not Met",

@@ -14,7 +14,6 @@ interface UiSelectFieldProps<Option extends UiOption> {
   options: readonly Option[];
   showFilter?: boolean;
   error?: string;
-  /** The `value` of the selected option. */
   value?: UiOption["value"];
   onSelect?: (option: Option) => void;
 }

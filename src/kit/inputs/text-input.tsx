@@ -69,7 +69,8 @@ export function UiTextInput(props: UiTextInputProps) {
           }}
           placeholder={placeholder}
           disabled={disabled}
-          // No `maxLength` for codes, because a copied code may contain spaces, which are removed later.
+          // Sets no `maxLength` for numbers and codes, because a copied code may contain spaces, which are removed
+          // later.
           maxLength={isText && !Number.isNaN(maxLength) ? maxLength : undefined}
           value={text}
           onChange={(event) => change(event.target.value)}

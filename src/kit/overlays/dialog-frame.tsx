@@ -11,7 +11,7 @@ import "./dialog.css";
 import type { UiDialogProps } from "./dialog.tsx";
 
 import { useDoubleTapBlocker } from "./use-double-tap-blocker.tsx";
-import { useVisibleArea } from "./use-visible-area.ts";
+import { useVisibleIframeArea } from "./use-visible-iframe-area.ts";
 
 const FADE_MS = 300;
 
@@ -21,7 +21,7 @@ export function DialogFrame(props: UiDialogProps) {
   const { layout } = useUiTheme();
   const mobile = useIsNarrowWindow();
   const { mounted, shown } = useFade(open);
-  const visibleArea = useVisibleArea(open);
+  const visibleArea = useVisibleIframeArea(open);
   const { isBlocking, blocker } = useDoubleTapBlocker(open);
 
   const isClosable = !!onClose && (closeButton || outClick);

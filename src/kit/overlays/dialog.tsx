@@ -19,7 +19,8 @@ export interface UiDialogProps {
   describedBy?: string;
   closeButton?: boolean;
   /**
-   * Called by the close button, the backdrop and Escape. The dialog stays open until the caller sets `open` to false.
+   * Called by the close button, the backdrop, Escape and a phone's back button, and if the dialog's code cannot be
+   * loaded. The dialog stays open until the caller sets `open` to false.
    */
   onClose?: () => void;
   outClick?: boolean;
@@ -40,7 +41,10 @@ export function UiDialog(props: UiDialogProps) {
 
 interface DialogContentProps {
   id?: string;
-  /** For content that is loaded after the dialog has opened, so that screen readers announce it. */
+  /**
+   * For content that is loaded after the dialog has opened, so that screen readers announce it. Has no effect without
+   * `id`.
+   */
   isLiveRegion?: boolean;
   children?: ReactNode;
 }

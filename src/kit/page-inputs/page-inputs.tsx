@@ -130,7 +130,7 @@ interface ClickableInputFieldProps {
   readOnly?: boolean;
 }
 
-/** A field that opens something when it is clicked, such as a calendar. Users cannot type into it. */
+/** A field that opens something when it is clicked, such as a calendar. With `readOnly`, users cannot type into it. */
 export function ClickableInputField(props: ClickableInputFieldProps) {
   const { onClick, _value = null, placeholder, disabled = false, readOnly = false } = props;
   const value = readOnly ? { value: _value ?? "" } : { defaultValue: _value ?? "" };

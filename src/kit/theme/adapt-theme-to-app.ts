@@ -16,7 +16,7 @@ function convertLengthsToRem<Value>(value: Value): Value {
 /** Minimum size of buttons and fields, so that they are easy to tap. */
 const MIN_TOUCH_TARGET_SIZE = "44px";
 
-/** Greys, reds and border radiuses of the other pages, copied from `styles/base.css`. */
+/** Colours and border radiuses of the other pages, copied from `styles/base.css`. */
 const colors = {
   text: "#1f2d33",
   text_light: "#56666d",
@@ -34,13 +34,13 @@ const colors = {
 const FIELD_BORDER_COLOR = "#7d8c92";
 const borderRadius = { small: "0.375rem", medium: "0.625rem" };
 
-/** Larger than in the theme, because many patients are old. */
+/** Font sizes. They are larger than in the theme, because many patients are old. */
 const size = { small: "0.875rem", standard: "0.9375rem", medium: "1rem" };
 
 /**
  * Adapts the theme so that the kit's components look like the rest of the app: the same accent colour, greys and
- * corners. Converts lengths to rem, so that they follow the browser's text size, and makes everything that can be
- * clicked large enough.
+ * corners. Converts lengths to rem, so that they follow the browser's text size, and makes buttons and fields of normal
+ * size large enough to tap.
  */
 export function adaptThemeToApp(theme: UiTheme): UiTheme {
   const { layout, button, input, fonts } = theme;

@@ -8,7 +8,7 @@ export function agendaGuard(KIV: Kiv): boolean {
     return false;
   }
   if (!empty(KIV.getLoggedUserDataField("is_allowed_to_access_my_reservations_page"))) return true;
-  // Redirects patients to their own page for the same appointment.
+  // Opens the patients' page for the same appointment instead, or their list if the route contains no appointment.
   const [, resid] = /^agenda\/([^/]+)\/summary/.exec(KIV.getCurrentRoute() ?? "") ?? [];
   KIV.changePage("reservations", resid && `reservations/print/${resid}`);
   return false;

@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from "vitest";
 import { createRequestContext } from "../../core/page/request-context.ts";
-import { restoreSavedDocuments } from "../../kit/clinic/documents-slice.ts";
+import { replaceDocuments } from "../../kit/clinic/documents-slice.ts";
 import {
   type BookingStep,
   setBookingData,
@@ -290,7 +290,7 @@ it.each([
   expect(getPostRequests()).toEqual([]);
 
   const id = store.getState().bookingData.customFields?.["412"]?.custom_1?.id;
-  store.dispatch(restoreSavedDocuments([{ downloadid: "1", token: "", id, filename: "a.pdf", content: "data:," }]));
+  store.dispatch(replaceDocuments([{ downloadid: "1", token: "", id, filename: "a.pdf", content: "data:," }]));
   app.replies["POST reservations/900/downloads"] = uploadResponse;
   app.replies["GET reservations/900/downloads"] =
     storedCount === undefined ? "lost" : { result: "OK", return: { results: Array(storedCount).fill({}) } };

@@ -1,5 +1,5 @@
 import { describe, expect, it, vi } from "vitest";
-import { restoreSavedDocuments } from "../../kit/clinic/documents-slice.ts";
+import { replaceDocuments } from "../../kit/clinic/documents-slice.ts";
 import { setSelectedUser } from "../../kit/clinic/patient-search.ts";
 import {
   getSearchedOrFoundPrescription,
@@ -359,7 +359,7 @@ describe("another patient", () => {
     app.store.dispatch(
       setBookingData({ userid: previousUserid, summary: { 412: savedNote }, customFields: { 412: answerFields } }),
     );
-    app.store.dispatch(restoreSavedDocuments(note ? [] : [{ downloadid: "1", token: "", id: "custom_1" }]));
+    app.store.dispatch(replaceDocuments(note ? [] : [{ downloadid: "1", token: "", id: "custom_1" }]));
     app.store.dispatch(selectPatientAsStaff(app.KIV, null));
     app.store.dispatch(selectPatientAsStaff(app.KIV, "6"));
     const { bookingData, uploadDocument } = app.store.getState();

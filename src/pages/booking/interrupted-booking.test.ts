@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from "vitest";
 import { markPageAsLeft } from "../../core/page/page-left-check.ts";
 import { createTestWindowStore } from "../../core/testing.ts";
-import { restoreSavedDocuments } from "../../kit/clinic/documents-slice.ts";
+import { replaceDocuments } from "../../kit/clinic/documents-slice.ts";
 import type { SavedBookingForm } from "../../scheduling/booking-draft.ts";
 import { fetchAvailabilities, setReservationNote } from "../../scheduling/store/index.ts";
 import { createSlotResponse } from "../../scheduling/testing.ts";
@@ -393,7 +393,7 @@ describe("a booking with a file and without a response", () => {
     };
     await openSlot("s1");
     const id = store.getState().bookingData.customFields?.["412"]?.custom_1?.id;
-    store.dispatch(restoreSavedDocuments([{ downloadid: "1", token: "", id, filename: "a.pdf", content: "data:," }]));
+    store.dispatch(replaceDocuments([{ downloadid: "1", token: "", id, filename: "a.pdf", content: "data:," }]));
     app.replies["POST reservations/900/downloads"] = { result: "OK" };
     app.replies["POST reservations"] = "lost";
     app.replies["GET reservations"] = "lost";

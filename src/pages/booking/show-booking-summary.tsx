@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { showFailedPage } from "../../core/navigation/page-problem.ts";
 import type { Id } from "../../core/platform-data.ts";
-import { restoreSavedDocuments } from "../../kit/clinic/documents-slice.ts";
+import { replaceDocuments } from "../../kit/clinic/documents-slice.ts";
 import { setSelectedUser } from "../../kit/clinic/patient-search.ts";
 import { createKitView } from "../../kit/create-kit-view.tsx";
 import { loadWhenIdle } from "../../kit/lazy-component.ts";
@@ -131,7 +131,7 @@ async function resolvePendingBooking(
   store.dispatch(setRequests(pendingBooking.requests));
   const sentState = findSentBookingState(KIV, pendingBooking);
   store.dispatch(setBookingData(sentState?.bookingData ?? { userid: requests[0]?.userid as Id }));
-  store.dispatch(restoreSavedDocuments(sentState?.uploadDocument.documents.data ?? []));
+  store.dispatch(replaceDocuments(sentState?.uploadDocument.documents.data ?? []));
   // After a reload, the slots of the sent booking are lost. Uses its saved requests instead, because this search may
   // not have found those slots.
   store.dispatch(
@@ -171,7 +171,7 @@ async function prepareFormOrResume(
   const previousUserid = savedForm ? savedForm.bookingData.userid : userid;
   const isOtherPatient = String(previousUserid ?? "") !== String(userid ?? "");
   store.dispatch(setBookingData({ ...bookingData, userid, ...prescribed }));
-  store.dispatch(restoreSavedDocuments(savedForm?.documents ?? []));
+  store.dispatch(replaceDocuments(savedForm?.documents ?? []));
   if (isOtherPatient) store.dispatch(switchPersonalFields(KIV, previousUserid));
   await store.dispatch(fillWebsiteRequestAnswers(KIV));
   if (!isShown()) return;

@@ -17,7 +17,10 @@ export const areaName = ({ webTitle, areaTitle }: ReservationFields): string => 
 export const resourceName = (KIV: Kiv, reservation: ReservationFields): string =>
   isReservationResourceVisible(KIV, reservation) ? (reservation.name ?? "") : "";
 
-/** Returns the URL of the doctor's picture, or of the location's picture if the doctor is hidden. */
+/**
+ * Returns the URL of the doctor's picture, or of the location's picture if the doctor is hidden. If there is no
+ * picture, returns the URL of a default one.
+ */
 export function getDoctorOrLocationPictureUrl(KIV: Kiv, reservation: ReservationFields): string {
   const [picture, defaultImage] = isReservationResourceVisible(KIV, reservation)
     ? [reservation.resource_face_img_link, "doctor-avatar-default.svg"]
@@ -30,7 +33,7 @@ export function insuranceTitle(KIV: Kiv, { insurance_title, insuranceTitle: titl
   return KIV.config.isSearchWidgetEnabled("insurances") && !empty(name) ? (name ?? "") : "";
 }
 
-/** Returns the later appointment that an offered slot would replace. */
+/** Returns the later appointment that an offered slot would replace, or undefined if the list does not contain it. */
 export const findReplaceableReservation = (
   { replaceable_resid }: ReservationFields,
   reservations: ReservationFields[],

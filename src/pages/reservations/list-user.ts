@@ -9,7 +9,8 @@ export const isPortalFamilySelectorVisible = (KIV: Kiv): boolean =>
 /**
  * Returns the id of the user whose list a URL opens. In a portal with a family selector, this is the requested family
  * member. Elsewhere it is the signed-in user, because one list contains the whole family. Ids of unrelated users are
- * ignored: a link from an email or another session may contain them.
+ * ignored: a link from an email or another session may contain them. For visitors and for patients from the clinic's
+ * own booking page, returns the requested id.
  */
 export function getListUserId(KIV: Kiv, requestedUserId: Id | undefined): Id | undefined {
   const signedInUserId = KIV.getLoggedUserId();

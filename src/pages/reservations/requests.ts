@@ -65,7 +65,7 @@ export const replaceReservation = (
   replaceReservationById(KIV, resid, replacedResid, { ...ALWAYS_SETTLE_OPTIONS, requestContext });
 
 /** Sends the patient's request to cancel an appointment that only the clinic can cancel. The response may be empty. */
-export const requestCancellation = (
+export const requestCancellationByClinic = (
   KIV: Kiv,
   { activityid, resid }: ReservationFields,
   requestContext: RequestContext,

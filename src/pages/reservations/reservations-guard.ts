@@ -17,7 +17,7 @@ export function reservationsGuard(KIV: Kiv): boolean {
     return false;
   }
   if (KIV.isAdminLoggedIn()) {
-    // Redirects staff who follow a patient's link to their own page for the same patient and appointment.
+    // Redirects staff who follow a patient's link to the staff's page for the same patient and appointment.
     const [, userid] = /\/userid\/([^/]+)/.exec(route) ?? [];
     const [, resid] = /\/print\/([^/]+)/.exec(route) ?? [];
     const routeParts = ["patients", userid && `user/${userid}`, resid && `print/${resid}`];

@@ -19,7 +19,7 @@ export interface ReservationsState {
     /** Query of the latest request for the list. */
     fetchParams: ListQuery;
     data: ReservationFields[];
-    /** Whether the complete list has loaded. Before that, it contains at most an appointment from another page. */
+    /** Whether the complete list has loaded. Before that, `data` contains at most an appointment from another page. */
     hasCompleteList: boolean;
     /** Skips the next request for the list, because another page has passed on the appointment. */
     notFetch: boolean;
@@ -39,7 +39,7 @@ interface CheckedInBanner {
   msg: string;
 }
 
-const HIDDEN_CHECKED_IN_BANNER: CheckedInBanner = { show: false, type: null, msg: "" };
+const HIDDEN_CHECKED_IN_BANNER_STATE: CheckedInBanner = { show: false, type: null, msg: "" };
 
 const initialState: ReservationsState = {
   additionalData: { kiv_configurations: {} },
@@ -49,7 +49,7 @@ const initialState: ReservationsState = {
   recentlyBookedResid: null,
   userid: null,
   checkinConfigs: {},
-  checkedInBanner: HIDDEN_CHECKED_IN_BANNER,
+  checkedInBanner: HIDDEN_CHECKED_IN_BANNER_STATE,
 };
 
 const slice = createSlice({
@@ -100,7 +100,7 @@ const slice = createSlice({
       state.checkedInBanner = payload;
     },
     closeCheckedInBanner(state) {
-      state.checkedInBanner = HIDDEN_CHECKED_IN_BANNER;
+      state.checkedInBanner = HIDDEN_CHECKED_IN_BANNER_STATE;
     },
   },
 });
@@ -121,7 +121,6 @@ export const {
 } = slice.actions;
 
 export type ReservationsStore = PageStore<ReservationsState>;
-/** A thunk of the reservations store, for example `dispatch(fetchReservationList(KIV))`. */
 export type ReservationsThunk<Result = Promise<void>> = ThunkAction<Result, ReservationsState, unknown, UnknownAction>;
 
 /** An appointment that another page has saved, with the clinic's settings. */

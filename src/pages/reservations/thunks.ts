@@ -43,7 +43,8 @@ import {
 } from "./store.ts";
 
 /**
- * Hides the spinner and shows the error of a failed request. Without a response, the user has already seen an alert.
+ * Hides the spinner and shows the error of a failed request, unless `isSilent`. Without a response, shows no alert,
+ * because the user has already seen an alert or an error page.
  */
 const handleFailedRequest =
   (KIV: Kiv, response?: ResponseEnvelope, isSilent = false): ReservationsThunk<void> =>
@@ -64,8 +65,8 @@ const isStateOnPage = (KIV: Kiv, state: ReservationsState): boolean => {
 };
 
 /**
- * Fetches an appointment that is not in the list, for example one of a family member from a link. Returns whether it
- * was found.
+ * Fetches and selects an appointment that is not in the list, for example one of a family member from a link. Returns
+ * whether this was successful. If the page has nothing to show, opens the list or an error page.
  */
 const fetchAndSelectReservation =
   (KIV: Kiv, resid: Id): ReservationsThunk<Promise<boolean>> =>
@@ -131,8 +132,8 @@ export const selectReservationById =
   };
 
 /**
- * Fetches the list. Returns whether the request was successful. A silent request keeps the current list until the
- * response arrives.
+ * Fetches the list, and selects the appointment that the page shows. Returns whether this was successful. A silent
+ * request keeps the current list until the response arrives.
  */
 export const fetchReservationList =
   (KIV: Kiv, selectResid?: Id, isSilent = false): ReservationsThunk<Promise<boolean>> =>
@@ -144,7 +145,7 @@ export const fetchReservationList =
     const list = await fetchReservations(KIV, query, isSilent ? { background: true } : undefined).catch(
       returnUndefined,
     );
-    // Ignores the response if the user has switched to another person meanwhile.
+    // Ignores the response if the list was requested again meanwhile, for example for another person.
     if (getState().reservations.fetchParams !== query) return false;
     if (list?.response.result !== "OK") {
       // Shows an error page instead of an empty list, which would look as if there were no appointments.
@@ -176,13 +177,16 @@ export const fetchReservationList =
     return !selectedResid || !isStateOnPage(KIV, getState()) || dispatch(selectReservationById(KIV, selectedResid));
   };
 
-/** Refreshes the list when the user returns, because appointments may have been cancelled or rescheduled meanwhile. */
+/** Refreshes the list in the background, because appointments may have been cancelled or rescheduled meanwhile. */
 export async function refreshReservations(KIV: Kiv, { store }: ReservationsApp): Promise<boolean> {
   if (!store || store.getState().reservations.requesting) return false;
   return store.dispatch(fetchReservationList(KIV, undefined, true));
 }
 
-/** Fetches the list once for each person, or again with `force`. */
+/**
+ * Fetches the list if it is missing or belongs to another person, or if `force` is set. Skips the request once if
+ * another page has passed on the appointment. Selects the appointment `selectResid`.
+ */
 export const loadReservationsIfNeeded =
   (KIV: Kiv, force = false, selectResid?: Id): ReservationsThunk =>
   async (dispatch, getState) => {

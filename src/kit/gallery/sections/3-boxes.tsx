@@ -186,7 +186,7 @@ export default function Boxes() {
       </Example>
       <Example name="UiBookButton">
         <UiText>Booked {booked} times</UiText>
-        {/* Hidden by default on a phone, because the sheet covers the gallery's lower edge. */}
+        {/* On a phone, the booking sheet is hidden at first, because it covers the gallery's lower edge. */}
         {mobile && (
           <UiButton type="light" onClick={() => setBooking(!booking)}>
             Show or hide the booking sheet

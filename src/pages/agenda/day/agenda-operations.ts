@@ -84,10 +84,11 @@ export const refreshAgendaReservations =
       () => {},
     );
     if (!isLatest()) return true;
-    // Ignores the response if the user has chosen another day meanwhile.
+    // Ignores a failed response. Also ignores the response if the user has selected another day or a patient meanwhile.
     if (result?.response.result !== "OK" || getState().reservations.fetchParams !== fetchParams) return false;
     if (hasDayEnded) {
-      // Keeps the URL if the user has opened an appointment meanwhile.
+      // Discards the new day's list if the user has opened another page meanwhile, so that the URL of that page is not
+      // replaced.
       if (KIV.getCurrentRoute() !== route) return false;
       updateAgendaUrl(KIV, nextQuery, true);
       dispatch(createAgendaAction({ type: "UPDATE_QUERYSTRING", querystring: nextQuery }));
@@ -99,7 +100,6 @@ export const refreshAgendaReservations =
 
 export const encodeAgendaQuery = (querystring: AgendaQuery): string => encodeQuery(objectToQueryString(querystring));
 
-/** Writes the shown day or patient into the page's URL. */
 export const updateAgendaUrl = (KIV: Kiv, querystring: AgendaQuery, replace = false): void =>
   KIV.navigate(`agenda/query/${encodeAgendaQuery(querystring)}`, { replace });
 

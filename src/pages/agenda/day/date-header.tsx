@@ -98,7 +98,10 @@ function DateHeader({ app, open = false, onClick: toggleCalendar = () => {}, hoc
   );
 }
 
-/** Shows the selected day, with buttons for the previous and next day and a calendar. */
+/**
+ * Shows the day of the list, with buttons for the previous and next day and a calendar. Above a patient's list, shows a
+ * button that returns to the day's list instead, unless the app was opened for a single patient.
+ */
 export const AgendaDateHeader = withClickOutside(DateHeader);
 
 interface MonthCalendarProps {
@@ -127,7 +130,10 @@ function MonthCalendar({ date, onSelectDay }: MonthCalendarProps) {
   return <div className="qv-agenda__calendar" data-qv-calendar />;
 }
 
-/** Hides or shows the colleagues' appointments, for doctors who may see them. */
+/**
+ * Lets doctors hide their colleagues' appointments. Renders nothing for users without this option
+ * (`canHideColleagues`).
+ */
 function OwnAppointmentsToggle() {
   const KIV = useKiv();
   const dispatch = useAgendaDispatch();

@@ -13,7 +13,7 @@ export interface DayGroup {
 export const isPastDay = (KIV: Kiv, date: string, today: string | undefined): boolean =>
   today !== undefined && parseInstanceDate(KIV, date) < parseInstanceDate(KIV, today);
 
-/** Returns whether the user sees the appointments of other doctors too. */
+/** Returns whether the user is a doctor whose agenda also contains the colleagues' appointments. */
 export const canSeeColleagues = (KIV: Kiv): boolean =>
   !KIV.config.isPortalInstance() && KIV.isAdvancedResourceLoggedIn();
 
@@ -37,10 +37,13 @@ export function groupByDay(KIV: Kiv, items: readonly ReservationFields[], onlyOw
   return [...groups].map(([date, reservations]) => ({ date, reservations }));
 }
 
-/** After this many minutes, a patient who has not arrived no longer counts as the next one. */
+/** A patient who has not arrived this many minutes after the start no longer counts as the next one. */
 const MAX_ARRIVAL_DELAY_MINUTES = 15;
-/** An appointment that staff have not marked as finished counts as finished after this many minutes. */
-const ASSUMED_FINISHED_AFTER_MINUTES = 60;
+/**
+ * If an appointment began this many minutes before the latest finished one, staff have probably forgotten to mark it as
+ * finished.
+ */
+const FORGOTTEN_CHECK_OUT_AFTER_MINUTES = 60;
 
 const isFinished = (reservation: ReservationFields) =>
   !empty(reservation.checked_out) || isReservationCompleted(reservation);
@@ -48,15 +51,15 @@ const hasArrived = ({ checked_in }: ReservationFields) => !empty(checked_in);
 
 /**
  * Returns the start time (in minutes) of the latest appointment that staff have marked as finished. If none is marked,
- * returns the start time of the first patient who has arrived. An hour after that time, returns infinity, because this
- * clinic does not seem to mark appointments.
+ * returns the start time of the first patient who has arrived. An hour after that time, returns infinity instead,
+ * because this clinic does not seem to mark finished appointments.
  */
 function getLastFinishedStartMinutes(reservations: readonly ReservationFields[], currentMinutes: number): number {
   const arrivedReservations = reservations.filter(hasArrived);
   const finishedMinutes = arrivedReservations.filter(isFinished).map(getStartMinutes);
   if (finishedMinutes.length > 0) return Math.max(...finishedMinutes);
   const firstMinutes = arrivedReservations[0] ? getStartMinutes(arrivedReservations[0]) : 0;
-  return currentMinutes < firstMinutes + ASSUMED_FINISHED_AFTER_MINUTES ? firstMinutes : Number.POSITIVE_INFINITY;
+  return currentMinutes < firstMinutes + FORGOTTEN_CHECK_OUT_AFTER_MINUTES ? firstMinutes : Number.POSITIVE_INFINITY;
 }
 
 /**
@@ -76,6 +79,7 @@ export function findNextAppointment(KIV: Kiv, items: readonly ReservationFields[
       isPatientExpected(reservation) &&
       !isFinished(reservation) &&
       (getStartMinutes(reservation) > currentMinutes - MAX_ARRIVAL_DELAY_MINUTES ||
-        (hasArrived(reservation) && getStartMinutes(reservation) > progressMinutes - ASSUMED_FINISHED_AFTER_MINUTES)),
+        (hasArrived(reservation) &&
+          getStartMinutes(reservation) > progressMinutes - FORGOTTEN_CHECK_OUT_AFTER_MINUTES)),
   );
 }

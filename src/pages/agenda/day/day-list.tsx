@@ -57,12 +57,13 @@ function useNextAppointment(groups: readonly DayGroup[]): ReservationFields | un
   return useMemo(() => findNextAt(currentTime), [findNextAt, currentTime]);
 }
 
-/** Share of the window that counts as visible. A phone's toolbar may cover the rest. */
-const VISIBLE_HEIGHT_RATIO = 0.9;
+/** Share of the window's height that counts as visible. A phone's toolbar may cover the rest. */
+const VISIBLE_WINDOW_RATIO = 0.9;
 
 /**
- * Scrolls to the next appointment, because a patient's list may begin years ago. Does nothing if the list returns to a
- * saved scroll position, or inside a frame, which does not scroll.
+ * Scrolls to the next appointment, because a patient's list may begin years ago. If no appointment is next, scrolls to
+ * the first one that is not on a past day. Does nothing if the window already shows the appointment, if the list
+ * returns to a saved scroll position, or inside a frame, which does not scroll.
  */
 function useScrollToNextAppointment(KIV: Kiv, isRendered: boolean, userid = ""): void {
   const scrolledUserId = useRef<string>(undefined);
@@ -74,7 +75,7 @@ function useScrollToNextAppointment(KIV: Kiv, isRendered: boolean, userid = ""):
       document.querySelector(".qv-agenda-row--next") ??
       document.querySelector(".qv-agenda__day:not(.qv-agenda__day--past) .qv-agenda-row");
     const isVisible =
-      nextRowElement && nextRowElement.getBoundingClientRect().bottom < window.innerHeight * VISIBLE_HEIGHT_RATIO;
+      nextRowElement && nextRowElement.getBoundingClientRect().bottom < window.innerHeight * VISIBLE_WINDOW_RATIO;
     if (!isVisible) nextRowElement?.scrollIntoView({ block: "center" });
   }, [KIV, isRendered, userid]);
 }

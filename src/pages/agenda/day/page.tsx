@@ -67,7 +67,10 @@ function DayAnnouncement() {
   return `${formatWeekdayDayMonth(KIV, start_date)}: ${countText}`;
 }
 
-/** Shows all appointments of the selected patient. Clearing the field returns to today. */
+/**
+ * Renders the search field for patients. The selected patient's appointments replace the list of the day. Clearing the
+ * field returns to today.
+ */
 function AgendaPatientSearch() {
   const KIV = useKiv();
   const dispatch = useAgendaDispatch();

@@ -11,10 +11,13 @@ import { parseQueryString } from "../../../utilities/query.ts";
 /** Selects the appointments of one day, or all appointments of one patient. */
 export type AgendaQuery = { start_date?: string; userid?: string };
 
-export interface AgendaReservations {
+export interface AgendaReservationsState {
   querystring: AgendaQuery;
   isFetching: boolean;
-  /** Parameters of the latest request. Responses to earlier requests are ignored. */
+  /**
+   * Parameters of the latest request, except for refreshes in the background. Responses to earlier requests are
+   * ignored.
+   */
   fetchParams: Record<string, unknown>;
   items: ReservationFields[];
   /** The date at the clinic when the list was fetched. */
@@ -25,7 +28,7 @@ export interface AgendaReservations {
 }
 
 export interface AgendaState {
-  reservations: AgendaReservations;
+  reservations: AgendaReservationsState;
   showOnlyMyAppointments: boolean;
   showOnlyMyAppointmentsOptionVisibility: boolean;
   searchPatient: PatientSearchState;
@@ -33,9 +36,9 @@ export interface AgendaState {
 
 type AgendaAction =
   | { type: "UPDATE_QUERYSTRING"; querystring: AgendaQuery }
-  | { type: "FETCH_RESERVATIONS"; fetchParams: AgendaReservations["fetchParams"] }
+  | { type: "FETCH_RESERVATIONS"; fetchParams: AgendaReservationsState["fetchParams"] }
   | ({ type: "RECEIVE_RESERVATIONS"; reservations: ReservationFields[] } & Pick<
-      AgendaReservations,
+      AgendaReservationsState,
       "today" | "hasFailed" | "failureText"
     >)
   | { type: "TOGGLE_MY_APPOINTMENTS"; state: boolean };
@@ -43,7 +46,7 @@ type AgendaAction =
 /** Returns the action unchanged, so that the compiler checks its fields. */
 export const createAgendaAction = (action: AgendaAction): AgendaAction => action;
 
-const EMPTY_RESERVATIONS: AgendaReservations = {
+const INITIAL_RESERVATIONS_STATE: AgendaReservationsState = {
   querystring: {},
   isFetching: false,
   fetchParams: {},
@@ -51,12 +54,12 @@ const EMPTY_RESERVATIONS: AgendaReservations = {
   hasFailed: false,
 };
 
-function reservations(state = EMPTY_RESERVATIONS, action: UnknownAction): AgendaReservations {
+function reservations(state = INITIAL_RESERVATIONS_STATE, action: UnknownAction): AgendaReservationsState {
   const typedAction = action as AgendaAction;
   switch (typedAction.type) {
     case "UPDATE_QUERYSTRING":
       // Clears the list, so that the previous rows do not appear under the new heading.
-      return { ...EMPTY_RESERVATIONS, querystring: typedAction.querystring };
+      return { ...INITIAL_RESERVATIONS_STATE, querystring: typedAction.querystring };
     case "FETCH_RESERVATIONS":
       return { ...state, isFetching: true, fetchParams: typedAction.fetchParams };
     case "RECEIVE_RESERVATIONS":
@@ -99,11 +102,14 @@ const canHideColleagues = (KIV: Kiv): boolean =>
 export type AgendaStore = PageStore<AgendaState>;
 export type AgendaThunk<Result = Promise<void>> = ThunkAction<Result, AgendaState, unknown, UnknownAction>;
 
-/** Creates the store. `text` is the query from the route. Without a query, the list shows today. */
+/**
+ * Creates the store. `text` is the query from the route. Without a query, the list shows today. If the app was opened
+ * for a single patient, the list always shows this patient.
+ */
 export const createAgendaStore = (KIV: Kiv, text: string): AgendaStore =>
   StoreFactory<AgendaState>(
     {
-      reservations: { ...EMPTY_RESERVATIONS, querystring: getInitialQuery(KIV, text) },
+      reservations: { ...INITIAL_RESERVATIONS_STATE, querystring: getInitialQuery(KIV, text) },
       showOnlyMyAppointments: (KIV.localStorage.get(OWN_ONLY_STORAGE_KEY) as boolean | undefined) ?? true,
       showOnlyMyAppointmentsOptionVisibility: canHideColleagues(KIV),
     },

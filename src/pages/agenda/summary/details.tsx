@@ -13,7 +13,10 @@ import { getServiceName } from "../../../utilities/service-name.ts";
 import { isOwnAppointment, patientName } from "./appointment-patient.ts";
 import { useReservation } from "./context.ts";
 
-/** Shows the patient's phone number and email address, if the clinic allows it. */
+/**
+ * Shows the patient's phone number and email address if the clinic allows it. Doctors who can call patients from the
+ * app see a call button even if the number is hidden. The phone app shows no phone number.
+ */
 export function PatientContactRows() {
   const KIV = useKiv();
   const reservation = useReservation();

@@ -6,14 +6,15 @@ import { escapeMarkup } from "../../../utilities/text.ts";
 import { getNotePlainText, isSameText, type Observation } from "./note.ts";
 import { fetchNotes } from "./requests.ts";
 
-/** Kinds of changes to the notes of an appointment, for the change tracker. */
-
 interface AppointmentAndPatientIds {
   resid: Id;
   memberid: Id | null;
 }
 
-/** Returns the text that identifies a note in the change tracker. Without `id`, this is the appointment's new note. */
+/**
+ * Returns the text that identifies a note in the change tracker. Without `id`, the text stands for the appointment's
+ * new note.
+ */
 export const getNoteChangeSubject = (resid: Id, id: Id = "new"): string => `note:${resid}:${id}`;
 
 interface EditedNoteChangeData extends AppointmentAndPatientIds {

@@ -26,8 +26,8 @@ export interface NoteOperations {
   getResourceNotes(silent?: boolean): Promise<void>;
   addResourceNote(text: string): Promise<boolean>;
   /**
-   * Saves a changed note. `previousText` is the text that the user saw. If a colleague has changed it since, nothing is
-   * overwritten and the result is false.
+   * Saves a changed note. `previousText` is the text that the user saw. If a colleague has changed the note since, the
+   * first attempt saves nothing, shows the colleague's text and returns false. The next attempt overwrites that text.
    */
   updateResourceNote(note: ResourceNote, previousText?: string): Promise<boolean>;
   deleteResourceNote(id: Id): Promise<boolean>;
@@ -60,8 +60,8 @@ export function createNoteOperations({
   };
 
   /**
-   * Fetches the notes. Moves the drafts of deleted notes to the draft of a new note, unless the user may be typing
-   * (`isEditing`).
+   * Fetches the notes. Deletes the drafts that the clinic has already saved. Moves the drafts of deleted notes to the
+   * draft of a new note, unless the user may be typing (`isEditing`).
    */
   const getResourceNotes = async (silent = false, isEditing = silent) => {
     if (silent && getState().resourceNotes.loader) return;
@@ -104,7 +104,7 @@ export function createNoteOperations({
       send,
       isShown: () => !isPageLeft(),
       show: notifyIfFailed,
-      // Refreshes the list if the result arrives late, because the editor may still show the old state.
+      // Refreshes the list if the result arrives late, because the page may still show the old state.
       onOutcomeKnown: () => void (!isSubmitting && getResourceNotes(true)),
     });
     isSubmitting = false;
@@ -113,7 +113,10 @@ export function createNoteOperations({
     return { isMade: state === "made", note: currentRecord ?? (response?.return as Observation | undefined) };
   };
 
-  /** Shows a text that a colleague has written meanwhile. Returns true only the first time for each text. */
+  /**
+   * Shows a text that a colleague has written meanwhile. Returns false if there is none, or if the user has already
+   * been shown this text.
+   */
   const showUnseenChange = async (id: Id, knownTexts: string[]): Promise<boolean> => {
     const requestContext = getRequestContext();
     const savedNote = (await fetchCurrentNotes())?.find(({ observationid }) => String(observationid) === String(id));
@@ -159,7 +162,7 @@ export function createNoteOperations({
         updateNote(KIV, id, body, requestContext),
       );
       if (isMade && note) dispatch({ type: "UPDATE_NOTE", state: createNoteFromObservation(KIV, note) });
-      // Refreshes the list, because a colleague may have deleted the note.
+      // Refreshes the list if the note was not saved, because a colleague may have deleted it.
       if (!isMade) void getResourceNotes(true, false);
       return isMade;
     },

@@ -135,8 +135,8 @@ it("keeps only those drafts that the clinic has not saved", async () => {
   const KIV = createClinicKiv();
   const drafts = createNoteDraftStorage(KIV, "7");
   const existingNote = createNoteFromObservation(KIV, note("1", "Old"));
-  drafts.keep("Old, changed", existingNote);
-  drafts.keep("Old");
+  drafts.save("Old, changed", existingNote);
+  drafts.save("Old");
   await openPage(KIV);
   expect([drafts.load(), drafts.load(existingNote)]).toEqual([undefined, "Old, changed"]);
 });
@@ -144,10 +144,10 @@ it("keeps only those drafts that the clinic has not saved", async () => {
 it("moves the draft of a deleted note to a new note", async () => {
   const KIV = createClinicKiv();
   const drafts = createNoteDraftStorage(KIV, "7");
-  drafts.keep("New");
+  drafts.save("New");
   const deletedNote = createNoteFromObservation(KIV, note("2", "Otitis"));
-  drafts.keep("Otitis left", deletedNote);
-  createNoteDraftStorage(KIV, "70").keep("Another visit");
+  drafts.save("Otitis left", deletedNote);
+  createNoteDraftStorage(KIV, "70").save("Another visit");
   await openPage(KIV);
   expect([drafts.load(), drafts.load(deletedNote)]).toEqual(["New\nOtitis left", undefined]);
 });

@@ -46,7 +46,7 @@ export interface SummaryDependencies {
   KIV: Kiv;
   store: AgendaSummaryStore;
   set(type: BooleanActionType, state: boolean): void;
-  /** Shows an alert about this appointment, unless the user has left the page. */
+  /** Shows an alert about this appointment, unless the user has left the page or signed out. */
   notify(type: "success" | "warning" | "danger", msg?: string): void;
   /** Returns the patient's name and birthday. */
   getSubjectName(): string;
@@ -136,7 +136,8 @@ export function createSummaryOperations(KIV: Kiv, store: AgendaSummaryStore): Su
       if (getReservation().resid && !isTakenOver) notify("warning", t("KIV Summary Gone"));
       isTakenOver = true;
     } else if (!silent) {
-      // Sets no text if the request threw an exception, because the user has already seen an alert.
+      // Sets no text if the request threw an exception, because the user has already seen an alert. Also sets none for
+      // a new booking with a colleague, because the page then shows its own explanation.
       const isConnectionLost = result?.response.exception === NO_RESPONSE_EXCEPTION;
       const notFoundText = findNewBookingWithColleague(KIV, resid) ? undefined : t("Reservation Not Available");
       const failureText = result && (isConnectionLost ? t("Page Failed Text") : notFoundText);
@@ -148,8 +149,8 @@ export function createSummaryOperations(KIV: Kiv, store: AgendaSummaryStore): Su
   };
 
   /**
-   * Fetches the appointment again, because the page may have been open for hours. If the appointment is cancelled or
-   * missing, tells the doctor and returns undefined.
+   * Fetches the appointment again, because the page may have been open for hours. Returns undefined if the appointment
+   * is cancelled or cannot be fetched. The doctor then sees an alert.
    */
   const fetchActiveReservation = async (
     notifyUser: SummaryDependencies["notify"],
@@ -192,7 +193,10 @@ export function createSummaryOperations(KIV: Kiv, store: AgendaSummaryStore): Su
     if (!isPageLeft) store.dispatch({ type: "RECEIVE_OTHERS", reservations: result?.reservations ?? [] });
   };
 
-  /** Opens or closes a dialog about the appointment. Fetches the appointment before opening. */
+  /**
+   * Opens or closes a dialog about the appointment. Fetches the appointment before opening, and does not open the
+   * dialog if the appointment is cancelled or missing.
+   */
   const toggleDialog = async (type: BooleanActionType, isOpen: boolean) => {
     if (isOpen) {
       const isCancelDialog = type === "TOGGLE_DIALOG_CANCEL_RES";

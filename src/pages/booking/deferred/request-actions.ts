@@ -1,7 +1,7 @@
 import { ANALYTICS_EVENTS, AnalyticsSender } from "../../../core/device/analytics.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Id } from "../../../core/platform-data.ts";
-import { restoreSavedDocuments } from "../../../kit/clinic/documents-slice.ts";
+import { replaceDocuments } from "../../../kit/clinic/documents-slice.ts";
 import { type PatientSearchRow, setSelectedUser as setFoundPatient } from "../../../kit/clinic/patient-search.ts";
 import { addBirthday } from "../../../records/user-fields.ts";
 import { updateBookingDraft, updateDraftCriteria } from "../../../scheduling/booking-draft.ts";
@@ -105,7 +105,7 @@ export const clearRequestPatientAsStaff =
       setRequestAndSummary({ deferredObject: omitKeys(deferredObject, SEARCHED_PRESCRIPTION_FIELDS), summaryInfo }),
     );
     dispatch(setSelectedUser(null));
-    dispatch(restoreSavedDocuments([]));
+    dispatch(replaceDocuments([]));
     setPatientInDraftAndRoute(KIV, null);
     deleteDeferredRequestDraft(KIV);
     void dispatch(loadRequestForm(KIV));

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
-import { restoreSavedDocuments } from "../../../kit/clinic/documents-slice.ts";
+import { replaceDocuments } from "../../../kit/clinic/documents-slice.ts";
 import { updateBookingDraft } from "../../../scheduling/booking-draft.ts";
 import { fetchService } from "../../../scheduling/deferred/catalogue-names.ts";
 import {
@@ -169,7 +169,7 @@ export const loadRequestForm =
       dispatch(setRequestAndSummary({ deferredObject: request, summaryInfo: buildSummaryInfo(KIV, request) }));
       const files = takeDeferredRequestFiles(KIV, request);
       // Restores files only together with saved values, because both belong to the same patient.
-      if (savedValues && files) dispatch(restoreSavedDocuments(files));
+      if (savedValues && files) dispatch(replaceDocuments(files));
       const getRequestFieldsApi = { status: ApiStatus.fulfilled, error: null };
       dispatch(
         setRequestFields({

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { sharedConstants } from "../../../core/shared-constants.ts";
-import { restoreSavedDocuments } from "../../../kit/clinic/documents-slice.ts";
+import { replaceDocuments } from "../../../kit/clinic/documents-slice.ts";
 import { setPolicyUserId } from "../../../records/policies-state.ts";
 import { updateDraftCriteria } from "../../../scheduling/booking-draft.ts";
 import {
@@ -40,7 +40,7 @@ const resetFormForNextPatient =
     dispatch(
       setBookingData({ ...buildBookingData(KIV, userid, selectedAvailabilities, isMultiple), prescribedPatientId }),
     );
-    dispatch(restoreSavedDocuments([]));
+    dispatch(replaceDocuments([]));
   };
 
 /** Whether the clinic's own fields, the notes or the prescription fields have values, or files were added. */

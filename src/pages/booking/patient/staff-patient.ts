@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Id } from "../../../core/platform-data.ts";
-import { restoreSavedDocuments } from "../../../kit/clinic/documents-slice.ts";
+import { replaceDocuments } from "../../../kit/clinic/documents-slice.ts";
 import { type StoreThunk, setBookingData } from "../../../scheduling/store/index.ts";
 import { runWithLoadingMask } from "../../../shell/run-with-loading-mask.ts";
 import { getWebsiteRequestOfBooking } from "../../../staff/website-request.ts";
@@ -48,7 +48,7 @@ const restoreFormOfPatient =
     const savedForm = takeSavedForm(KIV, id ?? "", selectedAvailabilities, bookingData.userid ?? null);
     if (!savedForm) return;
     dispatch(setBookingData(restoreFormValues(bookingData, savedForm.bookingData)));
-    dispatch(restoreSavedDocuments([...savedForm.documents, ...uploadDocument.documents.data]));
+    dispatch(replaceDocuments([...savedForm.documents, ...uploadDocument.documents.data]));
   };
 
 /** Covers the page until the answers of the website request are loaded, so that staff do not book without them. */

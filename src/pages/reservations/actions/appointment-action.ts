@@ -12,7 +12,6 @@ export interface ActionContext {
   reservation: ReservationFields;
   dispatch: ReservationsStore["dispatch"];
   getState: () => ReservationsState;
-  /** Opens the action's dialog. */
   openDialog: () => void;
 }
 
@@ -22,7 +21,7 @@ export interface ActionDialogProps {
   onClose: () => void;
 }
 
-/** An action that a patient can take for an appointment. Each action has its own file and is listed in `index.ts`. */
+/** An action that a patient can take for an appointment. `index.ts` lists all actions. */
 export interface AppointmentAction {
   name: string;
   place: ActionSection;

@@ -34,7 +34,7 @@ export const canBeBookedAgain = (KIV: Kiv, reservation: ReservationFields): bool
   empty(reservation.replaceable_resid) &&
   KIV.config.isSettingOn("usersReserve");
 
-/** Returns the doctor's id, or undefined if the clinic does not show the doctor to patients. */
+/** Returns the doctor's id, or undefined if the doctor's name is hidden. */
 const getVisibleDoctorId = (KIV: Kiv, reservation: ReservationFields) =>
   isReservationResourceVisible(KIV, reservation) ? reservation.resourceid : undefined;
 

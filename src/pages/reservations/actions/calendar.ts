@@ -17,7 +17,7 @@ export const calendar: AppointmentAction = {
   // Hides the button on a kiosk, because the calendar file would stay on the device.
   isShown: (KIV, reservation) =>
     !KIV.isKioskKiv() && !isReservationStartPast(KIV, reservation) && !isReservationCancelled(reservation),
-  // Adds no address to a video appointment, even if the clinic shows the address in the app.
+  // Adds no address to a phone or video appointment, even if the clinic shows the address in the app.
   run: ({ KIV, reservation }) =>
     addToCalendar(KIV, reservation, isOnSiteReservation(reservation) ? areaAddress(KIV, reservation) : ""),
 };

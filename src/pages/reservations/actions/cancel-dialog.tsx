@@ -18,7 +18,10 @@ import { updateReservationFields, useReservationsDispatch, useReservationsState 
 import type { ActionDialogProps } from "./appointment-action.ts";
 import { cancelOrRequestCancellation, getCancellationText } from "./cancellation.ts";
 
-/** Explains what a cancellation costs, asks for the reason and cancels the appointment. */
+/**
+ * Explains the consequences of a cancellation, such as the refund, and asks for the reason. Then cancels the
+ * appointment, or asks the clinic to cancel it.
+ */
 export function CancelDialog({ reservation: pageReservation, open, onClose }: ActionDialogProps) {
   const KIV = useKiv();
   const dispatch = useReservationsDispatch();

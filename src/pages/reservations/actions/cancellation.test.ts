@@ -67,7 +67,7 @@ it.each<[string, ReservationFields, string]>([
   expect(getCancellationText(KIV, reservation)).toBe(text);
 });
 
-it("explains that the whole set is cancelled, and what happens to the money", () => {
+it("explains that the whole bundle is cancelled, and what happens to the money", () => {
   extendPhrases({ "Kiv Cancelled Too Paid": "%{0} too", "Kiv Cancelled Too Refund": "with %{0}" });
   const set = { bundle_setid: "S1", bundle_set_info: [{}, {}] };
   const paidReservation = { ...paid, ...set, resid: "1", activityTitle: "X-ray" };

@@ -14,12 +14,12 @@ import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
 import { getServiceTitle } from "../detail/appointment-detail-texts.ts";
-import { requestCancellation } from "../requests.ts";
+import { requestCancellationByClinic } from "../requests.ts";
 import type { ReservationsThunk } from "../store.ts";
 import { cancelAppointment } from "../thunks.ts";
 
 /**
- * Returns a text which says that another paid appointment of the set is cancelled too, and how much of its price is
+ * Returns a text which says that another paid appointment of the bundle is cancelled too, and how much of its price is
  * refunded.
  */
 function getOtherPaidAppointmentText(KIV: Kiv, otherReservation: ReservationFields): string {
@@ -35,7 +35,7 @@ const isOtherInBundle = (reservation: ReservationFields, otherReservation: Reser
 
 /**
  * Returns the text (HTML) that the patient reads before cancelling, with the refund first. `patientReservations` are
- * all appointments of the patient.
+ * the patient's appointments that the page has loaded.
  */
 export function getCancellationText(
   KIV: Kiv,
@@ -75,7 +75,7 @@ const submitCancellationRequest = (KIV: Kiv, reservation: ReservationFields) =>
     ...getAppointmentSubjectFields(KIV, reservation),
     data: {},
     async send(requestContext) {
-      const response = await requestCancellation(KIV, reservation, requestContext);
+      const response = await requestCancellationByClinic(KIV, reservation, requestContext);
       return empty(response) ? { result: "OK" } : response;
     },
   });

@@ -41,8 +41,8 @@ function getConfirmableFromText(KIV: Kiv, reservation: ReservationFields, state:
 }
 
 /**
- * Returns the texts for the confirmation. They differ for phone and video appointments, and contain the name of a
- * family member.
+ * Returns the texts for the confirmation. Phone and video appointments have their own texts. The texts for an
+ * appointment at the clinic contain the patient's first name if the appointment is for a family member.
  */
 function question(KIV: Kiv, reservation: ReservationFields, from: string[] = []) {
   const name = getOtherPatientFirstName(KIV, reservation);

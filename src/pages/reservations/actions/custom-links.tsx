@@ -15,8 +15,9 @@ import { t } from "../../../translations/translator.ts";
 import type { AppointmentAction } from "./appointment-action.ts";
 
 /**
- * Returns whether the page may show the first custom button. Only the clinic's own booking page can hide it. If the new
- * setting is missing there, an older one applies.
+ * Returns whether the page may show the first custom button. Always true, unless the patient comes from the clinic's
+ * own booking page, for which the clinic can hide the button. If the new setting is missing there, an older one
+ * applies.
  */
 function isFirstCustomButtonAllowed(KIV: Kiv): boolean {
   const blocks = KIV.config.getInstanceConfig("kez111Buttons")?.print_reservation ?? {};

@@ -15,7 +15,7 @@ import { rescheduleAction } from "./reschedule.ts";
 import { call } from "./video-call.ts";
 import { walletAction } from "./wallet.ts";
 
-/** All actions of an appointment, in the order of the page. */
+/** The actions for a booked appointment. Within a section of the page, the buttons have this order. */
 const appointmentActions: readonly AppointmentAction[] = [
   replace,
   calendar,

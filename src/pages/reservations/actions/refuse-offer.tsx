@@ -72,8 +72,8 @@ export const refuseOfferAction: AppointmentAction = {
       openDialog();
       return;
     }
-    // Does not refuse an offer that was accepted in another window, because this would cancel the patient's
-    // appointment.
+    // Does not refuse an offer that the patient has accepted meanwhile, for example in another window, because this
+    // would cancel the patient's appointment.
     invalidateData(KIV, "appointments");
     KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Offer Over") });
   },

@@ -19,14 +19,17 @@ import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { AppointmentAction } from "./appointment-action.ts";
 
-/** Returns false if the app was opened from the video consultation, because the patient is already in the call. */
+/**
+ * Returns false if the app was opened from the video consultation, because the patient is already in the call. Also
+ * returns false if the clinic hides the button from patients who come from its own booking page.
+ */
 const isVideoButtonAllowed = (KIV: Kiv) =>
   !KIV.config.isKIVLauncherFromVideoConsultation(KIV) && isPageBlockVisible(KIV, "start_video_button");
 
 const isConfirmed = (reservation: ReservationFields) =>
   isReservationApproved(reservation) || isReservationUserConfirmed(reservation);
 
-const hasVideoCall = (KIV: Kiv, reservation: ReservationFields) =>
+const canShowVideoCall = (KIV: Kiv, reservation: ReservationFields) =>
   isVideoButtonAllowed(KIV) &&
   isRemoteMeetingReservation(reservation) &&
   (isConfirmed(reservation) || isReservationToApprove(reservation)) &&
@@ -36,10 +39,11 @@ const isToday = (KIV: Kiv, reservation: ReservationFields) =>
   isDateToday(KIV, getReservationStartDate(KIV, reservation));
 
 export const isCallOnLaterDay = (KIV: Kiv, reservation: ReservationFields): boolean =>
-  hasVideoCall(KIV, reservation) && !isToday(KIV, reservation) && !isReservationStartPast(KIV, reservation);
+  canShowVideoCall(KIV, reservation) && !isToday(KIV, reservation) && !isReservationStartPast(KIV, reservation);
 
 /**
- * Returns a text that explains why the patient cannot join yet: the payment or the clinic's confirmation is missing.
+ * Returns the reason why the patient cannot join yet: the payment or the clinic's confirmation is missing. Returns an
+ * empty text if the appointment is confirmed.
  */
 function openNote(KIV: Kiv, reservation: ReservationFields): string {
   if (!isReservationToApprove(reservation)) return "";
@@ -55,7 +59,7 @@ export const call: AppointmentAction = {
   place: "call",
   label: () => t("KIV Call: video visit"),
   icon: "VideoLight",
-  isShown: (KIV, reservation) => hasVideoCall(KIV, reservation) && isToday(KIV, reservation),
+  isShown: (KIV, reservation) => canShowVideoCall(KIV, reservation) && isToday(KIV, reservation),
   isDisabled: (reservation) => !isConfirmed(reservation) || empty(reservation.meeting_join_url),
   note: openNote,
   async run({ KIV, reservation }) {

@@ -14,7 +14,9 @@ import { toWholeNumber } from "../../../utilities/numbers.ts";
 import type { ReservationsState } from "../store.ts";
 
 export interface CheckinDisplay {
-  /** Whether the page shows the check-in code, or after the check-in where the patient has to go. */
+  /**
+   * Whether the page shows the check-in code. After the check-in, the page shows where the patient has to go instead.
+   */
   isCodeVisible: boolean;
   isButtonVisible: boolean;
   /** Whether the patient has to pay first. The page then says that the code will appear after the payment. */
@@ -29,8 +31,9 @@ export const getCheckinConfiguration = (
 ): CheckinConfiguration => configurations[KIV.getDBNameById(resid ?? "")] ?? {};
 
 /**
- * Returns whether the page can show the check-in: only for an appointment at the clinic that is not over or cancelled.
- * After the check-in, returns true only if the patient has received further instructions.
+ * Returns whether the page can show the check-in: only for an appointment at the clinic that has a check-in code, is
+ * today or later, and is not cancelled or completed. After the check-in, returns true only if the patient has received
+ * further instructions.
  */
 const canShowCheckin = (KIV: Kiv, reservation: ReservationFields): boolean =>
   isOnSiteReservation(reservation) &&

@@ -2,7 +2,10 @@ import { UiDownloadAppBanner, useKiv } from "../../../kit/index.ts";
 import { externalLinkProtocolValidator } from "../../../services/form-posting.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 
-/** Shows links to the clinic's phone app, unless the page already runs inside the app. */
+/**
+ * Shows links to the clinic's phone app. Renders nothing if the clinic has no such app, or if the page already runs
+ * inside the app.
+ */
 export function AppPromotion() {
   const KIV = useKiv();
   const { config } = KIV;

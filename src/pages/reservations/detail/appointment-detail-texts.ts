@@ -68,7 +68,10 @@ export function getVisibleInsuranceId(KIV: Kiv, reservation: ReservationFields):
   return empty(id) ? "" : String(id);
 }
 
-/** Returns all information that the patient should read before the appointment. */
+/**
+ * Returns the clinic's information about the service, the preparation, the doctor and the insurance. Leaves out empty
+ * texts.
+ */
 export const getBeforeAppointmentInformation = (
   KIV: Kiv,
   reservation: ReservationFields,

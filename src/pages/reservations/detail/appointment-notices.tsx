@@ -16,7 +16,10 @@ import { isPaymentPending } from "../price/pending-payment.ts";
 
 const isUserCertified = (KIV: Kiv) => KIV.getLoggedUser().isUserCertified();
 
-/** Asks unverified patients to bring a document. Returns an empty text for phone, video and past appointments. */
+/**
+ * Asks unverified patients to bring a document. Returns an empty text if the clinic lets them check in with the app,
+ * and for appointments that are by phone or video, over or cancelled.
+ */
 function getVerificationNotice(KIV: Kiv, reservation: ReservationFields): string {
   const isExpected = isPatientExpected(reservation) && !isReservationFinished(KIV, reservation);
   if (!isOnSiteReservation(reservation) || !isExpected) return "";
@@ -44,7 +47,10 @@ function getAdditionalInformation(KIV: Kiv, reservation: ReservationFields): str
   return (KIV.config.isPortalInstance() && reservation.printReservationAdditionalInfo) || "";
 }
 
-/** Returns a text about the payment of a cancelled appointment, until the money is refunded. */
+/**
+ * Returns a text about the payment of a cancelled appointment. Returns an empty text if nothing was paid, or if the
+ * money was refunded.
+ */
 function getCancelledPaymentNotice(KIV: Kiv, reservation: ReservationFields): string {
   const paymentText = getUnrefundedPaymentText(KIV, reservation);
   return paymentText || (isPaymentPending(KIV, reservation) ? t("Kiv Payment Under Way Cancelled") : "");

@@ -21,8 +21,8 @@ export const isUpcoming = (KIV: Kiv, reservation: ReservationFields) =>
   !isReservationCancelled(reservation) && !isReservationStartPast(KIV, reservation);
 
 /**
- * Lets the patient confirm the appointment during the clinic's confirmation period, unless it was booked only a moment
- * ago.
+ * Lets the patient confirm the appointment during the clinic's confirmation period. Renders nothing after the check-in,
+ * or if the patient has just booked or rescheduled the appointment.
  */
 export function ConfirmAttendanceButton({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();

@@ -13,7 +13,8 @@ export function getDocumentRights(KIV: Kiv): { showUploadButton: boolean; showDo
   const uploadSetting = toWholeNumber(KIV.config.getInstanceConfig("dossierPatientDownloadUploads")?.enabled);
   const isStaff = KIV.isAdminLoggedIn();
   const areDocumentsHidden = !isStaff && displaySetting === 0 && uploadSetting === 1;
-  // Hides the documents for visitors. Otherwise the request would open the sign-in page instead of the new appointment.
+  // Hides the documents if the clinic's settings require it. Also hides them for visitors, because the request would
+  // open the sign-in page instead of the new appointment.
   if (areDocumentsHidden || !KIV.isLoggedIn()) return { showUploadButton: false, showDocuments: false };
   return {
     showUploadButton: isStaff || (!Number.isNaN(uploadSetting) && uploadSetting !== 0),
@@ -24,7 +25,6 @@ export function getDocumentRights(KIV: Kiv): { showUploadButton: boolean; showDo
 export function DocumentsBlock({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
   const rights = getDocumentRights(KIV);
-  // Hides the upload button for a cancelled appointment.
   if (isReservationCancelled(reservation)) rights.showUploadButton = false;
   if (!rights.showUploadButton && !rights.showDocuments) return null;
   return (

@@ -16,8 +16,8 @@ const sortByField = <Name extends string>(key: Name, direction: "asc" | "desc" =
 export interface ListedReservations {
   active: ReservationFields[];
   /**
-   * Past appointments, latest first. In the cancel list, these are the cancelled ones, even if their date is in the
-   * future.
+   * Past appointments, latest first. On the page for cancelling appointments, this list contains the cancelled
+   * appointments instead, even those with a future date.
    */
   past: ReservationFields[];
 }

@@ -35,7 +35,10 @@ export function getPaymentInstructions(KIV: Kiv, reservation: ReservationFields)
   return t(isPaymentWaitingForClinicSystem(reservation) ? "Kiv Booking Payment Later" : "Kiv Pay By Phone");
 }
 
-/** Returns the payment deadline. Returns an empty text if the patient need not pay in advance. */
+/**
+ * Returns a text with the payment deadline. Returns an empty text if there is no deadline, or if the patient need not
+ * pay in advance.
+ */
 export function getPaymentDeadlineText(KIV: Kiv, reservation: ReservationFields): string {
   const canPay = isPayButtonVisible(KIV, reservation);
   if (!canPay && !getPaymentInstructions(KIV, reservation)) return "";

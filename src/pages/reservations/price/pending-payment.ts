@@ -61,7 +61,9 @@ function useNotifyPaymentReceived(key: string, isReceived: boolean, isCancelled:
   }, [KIV, key, isReceived, isCancelled]);
 }
 
-/** Polls a pending payment and updates the page when it arrives, so that the patient does not pay twice. */
+/**
+ * Polls a pending payment. When the payment's status changes, updates the page, so that the patient does not pay twice.
+ */
 export function usePendingPaymentPolling(reservation: ReservationFields): void {
   const KIV = useKiv();
   const dispatch = useReservationsDispatch();

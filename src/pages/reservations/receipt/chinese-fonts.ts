@@ -13,7 +13,7 @@ const lists = import.meta.glob<Record<string, string>>("/node_modules/@fontsourc
 });
 
 /** Returns whether a font file contains a character. `ranges` looks like "U+4e00-4e02,U+4e09". */
-const includesCharacter = (ranges: string, character: string): boolean =>
+const isCharacterInRanges = (ranges: string, character: string): boolean =>
   ranges.split(",").some((range) => {
     const [first = 0, last = first] = range
       .slice(2)
@@ -24,12 +24,12 @@ const includesCharacter = (ranges: string, character: string): boolean =>
   });
 
 /**
- * Registers the font files that contain the characters, and returns their names. The font is split into about a hundred
- * files, so only the necessary ones are loaded.
+ * Registers the font files that contain the characters, and returns the names of their font families. The font is split
+ * into about a hundred files, so only the necessary ones are loaded.
  */
 export function registerFontsForCharacters(characters: string[]): string[] {
   const parts = Object.entries(Object.values(lists)[0] ?? {})
-    .filter(([, ranges]) => characters.some((character) => includesCharacter(ranges, character)))
+    .filter(([, ranges]) => characters.some((character) => isCharacterInRanges(ranges, character)))
     .map(([name]) => name.replace(/\W/g, ""));
   return parts.flatMap((part) => {
     const src = files[`${FONT_FOLDER}/files/noto-sans-sc-${part}-400-normal.woff`];

@@ -51,7 +51,7 @@ async function loadChineseFonts(KIV: Kiv, text: string): Promise<string[]> {
   return registerFontsForCharacters(characters);
 }
 
-/** Creates the receipt and opens the browser's print dialog. */
+/** Creates the receipt as a PDF file, and prints or downloads it. */
 export async function printReceipt(
   KIV: Kiv,
   reservation: ReservationFields,

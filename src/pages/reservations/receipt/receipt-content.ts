@@ -81,7 +81,7 @@ export async function createReceiptContent(
     logo,
     patient: getPatientCompleteName(reservation).trim(),
     date: `${formatDayWithYear(KIV, reservation.start_date ?? "")}, ${formatClockTime(KIV, reservation.startTime)}`,
-    // Uses a neutral status text, because "cancelled by you" would be wrong for other readers of the printed receipt.
+    // Uses a neutral status text, because "Confirmed by you" would be wrong for other readers of the printed receipt.
     status: getStatusTag(new_status.replace("_BY_PATIENT", "")),
     lines: [
       ...getAppointmentLines(KIV, reservation),
@@ -99,7 +99,8 @@ export async function createReceiptContent(
       title,
       paragraphs: parseRichText(text),
     })),
-    // Omits "Powered by Velquin" if the clinic uses only its own brand.
+    // Shows "Powered by Velquin" only if the clinic has turned off `whiteKiv`, the setting for clinics that use only
+    // their own brand.
     footer: config.isSettingOn("whiteKiv", true) ? "" : t("Powered by Velquin"),
   };
 }

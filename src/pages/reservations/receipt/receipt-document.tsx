@@ -25,8 +25,8 @@ Font.register({
   ],
 });
 Font.register({ family: "Work Sans", fonts: [{ src: semiBold, fontWeight: 600 }] });
-// Breaks words only after existing hyphens, and very long words (such as URLs) anywhere. Adds no hyphens, because they
-// would look like part of a name or number.
+// Breaks words only after existing hyphens, and very long words (such as URLs) after every eight characters. Adds no
+// hyphens, because they would look like part of a name or number.
 Font.registerHyphenationCallback((word) =>
   (word.match(/[^-]+-*|-+/g) ?? [word])
     .flatMap((part) => (part.length > MAX_WORD_PART_LENGTH ? (part.match(/.{1,8}/gsu) ?? [part]) : [part]))

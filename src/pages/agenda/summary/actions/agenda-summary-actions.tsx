@@ -25,7 +25,10 @@ interface AgendaSummaryActionsProps {
   onEnterOutcome?: () => void;
 }
 
-/** Shows all actions that a doctor can take for an appointment. */
+/**
+ * Shows the actions that a doctor can take for an appointment. On a phone, the card's header contains the menu for
+ * cancellation and no-show instead.
+ */
 export function AgendaSummaryActions({ onStart, onEnterOutcome }: AgendaSummaryActionsProps) {
   const KIV = useKiv();
   const reservation = useReservation();

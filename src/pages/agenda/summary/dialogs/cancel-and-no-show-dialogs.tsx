@@ -22,7 +22,8 @@ export function SummaryCancelDialog() {
   const otherReservations = useSummaryState((state) => state.others);
   const texts = [
     isUnacceptedOffer(reservation) && t("Kiv Admin Cancel Offer"),
-    // Explains that only this appointment of the set is cancelled. Patients and the front desk cancel the whole set.
+    // Explains that the other appointments of the bundle stay booked. If patients or the front desk cancel one of them,
+    // the whole bundle is cancelled.
     Object.keys(reservation.bundle_set_info ?? {}).length > 1 && t("Kiv Resource Cancel Of Set"),
     !isFullRefund && formatStaffRefund(KIV, reservation, t("Conekta Pay Link Refund Policy Cancellation Resource")),
     getOfferStillValidText(KIV, reservation, otherReservations),

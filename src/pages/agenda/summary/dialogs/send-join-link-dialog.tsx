@@ -47,7 +47,10 @@ export function SendJoinLinkDialog() {
   const areContactsHidden = shouldHidePatientContacts(KIV);
   const getPrefilledRecipient = (channel: JoinLinkChannel | undefined) =>
     areContactsHidden ? "" : (channel?.recipientField?.value ?? "");
-  /** Undefined until the doctor types something. Until then the field follows the patient's record. */
+  /**
+   * Undefined until the doctor types a recipient for the selected channel. Until then, the field contains the patient's
+   * contact, or is empty if contacts are hidden.
+   */
   const [typedRecipient, setTypedRecipient] = useState<string>();
   const id = useId();
 

@@ -39,11 +39,11 @@ export const createNoteDraftStorage = (KIV: Kiv, resid: Id, getSubjectName = () 
     for (const name of getNoteDraftNames(KIV, resid)) {
       const { text } = loadDraft(KIV, name);
       if (currentNames.includes(name) || !text) continue;
-      this.keep([this.load(), text].filter(Boolean).join("\n"));
+      this.save([this.load(), text].filter(Boolean).join("\n"));
       deleteDraft(KIV, name);
     }
   },
-  keep(text: string, note?: ResourceNote): void {
+  save(text: string, note?: ResourceNote): void {
     if (text === (note?.body ?? "")) deleteDraft(KIV, getNoteDraftName(resid, note));
     else {
       const draft = { text, before: this.before(note), subjectName: getSubjectName() };
@@ -59,4 +59,4 @@ export const createNoteDraftStorage = (KIV: Kiv, resid: Id, getSubjectName = () 
   delete: (note?: ResourceNote): void => deleteDraft(KIV, getNoteDraftName(resid, note)),
 });
 
-export type NoteDrafts = ReturnType<typeof createNoteDraftStorage>;
+export type NoteDraftStorage = ReturnType<typeof createNoteDraftStorage>;

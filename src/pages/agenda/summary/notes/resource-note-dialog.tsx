@@ -8,7 +8,7 @@ import { getPatientAndAppointmentTime } from "../appointment-patient.ts";
 import { useReservation } from "../context.ts";
 import type { ResourceNote } from "../note.ts";
 import { NoteCopyButton } from "./note-copy-button.tsx";
-import type { NoteDrafts } from "./note-drafts.ts";
+import type { NoteDraftStorage } from "./note-drafts.ts";
 import { getNoteTitle } from "./note-icons-and-titles.ts";
 
 interface ResourceNoteDialogProps {
@@ -17,7 +17,7 @@ interface ResourceNoteDialogProps {
   note?: ResourceNote;
   /** The latest version of the opened note. A colleague may have changed it meanwhile. */
   currentNote?: ResourceNote;
-  drafts: NoteDrafts;
+  drafts: NoteDraftStorage;
   /** Why the last attempt to save failed. */
   failureText?: string;
   /**
@@ -69,7 +69,7 @@ export function ResourceNoteDialog(props: ResourceNoteDialogProps) {
       <p className="qv-agenda-visit__whom">{getPatientAndAppointmentTime(KIV, reservation)}</p>
       <div role="status">{isCopied && <UiNotice type="success">{t("KIV Note Copied")}</UiNotice>}</div>
       {isEditing ? (
-        <NoteEditor key={note?.id ?? "new"} {...props} onCopied={showCopiedNotice} />
+        <DoctorNoteEditor key={note?.id ?? "new"} {...props} onCopied={showCopiedNotice} />
       ) : (
         <>
           <div
@@ -116,7 +116,7 @@ export function ResourceNoteDialog(props: ResourceNoteDialogProps) {
 }
 
 /** Edits a note. The text is saved as a draft on the device until the clinic has saved it. */
-function NoteEditor({
+function DoctorNoteEditor({
   note,
   drafts,
   failureText,
@@ -138,7 +138,7 @@ function NoteEditor({
 
   const changeText = (newText: string) => {
     setText(newText);
-    drafts.keep(newText, note);
+    drafts.save(newText, note);
   };
   const save = async () => {
     setSaving(true);

@@ -37,7 +37,7 @@ const MODULE_START_TIMEOUT_MS = 30_000;
 interface MemedOptions {
   token: string;
   patient: ReservationFields;
-  /** Returns false if the doctor has left the page while the script was loading. */
+  /** Returns false if the doctor has left the page or signed out while the script was loading. */
   isStillNeeded(): boolean;
   onHide(): void;
   onPrinted(prescription: string | number): void;
@@ -48,8 +48,8 @@ let scriptElement: HTMLScriptElement | undefined;
 let stopWaitingForSessionEnd = () => {};
 
 /**
- * Reloads the app when the session ends. Otherwise the service's window would cover the sign-in page and still show the
- * prescription. The current alert is saved and shown again after the reload.
+ * Reloads the app when the next page opens after the end of the session. Otherwise the service's window would cover the
+ * sign-in page and still show the prescription. The current alert is saved and shown again after the reload.
  */
 function reloadWhenSessionEnds(KIV: Kiv): void {
   stopWaitingForSessionEnd();
@@ -63,7 +63,7 @@ function reloadWhenSessionEnds(KIV: Kiv): void {
   stopWaitingForSessionEnd = () => void KIV.vent.off("session:reset", onEnd);
 }
 
-/** Opens the prescription service. Rejects if its window does not appear. */
+/** Opens the prescription service. Rejects if its script cannot be loaded or its window does not appear. */
 export async function openMemed(
   KIV: Kiv,
   { token, patient, isStillNeeded, ...callbacks }: MemedOptions,

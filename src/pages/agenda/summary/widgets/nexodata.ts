@@ -2,7 +2,7 @@ import type { Kiv } from "../../../../core/kiv.ts";
 import type { ReservationFields } from "../../../../records/reservation-fields.ts";
 import { isSafeExternalUrl } from "../../../../services/external-script.ts";
 import { t } from "../../../../translations/translator.ts";
-import { createPanelContent, openServicePanel } from "./panel.ts";
+import { createPanelContentElement, openServicePanel } from "./panel.ts";
 
 /** Types of the messages that the service's page sends when the doctor has finished. */
 const END_MESSAGE_TYPES: unknown[] = ["cancel", "excluded", "prescricao"];
@@ -10,7 +10,7 @@ const END_MESSAGE_TYPES: unknown[] = ["cancel", "excluded", "prescricao"];
 export function openNexodata(KIV: Kiv, url: string, patient: ReservationFields): void {
   if (!isSafeExternalUrl(KIV, url)) throw new Error("The prescription page has no safe address");
   const { origin } = new URL(url);
-  const frame = createPanelContent(KIV, "iframe", "nexodata_widget");
+  const frame = createPanelContentElement(KIV, "iframe", "nexodata_widget");
   frame.title = t("Kiv Resource Send Prescription");
   frame.hidden = true;
   frame.src = url;

@@ -6,7 +6,7 @@ import { loadConfiguredScript } from "../../../../services/external-script.ts";
 import { parseAccentColor } from "../../../../utilities/accent-color.ts";
 import { empty } from "../../../../utilities/emptiness.ts";
 import type { PrescriptionCredentials } from "../settings.ts";
-import { createPanelContent, openServicePanel } from "./panel.ts";
+import { createPanelContentElement, openServicePanel } from "./panel.ts";
 
 declare global {
   interface Window {
@@ -66,13 +66,13 @@ export async function openOsigu(
     KIV,
     isFlagOn(use_sandbox) ? scripts?.["osigu-sandbox"] : scripts?.osigu,
   );
-  // Removes the script if the doctor has left the page while it was loading.
+  // Removes the script if the doctor has left the page or signed out while the script was loading.
   if (!isStillNeeded()) return scriptElement.remove();
   const close = openServicePanel(
     KIV,
     "osigu_widget_container",
     patient,
-    [createPanelContent(KIV, "div", WIDGET_ELEMENT_ID)],
+    [createPanelContentElement(KIV, "div", WIDGET_ELEMENT_ID)],
     () => scriptElement.remove(),
   );
   try {

@@ -62,7 +62,7 @@ export function openServicePanel(
 }
 
 /** Creates the element in which the service shows its page, below the close button. */
-export function createPanelContent<Name extends "div" | "iframe">(KIV: Kiv, name: Name, id: string) {
+export function createPanelContentElement<Name extends "div" | "iframe">(KIV: Kiv, name: Name, id: string) {
   const element = document.createElement(name);
   element.id = id;
   element.className = KIV.config.isMobile() ? "qv-m-10 qv-mt-70" : "qv-mt-50";

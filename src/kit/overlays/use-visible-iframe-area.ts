@@ -3,10 +3,11 @@ import { measureVisibleArea, type VisibleArea } from "../../utilities/visible-ar
 import { useUiTheme } from "../theme/theme-context.tsx";
 
 /**
- * Returns the visible part of the app's iframe, or undefined if the app is not in an iframe. Returns "unknown" until
- * the area has been measured. Until then, do not focus anything, because the page would scroll.
+ * Returns the visible part of the app's iframe. Returns undefined if the app is not in an iframe, or if a launcher
+ * positions the dialogs. Returns "unknown" until the area has been measured. Until then, do not focus anything, because
+ * the page would scroll.
  */
-export function useVisibleArea(open: boolean): VisibleArea | undefined | "unknown" {
+export function useVisibleIframeArea(open: boolean): VisibleArea | undefined | "unknown" {
   const { iframe, KIVLauncher } = useUiTheme();
   const isInIframe = iframe && !KIVLauncher && "IntersectionObserver" in window;
   const [visibleArea, setVisibleArea] = useState<VisibleArea | undefined | "unknown">(

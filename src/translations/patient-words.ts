@@ -20,10 +20,10 @@ const words: Record<string, string> = {
 };
 
 /**
- * Replaces the words for patients in the app's texts, and adds those of the `_customers.json` file.
+ * Replaces the words for patients in the app's texts, and adds the texts of the `_customers.json` file.
  * `pathWithoutExtension` is the path of the translation file without ".json".
  */
-export async function applyCustomerWording(
+export async function replacePatientWords(
   texts: Record<string, string>,
   pathWithoutExtension: string,
 ): Promise<Record<string, string>> {
