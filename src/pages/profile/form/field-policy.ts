@@ -32,10 +32,7 @@ type FormSettingsContext = Pick<FormContext, "settings">;
 export const isRegistration = ({ settings }: FormSettingsContext): boolean =>
   REGISTRATION_VARIANTS.includes(settings.variant);
 export const isStaffForm = ({ settings }: FormSettingsContext): boolean => STAFF_VARIANTS.includes(settings.variant);
-/**
- * Whether the user fills in the form for another person, so that the browser must not fill in the user's own data. The
- * completion form does not count, even for a family member.
- */
+/** Whether the user fills in the form for another person. The completion form does not count, even for a relative. */
 export const isAboutAnotherPerson = (context: FormSettingsContext): boolean =>
   isStaffForm(context) || context.settings.variant === "relative";
 

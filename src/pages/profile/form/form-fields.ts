@@ -45,8 +45,10 @@ export function getFormFields(context: FormContext): FormField[] {
     ...createConsentFields(context),
     ...createCustomFields(context),
   ];
+  // The browser would fill in the user's own data.
+  const hasAutofill = !isAboutAnotherPerson(context) && !settings.isAboutFamilyMember;
   return fields
-    .map((field) => (isAboutAnotherPerson(context) ? { ...field, autoComplete: undefined } : field))
+    .map((field) => (hasAutofill ? field : { ...field, autoComplete: undefined }))
     .map((field) => (field.isLocked && isInvalidFromProvider(context, field) ? { ...field, isLocked: false } : field))
     .sort((field, otherField) => SECTION_ORDER.indexOf(field.section) - SECTION_ORDER.indexOf(otherField.section));
 }

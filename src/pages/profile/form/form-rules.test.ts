@@ -343,6 +343,19 @@ it.each([
   expect(privacyConsent).toMatchObject({ label, link: { textAfterLink: after } });
 });
 
+it.each<[string, Pick<TestForm, "variant" | "more">, string | undefined]>([
+  ["the user's own profile", { variant: "editing" }, "family-name"],
+  ["a new family member", { variant: "relative" }, undefined],
+  [
+    "missing data of a family member",
+    { variant: "completion", more: { fieldsToComplete: ["kivLastName"], isAboutFamilyMember: true } },
+    undefined,
+  ],
+])("the browser may fill in only the user's own data: %s", (_, testForm, autoComplete) => {
+  const lastName = getFormFields(createContext(testForm)).find(({ name }) => name === "lname");
+  expect(lastName).toMatchObject({ autoComplete });
+});
+
 it("formats the dates of the clinic's own fields, whether they are stored as text or Unix time", () => {
   const getDateText = (date_type: number, storedDate: string) => {
     const custom_3 = { enabled: 1, policy: 1, properties: { type: "3", date_type } };
