@@ -111,6 +111,21 @@ test.each(["the device was offline", "the clinic had ended the session"])(
   },
 );
 
+test("a document that has arrived without a response is no longer offered for upload", async () => {
+  const page = await app.open("#reservations/print/7003", phone);
+  await app.signIn(page);
+  const file = { name: "letter.pdf", mimeType: "application/pdf", buffer: Buffer.from("%PDF-1.4") };
+  await page.locator("input[type=file]").setInputFiles(file);
+  const dialog = page.getByRole("dialog");
+  await dialog.getByRole("checkbox").click();
+  const reconnect = await disconnectAfter(page, "POST", /downloads/);
+  await dialog.getByRole("button", { name: "Save" }).click();
+  await dialog.getByText("We are still checking, and will tell you here").waitFor();
+  await reconnect();
+  await dialog.waitFor({ state: "detached" });
+  await page.getByText("letter.pdf").first().waitFor();
+});
+
 test("a message to a doctor is sent only once and found after the platform was unavailable", async () => {
   const page = await app.open("#login");
   await app.signIn(page);

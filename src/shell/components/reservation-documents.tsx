@@ -100,16 +100,11 @@ function DocumentsSection(props: ReservationDocumentsWidgetProps) {
     };
   }, [KIV, dispatch, id, showDocuments]);
 
-  // After a failed upload, clears the upload field as soon as `pendingChanges` no longer contains the upload. The
-  // platform may have received the file although its response was lost.
+  // Clears the upload field if the platform has received the file although its response was lost.
   const hasUploadFailed = useRef(false);
   useAppEvent("change:state", (subject) => {
-    if (
-      !hasUploadFailed.current ||
-      !subject.startsWith(`document:${reservation.resid}:`) ||
-      pendingChanges.has(subject)
-    )
-      return;
+    const isUploadOfAppointment = subject.startsWith(`document:${reservation.resid}:`);
+    if (!hasUploadFailed.current || !isUploadOfAppointment || pendingChanges.get(subject)?.state !== "made") return;
     hasUploadFailed.current = false;
     setUploadFieldKey((count) => count + 1);
   });
