@@ -93,6 +93,6 @@ export function takeDeferredRequestFiles(KIV: Kiv, request: DeferredRequest): Up
   const savedFiles = KIV.localStorage.memory.take("requestFiles");
   return (
     findStaffRequestDraft(KIV, request)?.files ??
-    (savedFiles?.activityid === request.activityid ? savedFiles?.files : undefined)
+    (String(savedFiles?.activityid) === String(request.activityid) ? savedFiles?.files : undefined)
   );
 }

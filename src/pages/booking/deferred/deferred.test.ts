@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { replaceDocuments } from "../../../kit/clinic/documents-slice.ts";
 import { getBookableUsers } from "../../../scheduling/store/index.ts";
 import type { DeferredRequest } from "../../../services/deferred-requests.ts";
 import { createBookingKiv } from "../testing.ts";
@@ -94,6 +95,16 @@ test("sends a survey only for the patient who has filled it in, and restores it 
   expect(getSurveyValue(returnStore.getState())).toBeNull();
   returnStore.dispatch(selectBookableUser(KIV, "5"));
   expect(getSurveyValue(returnStore.getState())).toBe("pain");
+});
+
+test("restores the uploaded files if another search gives the service's id as a number", async () => {
+  const { KIV, store } = await open(request, {}, settingsWithFields);
+  const files = [{ id: "custom_0", downloadid: "1", token: "", filename: "referral.pdf" }];
+  store.dispatch(replaceDocuments(files));
+  saveRequestForm(KIV, store.getState());
+  const returnStore = createDeferredPageStore(KIV, { ...request, activityid: 12 }, "5");
+  await returnStore.dispatch(loadRequestForm(KIV));
+  expect(returnStore.getState().uploadDocument.documents.data).toEqual(files);
 });
 
 test("sends nothing before required fields are filled in, and keeps the values after a refusal", async () => {
