@@ -1,10 +1,13 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { registerTemplateHelpers } from "../../core/templates/template-helpers.ts";
 import { fakeKiv } from "../../core/testing.ts";
 import "../../shell/common/way-back.hbs";
+import type { Download } from "../../records/downloads.ts";
 import "../../shell/dialogs/index.ts";
 import formTemplate from "./downloads-execute.hbs";
 import resultsTemplate from "./downloads-multiple-execute.hbs";
+import { ExecuteDownloads } from "./execute-view.ts";
+import type { ShareDialog } from "./share-dialog.ts";
 
 test("lists each result in the template for clinics' own results pages", () => {
   registerTemplateHelpers(fakeKiv());
@@ -31,4 +34,28 @@ test("shows the link to a new search on a tablet, because its header has no back
   };
   registerTemplateHelpers(fakeKiv({ config }));
   expect(formTemplate({ downloads: [] })).toContain("back-to-download-search");
+});
+
+test("keeps the text of a failed email after an email with another result was sent", async () => {
+  let dialog: ShareDialog | undefined;
+  const execute = (_: string, shownDialog?: ShareDialog) => {
+    dialog = shownDialog?.render() ?? dialog;
+  };
+  const TM = { checkFormRequiredFields: async () => ({}), clearFormErrors: () => {} };
+  const KIV = fakeKiv({ execute, TM, getLoggedUserData: () => undefined, config: { isMobile: () => false } });
+  registerTemplateHelpers(KIV);
+  const view = new ExecuteDownloads(KIV, {} as never, {} as never);
+  const getAddressField = (downloadid: string) => {
+    view.showShareDialog({ get: (name: string) => (name === "downloadid" ? downloadid : "") } as Download, "");
+    return dialog?.find<HTMLInputElement>("#share-contact") as HTMLInputElement;
+  };
+  const sentIds: string[] = [];
+  view.on("share:click", (_: unknown, resultId: string) => void sentIds.push(resultId));
+  for (const id of ["7", "8"]) {
+    getAddressField(id).value = "doctor@clinic.example";
+    dialog?.find("form")?.dispatchEvent(new Event("submit", { bubbles: true }));
+    await vi.waitFor(() => expect(sentIds).toContain(id));
+  }
+  view.deleteMailDraft("8");
+  expect(["7", "8"].map((id) => getAddressField(id).value)).toEqual(["doctor@clinic.example", ""]);
 });

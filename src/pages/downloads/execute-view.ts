@@ -30,7 +30,7 @@ export class ExecuteDownloads extends View {
   private tokens: DownloadTokens = {};
   private isCountdownFinished = false;
   /** Drafts of emails by result, so that a failed email can be sent again without typing. */
-  private mailDrafts: Partial<Record<string, MailDraft>> = {};
+  private readonly mailDrafts: Partial<Record<string, MailDraft>> = {};
   private stopCountdown = () => {};
 
   constructor(
@@ -179,15 +179,16 @@ export class ExecuteDownloads extends View {
   }
 
   showShareDialog(result: Download, downloadFileUrl: string) {
+    const resultId = String(result.get("downloadid"));
     const send = (mail: ResultMail, draft: MailDraft) => {
-      this.mailDrafts[String(result.get("downloadid"))] = draft;
-      this.trigger("share:click", mail);
+      this.mailDrafts[resultId] = draft;
+      this.trigger("share:click", mail, resultId);
     };
-    const draft = this.mailDrafts[String(result.get("downloadid"))];
+    const draft = this.mailDrafts[resultId];
     this.KIV.execute("KIV:dialog:show", new ShareDialog(this.KIV, { result, downloadFileUrl, draft, send }));
   }
 
-  clearMailDrafts() {
-    this.mailDrafts = {};
+  deleteMailDraft(resultId: string) {
+    delete this.mailDrafts[resultId];
   }
 }

@@ -85,7 +85,7 @@ export function showDownloads(KIV: Kiv): void {
       view.showDownloadButtons({ viewOptions: getResultOptions(KIV), tokens: unlockResponse.return ?? {} });
       notifySuccess(unlockResponse);
     });
-    view.on("share:click", async (result: ResultMail) => {
+    view.on("share:click", async (result: ResultMail, resultId: string) => {
       const requestContext = createRequestContext(KIV, {
         subjectName: result.address,
         isShown: () => !layout.isDestroyed,
@@ -95,7 +95,7 @@ export function showDownloads(KIV: Kiv): void {
       if (!layout.isDestroyed) layout.hideLoadingMask();
       if (!response) return;
       const isSent = response.result === "OK";
-      if (isSent) view.clearMailDrafts();
+      if (isSent) view.deleteMailDraft(resultId);
       requestContext.notify({ type: isSent ? "success" : "danger", msg: response.msg });
     });
     if (KIV.getCurrentRoute() !== PASSWORD_ROUTE) KIV.navigate(PASSWORD_ROUTE);
