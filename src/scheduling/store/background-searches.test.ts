@@ -26,7 +26,7 @@ function open(...setup: Parameters<typeof fakeKivWithSlotList>) {
 const other = { insurance_comparison_insuranceid: "1", insurance_comparison_insurance_title: "Self" };
 
 test("shows the list before the comparison is loaded, and offers the comparison only if it has slots", async () => {
-  const { run, next, state } = open();
+  const { run, next, state, alerts } = open();
   run(store.fetchAvailabilities);
   await next().respond(createSlotResponse([createSlot("2026-03-09 09:00")], { additional_data: other }));
   expect(state()).toMatchObject({ isSearching: false, comparisonBanner: false });
@@ -50,6 +50,11 @@ test("shows the list before the comparison is loaded, and offers the comparison 
   const { currentData, comparedData } = state().comparedSlots;
   expect([currentData, comparedData].map(([group]) => group?.startDate)).toEqual(["09/03/2026", "02/03/2026"]);
   expect(next).toThrow();
+
+  run(store.fetchNextComparedSlots);
+  await next().respond(createSlotResponse([]));
+  await next().respond(createSlotResponse([]));
+  expect(alerts).toMatchObject([{ msg: "Kiv No Later Availabilities" }]);
 });
 
 test.each([

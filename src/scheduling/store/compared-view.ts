@@ -138,7 +138,7 @@ export const fetchNextComparedSlots =
         isFetching: false,
       }),
     );
-    const hasMore = current.groups !== currentData || compared.groups !== comparedData;
+    const hasMore = current.groups.length + compared.groups.length > currentData.length + comparedData.length;
     if (current.hasFailed || compared.hasFailed) {
       KIV.execute("KIV:alert", { type: "warning", msg: t("Service Not Reachable") });
     } else if (!hasMore) {
