@@ -8,7 +8,7 @@ const rounds = 5;
  * with this baseline, so that a slow or busy machine does not fail them. On a page with a throttled processor, the
  * baseline is throttled too.
  */
-export async function measureBaseline(page: Page): Promise<number> {
+export async function measureButtonBaseline(page: Page): Promise<number> {
   const times: number[] = [];
   for (let round = 0; round < rounds; round++)
     times.push(await page.evaluate(measureButtonCreation, BASELINE_BUTTON_COUNT));

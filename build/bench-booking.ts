@@ -24,8 +24,9 @@ const appointmentTitleSelector = "[data-e2eid=print-activity-title]";
 const RENDER_TIMEOUT_MS = 15_000;
 
 /**
- * Taps a button and returns the time until the expected element is painted. Holds back all requests for code meanwhile.
- * If the element does not appear without this code, `files` lists the requested URLs. Otherwise `files` is empty.
+ * Taps a button and returns the time until the expected element is painted. Holds back requests for code, because the
+ * page should have loaded this code before the tap. If the element does not appear within `RENDER_TIMEOUT_MS`, `files`
+ * lists the URLs of these requests, and the browser then loads them. Otherwise `files` is empty.
  */
 async function tapAndMeasureRender(
   page: Page,

@@ -42,15 +42,15 @@ try {
   }
   // Compares the fastest loads, because other programs on this machine can only make a load slower.
   const [barePageLoadTime, appLoadTime] = [Math.min(...times.bare), Math.min(...times.app)];
-  const ratio = appLoadTime / barePageLoadTime;
+  const appToBarePageRatio = appLoadTime / barePageLoadTime;
   const seconds = (time: number) => `${(time / 1000).toFixed(1)} s`;
   console.log(
     `On a slow phone a link to free slots takes ${seconds(appLoadTime)} and ${(appLoadBytes / 1024).toFixed(0)} KB in all;`,
   );
   console.log(
-    `a bare page with 300 KB of script ${seconds(barePageLoadTime)}: ${ratio.toFixed(2)} times (at most ${maxTimeRatio}).`,
+    `a bare page with 300 KB of script ${seconds(barePageLoadTime)}: ${appToBarePageRatio.toFixed(2)} times (at most ${maxTimeRatio}).`,
   );
-  if (ratio > maxTimeRatio) process.exitCode = 1;
+  if (appToBarePageRatio > maxTimeRatio) process.exitCode = 1;
 } finally {
   await browser.close();
   await platform.close();

@@ -4,13 +4,16 @@
 import type { Page } from "playwright-core";
 import { builtAppFolder, launchBrowser } from "../e2e/browser.ts";
 import { startPlatform } from "../platform/server.ts";
-import { measureBaseline } from "./baseline.ts";
+import { measureButtonBaseline } from "./baseline.ts";
 
 const serviceCount = 5000;
 const rounds = 7;
 /** A mid-range phone is about four times slower than this machine. */
 const CPU_SLOWDOWN = 4;
-/** Maximum time as a multiple of the baseline, which creates as many buttons as the list has entries. */
+/**
+ * Maximum time in which a list must open or react to typing, as a multiple of the baseline. The baseline creates as
+ * many buttons as the list has entries.
+ */
 const maxTimeRatio = 1;
 
 /** Clicks the element or types a text, and returns the time until the change is painted. */
@@ -72,7 +75,7 @@ try {
     await page.keyboard.press("Escape");
     await page.locator("[role=combobox]").waitFor({ state: "detached" });
   }
-  const baseline = await measureBaseline(page);
+  const baseline = await measureButtonBaseline(page);
   const results = {
     "list opens": getFastestTime(openTimes),
     "one letter": getFastestTime(singleLetterTimes),

@@ -5,13 +5,14 @@
 import type { Page } from "playwright-core";
 import { builtAppFolder, launchBrowser, signIn } from "../e2e/browser.ts";
 import { type Platform, startPlatform } from "../platform/server.ts";
-import { measureBaseline } from "./baseline.ts";
+import { measureButtonBaseline } from "./baseline.ts";
 import { createRenderTimerScript } from "./render-timer.ts";
 
 const rounds = 7;
 /**
- * Maximum times. `rendering` is a multiple of the time for creating as many buttons as the week has slots,
- * `addedToResponse` a multiple of the time for 5,000 buttons.
+ * Maximum times, as multiples of the time for creating plain buttons. `rendering` is the time for showing a week of
+ * slots, compared with as many buttons. `addedToResponse` is the time that the page needs in addition to the platform's
+ * response, compared with 5,000 buttons.
  */
 const maxTimeRatios = { rendering: 3, addedToResponse: 5 };
 
@@ -122,7 +123,7 @@ async function measureSearchAndRendering(page: Page, platform: Platform, slotLoa
     baseline,
     list,
     first,
-    ratio: list / baseline,
+    renderingToBaselineRatio: list / baseline,
     total,
     responseTime,
     addedTime,
@@ -153,7 +154,7 @@ try {
           baseline: formatMilliseconds(result.baseline),
           "rendering a week": formatMilliseconds(result.list),
           "rendering the first rows": formatMilliseconds(result.first),
-          "multiple of the baseline": result.ratio.toFixed(1),
+          "multiple of the baseline": result.renderingToBaselineRatio.toFixed(1),
           "search until slots are shown": formatMilliseconds(result.total),
           "platform's response": formatMilliseconds(result.responseTime),
           "added by the page": formatMilliseconds(result.addedTime),
@@ -162,10 +163,10 @@ try {
     ),
   );
   const [normalWeekResult] = results;
-  const maxAddedTime = maxTimeRatios.addedToResponse * (await measureBaseline(page));
+  const maxAddedTime = maxTimeRatios.addedToResponse * (await measureButtonBaseline(page));
   if (
     !normalWeekResult ||
-    normalWeekResult.ratio > maxTimeRatios.rendering ||
+    normalWeekResult.renderingToBaselineRatio > maxTimeRatios.rendering ||
     normalWeekResult.addedTime > maxAddedTime
   ) {
     console.error(

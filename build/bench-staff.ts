@@ -4,12 +4,15 @@ import { builtAppFolder, launchBrowser, signIn } from "../e2e/browser.ts";
 import { createAppointment, pending } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
 import { startPlatform } from "../platform/server.ts";
-import { measureBaseline } from "./baseline.ts";
+import { measureButtonBaseline } from "./baseline.ts";
 
 const rounds = 5;
 /** Computers at the front desk are about half as fast as this machine. */
 const CPU_SLOWDOWN = 2;
-/** Maximum time as a multiple of the baseline. Users notice a longer block. */
+/**
+ * Maximum time for which a page may be blocked, as a multiple of the baseline. Users notice if a page does not react
+ * for longer.
+ */
 const maxTimeRatio = 3;
 const MINUTE_SECONDS = 60;
 const DAY_SECONDS = 86_400;
@@ -73,7 +76,7 @@ try {
     const times: number[] = [];
     for (let round = 0; round < rounds; round++) times.push(await measureLongestBlock(page, route, list));
     // Takes the fastest round, because other programs on this machine can only make a round slower.
-    results[name] = { longestBlock: Math.min(...times), baseline: Math.round(await measureBaseline(page)) };
+    results[name] = { longestBlock: Math.min(...times), baseline: Math.round(await measureButtonBaseline(page)) };
     await page.close();
   }
   console.table(results);

@@ -27,7 +27,10 @@ const ignoredFeatures = new Set([
   "union",
 ]);
 
-/** The PDF library contains its own polyfills. A browser test opens a document without these features. */
+/**
+ * Files of the PDF library. This check skips them, because the library contains its own polyfills. Instead,
+ * `e2e/older-browser.test.ts` opens a document in a browser without the newer features.
+ */
 const filesWithPolyfillsPattern = /^(open-pdf|pdf\.worker)-/;
 
 const webApiObjectPattern =

@@ -35,7 +35,6 @@ const allowedFolders: Record<string, string[]> = {
 
 const importPattern = /^\s*(?:import|export)\s+(type\b)?(?:[^"';]*?\sfrom\s+)?["'](\.{1,2}\/[^"']+)["']/gm;
 
-/** Returns the page folder that a file belongs to, or undefined. */
 const getPageFolder = (file: string) => /^pages\/([^/]+)\//.exec(file)?.[1];
 
 function isImportAllowed(importer: string, target: string): boolean {

@@ -60,7 +60,7 @@ const searchAndBookingFiles = [
   "scheduling/staff-drafts.ts",
   "scheduling/deferred/request-draft.ts",
   "scheduling/deferred/catalogue-names.ts",
-  "scheduling/deferred/pending-request.ts",
+  "scheduling/deferred/send-saved-request.ts",
 ];
 
 export const chunks: Rolldown.CodeSplittingOptions = {
@@ -213,7 +213,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
       test: createSourcePattern([
         "shell/custom-fields/.+",
         "scheduling/deferred/.+\\.hbs",
-        "scheduling/deferred/save-draft-on-page-hide.ts",
+        "scheduling/deferred/save-draft-if-closed.ts",
       ]),
       minShareCount: 2,
       priority: 3,

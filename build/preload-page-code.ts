@@ -10,7 +10,7 @@ interface ChunkWithStyles {
  * Runs in the page. Preloads files only after the first part of the app's own code has arrived, so that they do not
  * delay this code and the app's first request.
  */
-const preloadInBrowser = (
+const preloadFilesInPage = (
   base: string,
   names: string[],
   framePositions: number[],
@@ -109,7 +109,7 @@ export function preloadPageCode(): Plugin {
         const getPositions = (files: string[]) => files.map((file) => names.indexOf(file));
         const positionsOfPages = Object.fromEntries(filesByPage.map(([page, files]) => [page, getPositions(files)]));
         const values = [base, names, getPositions(frameFiles), positionsOfPages].map((value) => JSON.stringify(value));
-        return [{ tag: "script", children: `(${preloadInBrowser})(${values})`, injectTo: "head" }];
+        return [{ tag: "script", children: `(${preloadFilesInPage})(${values})`, injectTo: "head" }];
       },
     },
   };

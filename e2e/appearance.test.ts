@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { demoPassword } from "../platform/demo/people.ts";
 import { getContrast } from "../src/kit/theme/contrast.ts";
-import { expectAccessible, getByTestId, isVisibleOnScreen, phone, setUpBrowserTests } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, getByTestId, isVisibleOnScreen, phone, setUpBrowserTests } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -15,7 +15,7 @@ test("a patient books in Italian, and all controls are visible although the clin
   const colors = await slot.evaluate((button) => getComputedStyle(button).borderTopColor.match(/\d+/g) ?? []);
   const borderColor = `#${colors.map((part) => Number(part).toString(16).padStart(2, "0")).join("")}`;
   expect(getContrast(borderColor, "#ffffff")).toBeGreaterThanOrEqual(3);
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
 
   await slot.click();
   const form = page.getByRole("main");
@@ -29,7 +29,7 @@ test("a patient books in Italian, and all controls are visible although the clin
   expect(await page.getByRole("button", { name: "Conferma la presenza" }).count()).toBe(0);
   const { y = 0, height = 0 } = (await getByTestId(page, "reservation-cancel").boundingBox()) ?? {};
   expect(y + height).toBeLessThanOrEqual(phone.height);
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
 });
 
 test("on a phone the clinic's own text below the app is visible, and its chat stays in the window", async () => {

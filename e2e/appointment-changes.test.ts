@@ -2,7 +2,15 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { pending } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
-import { desktop, expectAccessible, getByTestId, isVisibleOnScreen, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import {
+  desktop,
+  expectAccessibleWithoutOverflow,
+  getByTestId,
+  isVisibleOnScreen,
+  phone,
+  setUpBrowserTests,
+  sizes,
+} from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -92,7 +100,7 @@ test("an offered earlier slot is no second appointment until the patient accepts
   for (const name of ["I am coming", "Change date", "Add to my calendar", "Refuse this time"])
     expect(await button(page, name).count()).toBe(0);
   expect(await page.getByText("Check-in").count()).toBe(0);
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   // The list cannot be refreshed any more, but must still show only one appointment.
   await page.route(/reservations\?/, (request) => request.abort());
   await button(page, "Take the earlier time").click();
@@ -129,7 +137,7 @@ test("after refusing an earlier slot, the patient keeps the appointment and sees
   await refuseButton.click();
   const dialog = page.getByRole("dialog");
   await dialog.getByText("Your appointment on Tue 24 February, 11:00 stays as it is.").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await dialog.getByRole("button", { name: "Refuse this time" }).click();
   await page.getByText("You refused the earlier time. Your appointment on Tue 24 February, 11:00 stays").waitFor();
   await page.waitForURL(/print\/7011$/);
@@ -209,14 +217,14 @@ test.each(sizes)(
     await button(page, "Change date").click();
     await times(page).first().waitFor();
     expect(await getSlotButton(page, firstSlotId).count()).toBe(0);
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     const secondSlotId = await nextWeek(page);
     await times(page).first().click();
     await page
       .getByRole("dialog")
       .getByText(`at ${getSlotTime(secondSlotId)}?`)
       .waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await page
       .getByRole("dialog")
       .getByRole("button", { name: /^Move to/ })
@@ -226,7 +234,7 @@ test.each(sizes)(
 
     await cancel(page);
     await page.getByText("Your appointment is cancelled.").waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await button(page, "Book again").click();
     await button(page, "See available times").click();
     await times(page).first().waitFor();
@@ -356,7 +364,7 @@ test("a one-time user sees the appointment, cannot change it, and can sign out",
   await book(page);
   await page.getByText("You cannot change this appointment online.").waitFor();
   expect(await button(page, /^(Change date|Cancel appointment)$/).count()).toBe(0);
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.getByRole("main").getByRole("button", { name: "Sign out" }).click();
   await page.waitForURL((url) => !url.hash.startsWith("#reservations"));
   await page.goBack();

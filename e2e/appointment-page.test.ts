@@ -3,7 +3,7 @@ import { getDocument } from "pdfjs-dist/legacy/build/pdf.mjs";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { people } from "../platform/demo/people.ts";
-import { expectAccessible, getByTestId, phone, setUpBrowserTests } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -89,7 +89,7 @@ test.each(["reservations", `reservations/print/${paidResid}`])(
 
 test("an unpaid appointment has a button that opens its payment", async () => {
   const page = await openAppointment(unpaidResid);
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await getByTestId(page, "reservation-pay").click();
   await page.waitForURL(/#payment\/pay\/7007\/userid\/1001/);
 });
@@ -111,7 +111,7 @@ test("the phone app checks a patient in on the appointment's page at the clinic"
   await getByTestId(page, "checkin-button").click();
   await page.getByText("We call this number when the doctor is ready.").waitFor();
   expect(await getByTestId(page, "checkin-button").count()).toBe(0);
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
 });
 
 test("the clinic's own page opens with a temporary token", async () => {

@@ -1,7 +1,7 @@
 import type { Locator, Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { externallyBookedSlots } from "../platform/resources/schedule.ts";
-import { desktop, expectAccessible, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -33,7 +33,7 @@ describe.each(sizes)("on %s", (_name, viewport) => {
   test("a patient pages through the weeks, chooses a slot and returns to the same place in the list", async () => {
     const page = await openListAsUser("patient", "activityid=201", viewport);
     await page.getByRole("heading", { name: "Cardiology visit" }).waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
 
     const firstRowText = await firstRow(page);
     await page.getByText("4–10 February").waitFor();
@@ -70,7 +70,7 @@ describe.each(sizes)("on %s", (_name, viewport) => {
 
   test("an operator sees the days, jumps to a date and changes the search", async () => {
     const page = await openListAsUser("operator", "activityid=201", viewport);
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
 
     await page.locator(".qv-change-date").click();
     expect(await page.getByRole("button", { name: /^4 February/ }).isEnabled(), "today").toBe(true);
@@ -93,7 +93,7 @@ describe.each(sizes)("on %s", (_name, viewport) => {
     await slots(page).first().waitFor();
     await page.getByRole("button", { name: "Back to my search" }).click();
     await page.getByRole("heading", { name: "No available times" }).waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await page.getByRole("button", { name: "Search again" }).click();
     await page.waitForURL((url) => url.hash.startsWith("#search"));
   });
@@ -150,7 +150,7 @@ test("a failed search can be repeated, and the current week stays when the next 
   app.platform.control({ fail: failures });
   const page = await app.open(createListRoute("activityid=201"), phone);
   await page.getByRole("heading", { name: "The available times could not be loaded" }).waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.getByRole("button", { name: "Try again" }).click();
   await slots(page).first().waitFor();
   const shownRow = await firstRow(page);
@@ -184,7 +184,7 @@ test.each(sizes)(
     await pressButton(/^See available times$/);
     const solutions = page.locator("[data-e2eid=multiple-availabilities-slots-container]");
     await solutions.first().waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
 
     await page.goBack();
     await page.getByRole("cell", { name: "Cardiology visit" }).waitFor();

@@ -2,7 +2,15 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { people } from "../platform/demo/people.ts";
 import { callBackRequests } from "../platform/resources/requests-to-clinic.ts";
-import { desktop, expectAccessible, getByTestId, isVisibleOnScreen, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import {
+  desktop,
+  expectAccessibleWithoutOverflow,
+  getByTestId,
+  isVisibleOnScreen,
+  phone,
+  setUpBrowserTests,
+  sizes,
+} from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -144,7 +152,7 @@ test.each([
   await page.mouse.move(150, 200);
   await page.mouse.wheel(0, 5000);
   await expect.poll(() => isVisibleOnScreen(last)).toBe(true);
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await choose("Anna Rinaldi");
   await insuranceWarning.waitFor({ state: "detached" });
 

@@ -1,6 +1,14 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { desktop, expectAccessible, getByTestId, isVisibleOnScreen, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import {
+  desktop,
+  expectAccessibleWithoutOverflow,
+  getByTestId,
+  isVisibleOnScreen,
+  phone,
+  setUpBrowserTests,
+  sizes,
+} from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -52,7 +60,7 @@ test.each(sizes)(
     expect(await page.getByRole("option", { selected: true }).innerText()).toBe("Anna Rinaldi");
     await bookButton(page).click();
     await page.getByText("Please fill this in.").waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     expect(findSentCalls("POST reservations")).toEqual([]);
 
     await button(page, /Is this your first visit/).click();
@@ -105,7 +113,7 @@ test.each(sizes)("on %s a file is uploaded to the appointment that needs it", as
   await dialogFooter(page, "Save").click();
   await page.getByText("referral.png").waitFor();
   expect(await page.getByText("Please fill this in.").count()).toBe(0);
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   let releaseUpload = () => {};
   const uploadReleased = new Promise<void>((resolve) => {
     releaseUpload = resolve;
@@ -152,7 +160,7 @@ test.each(sizes)("on %s a coupon reduces the online price, and removing it resto
   await page.getByPlaceholder("Coupon code").fill("WELCOME10");
   await getByTestId(page, "coupon-redeem").click();
   await getByTestId(page, "coupon-remove-icon").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   expect(await payOnlineButton.innerText()).toMatch(/^€\s16\.20 - /);
   await getByTestId(page, "coupon-remove-icon").click();
   await page.getByPlaceholder("Coupon code").waitFor();
@@ -187,7 +195,7 @@ test.each(sizes)("on %s a double tap does not accept a prepayment", async (_, vi
   expect(await getByTestId(page, "coupon-message").count()).toBe(0);
   await bookButton(page).dblclick();
   await getByTestId(page, "summary-book-dialog-proceed").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await waitAfterDoubleTap();
   await getByTestId(page, "summary-book-dialog-cancel").click();
   await bookButton(page).click();

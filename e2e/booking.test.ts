@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { desktop, expectAccessible, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -24,7 +24,7 @@ test.each(sizes)("a visitor on %s signs in during the booking and sees the booke
   const page = await chooseSlot(FOLLOW_UP, viewport);
   await app.signIn(page);
   await bookButton(page).waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await bookButton(page).click();
   await page.waitForURL(/reservations\/userid\/1001\/print\/\d+/);
   await page.getByText("Your appointment is booked.").waitFor();
@@ -409,7 +409,7 @@ test.each(sizes)("on %s an operator has to choose the patient before booking", a
   await page.getByPlaceholder(/^Find a patient/).fill("Rinaldi");
   await page.getByText("Anna Rinaldi").first().click();
   await getByTestId(page, "summary-patient").getByText("Anna Rinaldi").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await bookButton(page).click();
   await expect.poll(bookings).toBe(1);
 });

@@ -30,7 +30,7 @@ export interface BrowserOptions {
   cameraVideo?: string;
   /** Starts the full browser instead of the headless shell, which cannot show documents. */
   needsFullBrowser?: boolean;
-  /** Gives frames of other sites separate storage, as browsers do for their users. */
+  /** Gives frames of other sites separate storage, as in a normal browser. Playwright switches this off. */
   partitionsStorage?: boolean;
 }
 

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { desktop, expectAccessible, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -156,7 +156,7 @@ test("on a phone a request for a slot shows the doctor, or that the clinic tells
     await button(page, /^Back$/).waitFor();
     const picture = page.locator(".appointment_block img");
     await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     return page.getByText("Ask the clinic for the price").count();
   };
   expect(await openRequestForm(1)).toBe(0);

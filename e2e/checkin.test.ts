@@ -1,7 +1,7 @@
 import type { Route } from "playwright-core";
 import { expect, test } from "vitest";
 import { appointments } from "../platform/resources/appointments-store.ts";
-import { expectAccessible, phone, setUpBrowserTests } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, phone, setUpBrowserTests } from "./setup.ts";
 
 const run = setUpBrowserTests();
 
@@ -31,7 +31,7 @@ test("the phone app offers the check-in only when the patient is at the clinic",
   await page.getByRole("link", { name: "Book an appointment" }).click();
   await checkInButton.waitFor();
   await page.getByRole("dialog").getByText("Leo Rinaldi has an appointment here").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   // The clinic checks the patient in, but the response is lost.
   const loseResponse = async (route: Route) => {
     await route.fetch();

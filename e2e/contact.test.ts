@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { expectAccessible, phone, setUpBrowserTests } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, phone, setUpBrowserTests } from "./setup.ts";
 
 const run = setUpBrowserTests();
 
@@ -12,7 +12,7 @@ test("a contact link shows the clinic's locations, and closing them restores the
   });
   await page.getByText("Call us").click();
   await page.getByRole("heading", { name: "Our places" }).waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.getByRole("button", { name: "Close" }).click();
   expect(await page.getByLabel(/^Email or mobile/).inputValue()).toBe("ana");
   expect(await page.evaluate(() => document.activeElement?.textContent)).toBe("Call us");

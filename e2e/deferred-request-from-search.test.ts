@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { catalogue } from "../platform/demo/catalogue.ts";
 import { callBackRequests } from "../platform/resources/requests-to-clinic.ts";
-import { desktop, expectAccessible, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { desktop, expectAccessibleWithoutOverflow, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
 const run = setUpBrowserTests();
 
@@ -45,7 +45,7 @@ test.each(sizes)(
       },
     });
     const page = await openRequestForm(viewport);
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await page.getByRole("radio", { name: /^Leo/ }).click();
     await page.getByLabel("Mobile number").fill("");
     await send(page).click();
@@ -61,7 +61,7 @@ test.each(sizes)(
     await page.getByRole("radio", { name: /^Leo/ }).click();
     await send(page).click();
     await page.getByText("Please choose the priority on the prescription.").waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     if (viewport === phone) {
       await page.getByRole("button", { name: /^Priority on the prescription/ }).click();
       await page.getByRole("radio", { name: "B - Breve" }).click();

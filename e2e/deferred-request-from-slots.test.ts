@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { catalogue } from "../platform/demo/catalogue.ts";
 import { callBackRequests } from "../platform/resources/requests-to-clinic.ts";
 import { encodeQuery } from "../src/utilities/query.ts";
-import { desktop, expectAccessible, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
 const run = setUpBrowserTests();
 
@@ -34,12 +34,12 @@ test.each(sizes)("on %s a patient requests an appointment for a relative", async
     settings: { addReservationAdditionalFields: { communicationPhone: 2, communicationEmail: 1 } },
   });
   const page = await openRequestForm(viewport);
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await getLeoOption(page).click();
   await page.getByLabel("Mobile number").fill("");
   await send(page).click();
   await page.getByText("Please fill this in, so that we can reach you.").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   expect(requests()).toEqual([]);
   await page.getByLabel("Mobile number").fill("+39 333 1");
   await answerFirstVisit(page);
@@ -178,7 +178,7 @@ test("staff have to choose the patient of a request, and the form is empty for t
     await page.getByText(new RegExp(`^${name} \\(\\d`)).waitFor();
   };
   await choosePatient("Jacopo Villa");
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.getByRole("button", { name: "Choose another patient" }).click();
   await expect.poll(() => page.evaluate(() => document.activeElement?.tagName)).toBe("INPUT");
   await choosePatient("Leo Rinaldi");
@@ -219,7 +219,7 @@ test.each(sizes)("on %s a patient who may not book online requests the slot, wit
   await page.goto(summary.replace("/summary/", "/request/"));
   await page.getByText("Write a note").click();
   await page.getByLabel("Your note to the clinic").fill("Only <b>mornings</b>");
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   run.platform.control({ fail: [{ match: "_untrustablemail", status: 502, answer: "Bad gateway" }] });
   const sendButton = page.getByRole("button", { name: "Ask the clinic to contact me" });
   await sendButton.click();

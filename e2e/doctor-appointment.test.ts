@@ -1,7 +1,14 @@
 import { expect, test } from "vitest";
 import { payment, pending } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
-import { expectAccessible, getByTestId, isVisibleOnScreen, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import {
+  expectAccessibleWithoutOverflow,
+  getByTestId,
+  isVisibleOnScreen,
+  phone,
+  setUpBrowserTests,
+  sizes,
+} from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -28,7 +35,7 @@ test("a doctor's note survives a lost connection and a reload, and the video app
   await page.getByText("The patient is waiting for you").waitFor();
   await page.getByRole("button", { name: "Note from the patient" }).click();
   await page.getByRole("dialog").getByText("The rash has come back").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.getByRole("button", { name: "Close" }).click();
   await page.getByRole("dialog").waitFor({ state: "detached" });
 
@@ -48,7 +55,7 @@ test("a doctor's note survives a lost connection and a reload, and the video app
   await page.getByRole("dialog").getByText("We do not know yet if your change to the notes has been saved").waitFor();
   isDisconnected = false;
   await page.getByText("Your note has not been saved").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
 
   await page.unroute(/observations/);
   await page.reload();
@@ -77,7 +84,7 @@ test("a doctor on a phone writes a prescription, adds a file and cancels, and ea
   app.platform.control({ settings: { defaultPrescriptionProvider: "nexodata" } });
   const appointment = findVideoAppointment();
   const page = await openVideoAppointment(phone);
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.getByRole("button", { name: "Write prescription" }).click();
   const service = page.getByRole("dialog", { name: "Prescription" });
   await service.getByText("Jacopo Villa").waitFor();
@@ -139,7 +146,7 @@ test("an unsaved note is kept for its doctor, a colleague can change a note, and
   await page.waitForURL(/#login/);
   // The next user reads that there is unsaved text, but not its content.
   await page.getByText("left something unsaved here. If that was you, sign in by Sunday 8 February, ").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   const secondLeaveDialog = page.waitForEvent("dialog");
   await page.close({ runBeforeUnload: true });
   await (await secondLeaveDialog).dismiss();
@@ -153,7 +160,7 @@ test("an unsaved note is kept for its doctor, a colleague can change a note, and
     await getByTestId(page, "logged-user-menu").click();
     await getByTestId(page, "logout-button").click();
     await page.getByRole("dialog").getByText("Your note about a patient has not been saved yet").waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await page.getByRole("button", { name: "Open the note" }).click();
     const note = page.getByRole("textbox", { name: "Note on this appointment" });
     await expect.poll(() => note.inputValue()).toBe("Insulin 10 units");
@@ -344,7 +351,7 @@ test("a doctor sees that an appointment was rescheduled, and can copy the note a
   await page.getByRole("button", { name: "Open the note" }).click();
   await page.getByText("Contact eczema.").waitFor();
   await page.getByText(/^Jacopo Villa/).waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.context().grantPermissions(["clipboard-write"]);
   await page.getByRole("button", { name: "Copy the text" }).click();
   await page.getByText("The text is copied.").waitFor();
@@ -370,7 +377,7 @@ test("a doctor who cancels reads what happens to the patient's other appointment
   const cancelDialog = page.getByRole("dialog");
   await cancelDialog.getByText("the others stay booked").waitFor();
   await cancelDialog.getByText("The patient still has the earlier time").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await getByTestId(page, "summary-cancel-confirm").click();
   await expect.poll(() => appointment.is_pending).toBe(pending.cancelledByClinic);
   await cancelDialog.waitFor({ state: "detached" });

@@ -1,7 +1,14 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { getResponseItems } from "../src/core/platform-data.ts";
-import { expectAccessible, getByTestId, measureCpuTimePerText, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import {
+  expectAccessibleWithoutOverflow,
+  getByTestId,
+  measureCpuTimePerText,
+  phone,
+  setUpBrowserTests,
+  sizes,
+} from "./setup.ts";
 
 const run = setUpBrowserTests();
 
@@ -14,7 +21,7 @@ test.each(sizes)(
   async (_, size) => {
     const page = await run.open("#find_doctor", size);
     await entry(page, "Dr. Elena Marchetti").waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     const name = page.getByPlaceholder("Doctor's name");
     await name.fill("HERR tomas");
     await page.getByRole("heading", { name: "Doctors found: 1" }).waitFor();
@@ -22,7 +29,7 @@ test.each(sizes)(
     await page.waitForURL(/#find_doctor\/resource\/307$/);
     await page.getByRole("tab", { name: "Reviews" }).click();
     await page.getByRole("tabpanel").getByText("GIORGIO").first().waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
 
     await page.goBack();
     await expect.poll(() => name.inputValue()).toBe("HERR tomas");
@@ -72,7 +79,7 @@ test.each(sizes)(
     await page.goto(page.url().replace(/#.*/, "#find_location"));
     await page.getByRole("button", { name: "Tre Tigli Padova" }).press("Enter");
     await page.getByRole("dialog").getByText("Corso Stazione 21, Padova").waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
 
     await page.getByPlaceholder("Search near an address").fill("mazzini");
     await page.keyboard.press("ArrowDown");
@@ -87,11 +94,11 @@ test.each(sizes)(
       .toContain("Tre Tigli Padova\nCorso Stazione 21, Padova\n1.1 km");
     await page.getByPlaceholder("Name, street or town").fill("VERONA");
     await expect.poll(() => places.count()).toBe(2);
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await entry(page, "Tre Tigli Borgo").click();
     await page.waitForURL(/#find_location\/area\/2$/);
     await page.getByText("Five minutes on foot").waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await page.goBack();
     await expect.poll(() => places.count()).toBe(2);
     await entry(page, "Tre Tigli Borgo").click();
@@ -169,7 +176,7 @@ test("all locations are listed by name without a position and without a map", as
   await page.getByText("The map cannot be shown at the moment.").waitFor();
   await page.getByText("In alphabetical order").waitFor();
   expect(await page.locator("#list_areas a").allInnerTexts()).toHaveLength(4);
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   // A clinic without an API key for maps has no map, so there is no error message.
   run.platform.control({ settings: { mapsScript: {} } });
   await page.reload();
@@ -192,7 +199,7 @@ test.each(sizes)(
     const submit = page.getByRole("button", { name: "Search", exact: true });
     await submit.click();
     await page.getByText("No prescription has this number.").waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     expect(await codeField.inputValue()).toBe("050A0000");
 
     // The only prescribed service is selected automatically, with the insurance for prescriptions.
@@ -221,7 +228,7 @@ test.each(sizes)(
     await expect
       .poll(() => getServiceButton("Eye examination").innerText())
       .toBe("Eye care: Eye examination\nBooked already");
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await getServiceButton("Follow-up visit").click();
     await page.getByRole("button", { name: "See available times" }).click();
     await page.waitForURL(/#availabilities\/query\/.*activityid%3D102/);

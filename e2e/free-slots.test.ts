@@ -1,7 +1,15 @@
 import { expect, test } from "vitest";
 import { externallyBookedSlots } from "../platform/resources/schedule.ts";
 import { encodeQuery } from "../src/utilities/query.ts";
-import { desktop, expectAccessible, getByTestId, isVisibleOnScreen, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import {
+  desktop,
+  expectAccessibleWithoutOverflow,
+  getByTestId,
+  isVisibleOnScreen,
+  phone,
+  setUpBrowserTests,
+  sizes,
+} from "./setup.ts";
 
 const run = setUpBrowserTests();
 
@@ -17,10 +25,10 @@ test.each(sizes)(
     const page = await run.open(createDermatologyRoute(REGIONAL), size);
     const comparisonOffer = page.getByRole("region", { name: "Another option" });
     await comparisonOffer.getByText("First available time today").waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await comparisonOffer.getByRole("button", { name: "See these times" }).click();
     await page.getByText("Dr. Irene Santi").first().waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     // On a phone the page's header contains this button too.
     await page.getByRole("button", { name: "Back to your first choice" }).first().click();
     await comparisonOffer.waitFor();
@@ -77,7 +85,7 @@ test.each(sizes)(
     await page.getByRole("button", { name: "See these times" }).click();
     const comparedSlots = getByTestId(page, "comparison-compared-slot");
     await comparedSlots.first().waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     const isChooseButtonVisible = () =>
       isVisibleOnScreen(comparedSlots.first().getByRole("button", { name: "Choose" }));
     expect(await isChooseButtonVisible()).toBe(true);
@@ -102,7 +110,7 @@ test.each(sizes)(
     await run.signIn(page);
     const banner = getByTestId(page, "deferred-insurance-banner");
     await banner.getByText("Previdenza Nord").waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await banner.getByRole("button", { name: "Back to the available times with Aurora Assistance" }).click();
     await getByTestId(page, "availabilities-slot-btn").first().waitFor();
   },
@@ -117,7 +125,7 @@ test.each(sizes)("on %s doctors without a free slot this week are listed with th
   run.platform.control({ settings: { searchAvailabilitiesFallback: { enabled: 1 } } });
   const page = await run.open(`?areaid=1${createDermatologyRoute()}`, size);
   await page.getByRole("heading", { name: "Later times with other doctors" }).waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.getByText("Dr. Sofia Lindqvist").waitFor();
   await page.getByRole("button", { name: "See available times" }).click();
   await expect.poll(() => page.getByText("Dr. Irene Santi").count()).toBe(0);
@@ -138,7 +146,7 @@ test("an operator opens a doctor's day, and sees a message when it cannot be loa
   await calendar.click();
   const dialog = page.getByRole("dialog");
   await dialog.getByText("14:15").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.keyboard.press("Escape");
   await dialog.waitFor({ state: "detached" });
   run.platform.control({ fail: [{ match: "_agenda_view" }] });
@@ -156,7 +164,7 @@ test.each([
   const page = await run.open(list(102), size);
   const dialog = page.getByRole("dialog");
   await dialog.getByText("Did you find a time that suits you?").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await dialog.getByRole("button", { name: "No", exact: true }).click();
   await expect
     .poll(() => run.platform.log().filter(({ call }) => call.includes("ava_kiv_satisfaction")).length)

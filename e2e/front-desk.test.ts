@@ -3,7 +3,14 @@ import { expect, test } from "vitest";
 import { people } from "../platform/demo/people.ts";
 import { pending } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
-import { desktop, expectAccessible, getByTestId, isVisibleOnScreen, phone, setUpBrowserTests } from "./setup.ts";
+import {
+  desktop,
+  expectAccessibleWithoutOverflow,
+  getByTestId,
+  isVisibleOnScreen,
+  phone,
+  setUpBrowserTests,
+} from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -77,7 +84,7 @@ test("the front desk books, reschedules and opens an appointment, and always see
   await findPatient(page, "Sartori", /14\/02\/1983/);
   await patientBar(page).getByText("born 14/02/1983").waitFor();
   await page.getByText("This patient has no appointments to show.").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
 
   await button(page, "New appointment").click();
   await button(page, /^Which service/).click();
@@ -91,7 +98,7 @@ test("the front desk books, reschedules and opens an appointment, and always see
   app.platform.control({ fail: [{ match: "GET users/" }] });
   await times(page).first().click();
   await button(page, "Try again").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   expect(await getByTestId(page, "summary-book-btn").isEnabled()).toBe(false);
   expect(await description(getByTestId(page, "summary-book-btn"))).toMatch(
     /Dr\. .*Follow-up visit.*February.*Tre Tigli/,
@@ -145,7 +152,7 @@ test.each(patientPages)("in the %s patient page a cancellation names the patient
   await dialog.getByText("Anna Rinaldi").waitFor();
   await dialog.getByText("born 12/04/1984").waitFor();
   await dialog.getByText(/gets €\s108 back \(100% of what was paid\)/).waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   expect(await description(dialog.getByRole("button", { name: "Cancel appointment" }))).toBe("Choose a reason first.");
   await page.route(/reservations\/\d+\?/, async (route) => {
     if (route.request().method() !== "DELETE") return route.fallback();
@@ -329,7 +336,7 @@ test("the registration form is empty for the next caller, and an unfinished regi
   // The unfinished patient is offered but not filled in, because staff may only have checked whether the clinic knows
   // her.
   await page.getByText("Not saved yet: Lucia").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await button(page, "Continue").click();
   await expect.poll(() => firstName.inputValue()).toBe("Lucia");
 
@@ -531,7 +538,7 @@ test.each([
   const nextPatient = appointmentRows.filter({ hasText: "Next" }).getByText("Ines Costa");
   await nextPatient.waitFor();
   expect((await nextPatient.boundingBox())?.y).toBeLessThan(0.8 * viewport.height);
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await button(page, /Choose another day/).click();
   await page.getByRole("button", { name: /^6\b/ }).click();
   await page.getByRole("heading", { name: /^Friday 6 February/ }).waitFor();
@@ -555,7 +562,7 @@ test.each([
   const firstHeading = page.getByRole("heading", { level: 2 }).filter({ hasNotText: "Past" }).first();
   await expect.poll(() => isVisibleOnScreen(firstHeading)).toBe(true);
   for (const text of await appointmentRows.allInnerTexts()) expect(text).toContain("Karin Moser");
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await button(page, "Back to Fri 6 February").click();
   await page.getByRole("heading", { name: /^Friday 6 February/ }).waitFor();
   await findPatient(page, "Karin", /Karin Moser/);
@@ -604,7 +611,7 @@ test("a phone call can be repeated when the line is busy, continues on other pag
   await findPatient(page, "Jacopo", /Jacopo Villa/);
   await button(page, "Call now").click();
   await page.getByText("The line is busy").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   const callWidget = page.locator("#qv-voip-widget-region");
   await callWidget.getByRole("button", { name: "Call again" }).click();
   await callWidget.getByText("On the phone with Jacopo Villa").waitFor();

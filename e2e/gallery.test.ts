@@ -2,7 +2,7 @@ import type { Browser, Page } from "playwright-core";
 import { createServer, type ViteDevServer } from "vite";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { launchBrowser } from "./browser.ts";
-import { expectAccessible } from "./setup.ts";
+import { expectAccessibleWithoutOverflow } from "./setup.ts";
 
 let server: ViteDevServer;
 let browser: Browser;
@@ -40,7 +40,7 @@ test.each([
   ["a desktop, in a clinic's pale yellow", 1280, "?accent=ffe680"],
 ])("all components are accessible on %s", async (_, width, query) => {
   const page = await openGallery(width, query);
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.close();
 });
 
@@ -53,7 +53,7 @@ test("a user chooses from 5,000 options with the keyboard, without delay", async
   await dialog.getByRole("option").first().waitFor();
   // Only visible options are rendered, because 5,000 would take seconds on a phone.
   expect(await dialog.getByRole("option").count()).toBeLessThan(100);
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
 
   await dialog.getByRole("textbox").fill("4321");
   await page.keyboard.press("Tab");
@@ -70,7 +70,7 @@ test("a select with a long list and one that loads its options can be used with 
   await longSelect.focus();
   await page.keyboard.press("Enter");
   await page.getByRole("option", { name: "Town number 42" }).waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.keyboard.type("4321");
   await page.getByRole("option", { name: "Town number 4321" }).waitFor();
   await page.keyboard.press("ArrowDown");

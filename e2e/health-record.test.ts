@@ -2,13 +2,20 @@ import type { Locator, Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { demoVerificationCode } from "../platform/demo/people.ts";
 import {
-  classicRecord,
-  type HealthRecordVersion,
-  healthRecordVersions,
-  newerRecord,
+  classicRecordPageObject,
+  type HealthRecordPageObject,
+  healthRecordPageObjects,
+  newerRecordPageObject,
   versionsAndViewports,
 } from "./health-record.ts";
-import { desktop, expectAccessible, getByTestId, phone, setUpBrowserTests, waitForAnimations } from "./setup.ts";
+import {
+  desktop,
+  expectAccessibleWithoutOverflow,
+  getByTestId,
+  phone,
+  setUpBrowserTests,
+  waitForAnimations,
+} from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -36,7 +43,7 @@ async function enterCode(page: Page): Promise<void> {
 }
 
 /** Opens Anna's record, or a route in it, and enters the code. */
-async function openHealthRecord({ query }: HealthRecordVersion, route = "", viewport = desktop): Promise<Page> {
+async function openHealthRecord({ query }: HealthRecordPageObject, route = "", viewport = desktop): Promise<Page> {
   activateRecords("1001", "1002", "1003", "1012");
   const page = await app.open(`${query}#${route ? ANNA_ROUTE + route : "dossier"}`, viewport);
   await app.signIn(page);
@@ -44,7 +51,7 @@ async function openHealthRecord({ query }: HealthRecordVersion, route = "", view
   return page;
 }
 
-const goTo = (page: Page, { query }: HealthRecordVersion, route: string) =>
+const goTo = (page: Page, { query }: HealthRecordPageObject, route: string) =>
   page.goto(`${app.platform.url}/kiv/index.php${query}#${route}`);
 
 test.each(versionsAndViewports)(
@@ -54,10 +61,10 @@ test.each(versionsAndViewports)(
     await app.signIn(page);
     await page.getByRole("link", { name: "Health record" }).or(button(page, "Health record")).first().click();
     await page.getByLabel(/I have read the terms/).waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await recordPages.acceptTerms(page);
     await page.getByLabel("Report number").waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await recordPages.enterWrongThenRightNumber(page);
     const code = page.getByLabel("Code", { exact: true });
     // The page is covered until the code has been sent.
@@ -73,13 +80,13 @@ test.each(versionsAndViewports)(
 
     await waitForRoute(page, recordPages.episodeListRoute);
     await page.getByText("Cholesterol test").waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await recordPages.openResult(page);
     await button(page, "Open").waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await button(page, "Open").click();
     await page.getByText("Total cholesterol 182 mg/dl").waitFor({ state: "attached" });
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
 
     // Going back shows the previous pages, but never the code form.
     for (const route of recordPages.backRoutes) {
@@ -90,7 +97,7 @@ test.each(versionsAndViewports)(
   },
 );
 
-test.each(healthRecordVersions)("each page of %s shows the same content after a reload", async (_, recordPages) => {
+test.each(healthRecordPageObjects)("each page of %s shows the same content after a reload", async (_, recordPages) => {
   const page = await openHealthRecord(recordPages);
   await page.getByText("Cholesterol test").waitFor();
   for (const [route, text] of Object.entries(recordPages.textsByRoute)) {
@@ -103,7 +110,7 @@ test.each(healthRecordVersions)("each page of %s shows the same content after a 
 });
 
 test("links to pages of the classic record open the corresponding pages of the newer one", async () => {
-  const page = await openHealthRecord(newerRecord);
+  const page = await openHealthRecord(newerRecordPageObject);
   const newRoutesByOldRoute = {
     "/timeline": ["", "Cholesterol test"],
     "/timeline/tag/Lungs": ["/tags/Lungs", "Chest X-ray"],
@@ -112,13 +119,13 @@ test("links to pages of the classic record open the corresponding pages of the n
     "/sendByEmail/9201": ["/documents/9201", "Send this document"],
   };
   for (const [route, [expectedRoute = "", text = ""]] of Object.entries(newRoutesByOldRoute)) {
-    await goTo(page, newerRecord, ANNA_ROUTE + route);
+    await goTo(page, newerRecordPageObject, ANNA_ROUTE + route);
     await page.getByText(text).first().waitFor();
     await waitForRoute(page, expectedRoute);
   }
 });
 
-test.each(healthRecordVersions)(
+test.each(healthRecordPageObjects)(
   "when the session has expired, %s does not report a wrong code and opens the requested document after the sign-in",
   async (_, recordPages) => {
     const answer = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "Not logged in" } as const;
@@ -143,7 +150,7 @@ test("in the phone app face recognition opens the record, and a renewed session 
     const biometrics = { availableKind: async () => "face", verify: async () => true };
     Object.assign(window, { KIV_shell: { isReady: true, secureHttp, biometrics } });
   });
-  await page.goto(`${app.platform.url}/kiv/index.php${newerRecord.query}&dbName=demo#dossier`);
+  await page.goto(`${app.platform.url}/kiv/index.php${newerRecordPageObject.query}&dbName=demo#dossier`);
   await app.signIn(page);
   await enterCode(page);
   await button(page, "Use face or fingerprint").click();
@@ -184,7 +191,7 @@ test.each(versionsAndViewports)(
     await page.locator(viewport === phone ? ".qv-page-action-action" : ".ui-back-button").click();
     await row.waitFor();
     await expect.poll(() => isInViewport(row)).toBe(true);
-    if (recordPages === classicRecord) {
+    if (recordPages === classicRecordPageObject) {
       const [tab] = await Promise.all([page.context().waitForEvent("page"), row.click({ modifiers: ["Control"] })]);
       await tab.waitForURL(/episodes\/\d+$/);
     }
@@ -221,7 +228,7 @@ test.each(versionsAndViewports)(
 
 test("a list that is drawn again on the way back stays where it was", async () => {
   app.platform.control({ healthDocuments: 100 });
-  const page = await openHealthRecord(classicRecord, "", phone);
+  const page = await openHealthRecord(classicRecordPageObject, "", phone);
   // Emulates a phone's browser, because only there the browser's scroll anchoring could make the list jump.
   const browser = await page.context().newCDPSession(page);
   await browser.send("Emulation.setDeviceMetricsOverride", { ...phone, deviceScaleFactor: 1, mobile: true });
@@ -248,7 +255,7 @@ test("a list that is drawn again on the way back stays where it was", async () =
   expect(await isInViewport(row)).toBe(true);
 });
 
-test.each(healthRecordVersions)(
+test.each(healthRecordPageObjects)(
   "an open document of %s needs a new code after half an hour",
   async (_, recordPages) => {
     app.platform.control({ sessionLimits: { idle: 7200, absolute: 7200 } });
@@ -273,7 +280,7 @@ test.each(versionsAndViewports)(
   async (_, recordPages, viewport) => {
     const page = await openHealthRecord(recordPages, recordPages.getEpisodeRoute("8304"), viewport);
     await page.getByText("No longer available").waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await recordPages.requestDocument(page);
     await recordPages.startPayment(page);
     await page.waitForURL(/#payment\/document\/9208/);
@@ -290,7 +297,7 @@ test.each(versionsAndViewports)(
   },
 );
 
-test.each(healthRecordVersions)("%s also shows old episodes without categories", async (_, recordPages) => {
+test.each(healthRecordPageObjects)("%s also shows old episodes without categories", async (_, recordPages) => {
   activateRecords("1012");
   const page = await app.open(`${recordPages.query}#dossier`, phone);
   await app.signIn(page, "jacopo.villa");
@@ -298,20 +305,20 @@ test.each(healthRecordVersions)("%s also shows old episodes without categories",
   await page.getByText("Knee examination").waitFor();
   await page.getByText("Plaster cast").click();
   await page.getByText("There are no documents for this appointment").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   for (const id of ["8323", "8326"]) {
     await goTo(page, recordPages, `dossier/user/1012${recordPages.episodeListRoute}`);
     await page.locator(`[data-episode="${id}"], [data-e2eid="episode-${id}"]`).click();
     // Clicks inside the document list, because the previous list has rows with the same name until the episode has
     // loaded.
-    if (recordPages === classicRecord)
+    if (recordPages === classicRecordPageObject)
       await page.locator("[data-document]").getByRole("link", { name: "Document" }).click();
     await button(page, "Open").click();
     await page.getByText(/arm/).first().waitFor({ state: "attached" });
   }
 });
 
-test.each(healthRecordVersions)(
+test.each(healthRecordPageObjects)(
   "a document opens automatically in %s when its late payment arrives",
   async (_, recordPages) => {
     activateRecords("1017");
@@ -338,7 +345,7 @@ test.each(healthRecordVersions)(
   },
 );
 
-test.each(healthRecordVersions)(
+test.each(healthRecordPageObjects)(
   "%s checks for a relative's new documents, and reports data that the clinic lacks",
   async (_, recordPages) => {
     const answer = { result: "ERROR", specific_error: "VELQUIN_DOSSIER_MISSING_USER_REQUIRED_DATA", msg: "" } as const;
@@ -358,7 +365,7 @@ test.each(healthRecordVersions)(
     };
     await checkForDocuments();
     await page.getByText("The clinic does not have this information about Leo Rinaldi yet").waitFor();
-    if (recordPages === newerRecord) await page.keyboard.press("Escape");
+    if (recordPages === newerRecordPageObject) await page.keyboard.press("Escape");
     await checkForDocuments();
     await dialog.waitFor({ state: "detached" });
     await page.getByText("Vaccination").waitFor();
@@ -366,16 +373,16 @@ test.each(healthRecordVersions)(
 );
 
 test("a relative's document names the relative on its page, in the sharing dialog and in later messages", async () => {
-  const page = await openHealthRecord(newerRecord);
+  const page = await openHealthRecord(newerRecordPageObject);
   await page.getByText("Cholesterol test").waitFor();
-  await goTo(page, newerRecord, "dossier/user/1002/documents/9221");
+  await goTo(page, newerRecordPageObject, "dossier/user/1002/documents/9221");
   await page.getByRole("main").getByText("Leo Rinaldi").waitFor();
   const dialog = page.getByRole("dialog");
   await button(page, "Send by email").click();
   await dialog.getByLabel("Who should get it?").fill("doctor@example.org");
   await dialog.getByRole("button", { name: "Send", exact: true }).click();
   await page.getByText("We have sent the document to doctor@example.org.").waitFor();
-  await newerRecord.openLinkForm(page);
+  await newerRecordPageObject.openLinkForm(page);
   await dialog.getByText("Vaccination record").waitFor();
   await dialog.getByText("Leo Rinaldi").waitFor();
   app.platform.control({ delay: 1500 });
@@ -384,12 +391,12 @@ test("a relative's document names the relative on its page, in the sharing dialo
   await page.getByText("Vaccination record, Leo Rinaldi").waitFor();
 
   app.platform.control({ delay: 0, people: { "1003": { dossier_strong_auth: 0 } } });
-  await goTo(page, classicRecord, "dossier/user/1003/timeline");
+  await goTo(page, classicRecordPageObject, "dossier/user/1003/timeline");
   await page.getByLabel("ID number of Teresa Rinaldi").waitFor();
 });
 
 test("going back after sending a document does not show the form again", async () => {
-  const page = await openHealthRecord(classicRecord, "/episodes/8302");
+  const page = await openHealthRecord(classicRecordPageObject, "/episodes/8302");
   await page.getByText("Cholesterol test result").click();
   await page.getByRole("link", { name: "Share" }).click();
   await page.getByRole("textbox", { name: /^Email/ }).fill("doctor@demo.example");
@@ -401,12 +408,12 @@ test("going back after sending a document does not show the form again", async (
 });
 
 test("a document that is being fetched appears automatically, and a failed one can be requested again", async () => {
-  const page = await openHealthRecord(classicRecord, "/documents/9206");
+  const page = await openHealthRecord(classicRecordPageObject, "/documents/9206");
   await page.getByText("We are getting this document").waitFor();
   await app.pass(15);
   await app.pass(15);
   await button(page, "Open").waitFor();
-  await goTo(page, classicRecord, `${ANNA_ROUTE}/documents/9207`);
+  await goTo(page, classicRecordPageObject, `${ANNA_ROUTE}/documents/9207`);
   await page.getByText("We are getting this document").waitFor();
   await app.pass(60);
   await button(page, "Try again").click();
@@ -414,7 +421,7 @@ test("a document that is being fetched appears automatically, and a failed one c
 });
 
 test("a file is downloaded, and the app shows a message when the clinic does not have it", async () => {
-  const page = await openHealthRecord(classicRecord, "/documents/9205", phone);
+  const page = await openHealthRecord(classicRecordPageObject, "/documents/9205", phone);
   const [file] = await Promise.all([page.waitForEvent("download"), button(page, "Download").click()]);
   expect(file.suggestedFilename()).toBe("chest-x-ray.png");
   app.platform.control({ fail: [{ match: "download/document", status: 403, answer: "Closed" }] });
@@ -430,7 +437,7 @@ describe("a shared document", () => {
       const page = await openHealthRecord(recordPages, "/documents/9201", viewport);
       await recordPages.openLinkForm(page);
       await page.getByLabel("Passcode").last().fill(recordPages.passcode);
-      await expectAccessible(page);
+      await expectAccessibleWithoutOverflow(page);
       // The form keeps its values when the session expires while it is being sent.
       const answer = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" } as const;
       app.platform.control({ fail: [{ match: "POST downloads/9201/shares", answer }] });
@@ -450,11 +457,11 @@ describe("a shared document", () => {
       await recipientPage.getByLabel("Passcode").fill("1111");
       await button(recipientPage, "Open").click();
       await recipientPage.getByText("This passcode is not right.").waitFor();
-      await expectAccessible(recipientPage);
+      await expectAccessibleWithoutOverflow(recipientPage);
       await recipientPage.getByLabel("Passcode").fill(recordPages.passcode);
       await button(recipientPage, "Open").click();
       await recipientPage.getByText("Cholesterol test result").waitFor();
-      await expectAccessible(recipientPage);
+      await expectAccessibleWithoutOverflow(recipientPage);
       await button(recipientPage, "Open").click();
       // Checks the platform's log, because some browsers close the window after passing the file to another program.
       const hasSentFile = () => app.platform.log().some(({ call, status }) => call.endsWith("/file") && status < 300);
@@ -466,7 +473,7 @@ describe("a shared document", () => {
     },
   );
 
-  test.each(healthRecordVersions)("of %s also opens for a signed-in doctor", async (_, { query }) => {
+  test.each(healthRecordPageObjects)("of %s also opens for a signed-in doctor", async (_, { query }) => {
     const page = await app.open("#login");
     await app.signIn(page, "doctor");
     const url = `${query || "?"}&token=demo-share-7001#dossier/sharedDocuments/9201/shares/7001`;
@@ -474,11 +481,11 @@ describe("a shared document", () => {
     await sharedPage.getByText("Cholesterol test result").waitFor();
   });
 
-  test.each(healthRecordVersions)("of %s is closed when its link has expired", async (_, { query }) => {
+  test.each(healthRecordPageObjects)("of %s is closed when its link has expired", async (_, { query }) => {
     const url = `${query || "?"}&token=demo-share-7003#dossier/sharedDocuments/9201/shares/7003`;
     const page = await app.open(url, phone);
     await page.getByText("This link has expired").waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
   });
 });
 
@@ -494,7 +501,7 @@ describe("no document of another person is shown", () => {
   const getShownTexts = (page: Page): Promise<string[]> =>
     page.evaluate(() => [...(window as unknown as { seenTexts: Set<string> }).seenTexts]);
 
-  test.each(healthRecordVersions)("after switching to a relative's record in %s", async (_, recordPages) => {
+  test.each(healthRecordPageObjects)("after switching to a relative's record in %s", async (_, recordPages) => {
     const page = await openHealthRecord(recordPages);
     await page.getByText("Cholesterol test").waitFor();
     await recordShownTexts(page);
@@ -514,7 +521,7 @@ describe("no document of another person is shown", () => {
     expect([leoTexts.includes("Cholesterol"), leoTexts.includes("Vaccination")]).toEqual([false, true]);
   });
 
-  test.each(healthRecordVersions)("for a guessed id or after signing out in %s", async (_, recordPages) => {
+  test.each(healthRecordPageObjects)("for a guessed id or after signing out in %s", async (_, recordPages) => {
     const page = await openHealthRecord(recordPages, "/documents/9201");
     await button(page, "Open").waitFor();
     await goTo(page, recordPages, "dossier/user/1012/documents/9231");

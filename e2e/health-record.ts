@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { desktop, phone } from "./setup.ts";
 
 /** Routes, texts and steps that differ between the classic and the newer health record of a patient. */
-export interface HealthRecordVersion {
+export interface HealthRecordPageObject {
   query: string;
   /** The part after the person's id in the route of the episode list. */
   episodeListRoute: string;
@@ -24,7 +24,7 @@ export interface HealthRecordVersion {
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name, exact: true });
 const waitForMismatchAlert = (page: Page) => page.getByText("This does not match what we know").waitFor();
 
-export const classicRecord: HealthRecordVersion = {
+export const classicRecordPageObject: HealthRecordPageObject = {
   query: "",
   episodeListRoute: "/timeline",
   getEpisodeRoute: (id) => `/episodes/${id}`,
@@ -65,7 +65,7 @@ export const classicRecord: HealthRecordVersion = {
   },
 };
 
-export const newerRecord: HealthRecordVersion = {
+export const newerRecordPageObject: HealthRecordPageObject = {
   query: "?enableNewDossier=1",
   episodeListRoute: "",
   getEpisodeRoute: (id) => `/episode/${id}`,
@@ -102,14 +102,14 @@ export const newerRecord: HealthRecordVersion = {
   openLinkForm: (page) => button(page, "Create a link").click(),
 };
 
-export const healthRecordVersions: [name: string, version: HealthRecordVersion][] = [
-  ["the classic record", classicRecord],
-  ["the newer record", newerRecord],
+export const healthRecordPageObjects: [name: string, pageObject: HealthRecordPageObject][] = [
+  ["the classic record", classicRecordPageObject],
+  ["the newer record", newerRecordPageObject],
 ];
 
 /** Both versions of the health record on a phone and on a desktop, for `test.each`. */
-export const versionsAndViewports = healthRecordVersions.flatMap(
-  ([name, recordPages]): [string, HealthRecordVersion, typeof phone][] => [
+export const versionsAndViewports = healthRecordPageObjects.flatMap(
+  ([name, recordPages]): [string, HealthRecordPageObject, typeof phone][] => [
     [`${name} on a phone`, recordPages, phone],
     [`${name} on a desktop`, recordPages, desktop],
   ],

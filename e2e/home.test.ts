@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { pending } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
-import { expectAccessible, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -19,7 +19,7 @@ test.each(sizes)(
     await page.getByRole("heading", { name: /Hello Anna,/ }).waitFor();
     await page.getByRole("button", { name: "You have new documents" }).waitFor();
     await page.getByRole("button", { name: /Skin check/ }).waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await page.getByRole("button", { name: /Dr. Luca Moretti/ }).click();
     await page.waitForURL(/#reservations\/print\/7001\/fromPage\/home/);
 
@@ -61,7 +61,7 @@ test("the phone app begins with pictures at the first start, and the arrow keys 
   const page = await app.open("?forceMobileApp=1#home", phone);
   const pictures = page.getByRole("list", { name: "Pictures, one after the other" });
   await pictures.focus();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.keyboard.press("ArrowRight");
   await page.locator(".qv-slider-app__dots [aria-current=true][aria-label='Picture 2 of 2']").waitFor();
   await page.keyboard.press("ArrowRight");
@@ -83,7 +83,7 @@ test("the phone app begins with pictures at the first start, and the arrow keys 
   expect(await labels.evaluateAll((all) => all.filter((label) => label.scrollWidth > label.clientWidth).length)).toBe(
     0,
   );
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
 });
 
 test("in the largest letters, a small phone still shows every name in the bottom bar", async () => {

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { expectAccessible, type phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, type phone, setUpBrowserTests, sizes } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -40,7 +40,7 @@ test.each(sizes)(
     const page = await openSummary(viewport, CASSA_VENETA_ID);
     await cardField(page).click();
     await button(page, /AU-2205/).waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await button(page, /AU-2205/).click({ force: true });
     expect(await dialog(page).count()).toBe(1);
     await button(page, /40028831/).click();
@@ -59,7 +59,7 @@ test.each(sizes)(
     expect(await page.getByLabel("Name on the card").inputValue()).toBe("Leo Rinaldi");
     await button(page, "Save card").click();
     await page.getByText("The number must have exactly 8 characters.").waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     // Types the number with a space, as it is printed on the card.
     await page.getByLabel("Card number").selectText();
     await page.keyboard.insertText("5550 0011");
@@ -91,12 +91,12 @@ test.each(sizes)(
     await button(page, "Take photos of the card").click();
     for (const side of ["1. Front of the card", "2. Back of the card"]) {
       await page.getByText(side).waitFor();
-      await expectAccessible(page);
+      await expectAccessibleWithoutOverflow(page);
       await button(page, "Take photo").click();
       await button(page, "Continue").click();
     }
     await page.getByRole("img", { name: "Back of the card" }).waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await button(page, "Save photos").click();
     await dialog(page).waitFor({ state: "detached" });
     expect(await cardField(page).innerText()).toContain("AU-2205");
@@ -107,7 +107,7 @@ test.each(sizes)("on %s an operator has to choose the patient before the card", 
   const page = await openSummary(viewport, CASSA_VENETA_ID, "operator");
   await cardField(page).click();
   await page.getByText("Please choose the patient first.").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.getByPlaceholder(/^Find a patient/).fill("Rinaldi");
   await page.getByText("Anna Rinaldi").first().click();
   await page.getByText("Please choose the patient first.").waitFor({ state: "detached" });

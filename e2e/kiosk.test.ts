@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { encodeQuery } from "../src/utilities/query.ts";
-import { desktop, expectAccessible, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
 const run = setUpBrowserTests({ clock: "2026-03-02T09:00:10Z" });
 
@@ -44,7 +44,7 @@ test.each(sizes)(
       .getByRole("listitem")
       .filter({ hasText: /March, \d+:\d+.*Follow-up visit.*Tre Tigli \w+, Via/s })
       .waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await run.pass(11);
     await page.waitForURL(/#search/);
     await expect.poll(() => getRemainingData(page)).not.toMatch(sessionPattern);
@@ -147,7 +147,7 @@ test.each([
   await run.pass(181);
   await presenceDialog.waitFor();
   expect(await presenceDialog.getByText("You are signed in as Petra Lenz.").count()).toBe(userName ? 1 : 0);
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   // The backdrop is opaque, so that the page behind the question cannot be read.
   const backdropColor = await presenceDialog.evaluate(
     (element) => getComputedStyle(element, "::backdrop").backgroundColor,
@@ -357,7 +357,7 @@ test("a kiosk shows the button for signing out in large text too", async () => {
   await getByTestId(page, "availabilities-slot-btn").first().click();
   await run.signIn(page);
   await getByTestId(page, "summary-book-btn").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.getByRole("button", { name: "Sign out" }).click();
   await expect.poll(() => getRemainingData(page)).not.toMatch(sessionPattern);
 });
@@ -394,7 +394,7 @@ test("a kiosk reports a cancelled payment only to the patient, not to the next u
   };
   const patientPage = await cancelPayment(0);
   await patientPage.getByText("not paid yet").waitFor();
-  await expectAccessible(patientPage);
+  await expectAccessibleWithoutOverflow(patientPage);
   // The patient can pay again. The final page ends the session after ten seconds, but not once the patient has left
   // this page.
   await patientPage.getByRole("button", { name: "Pay now" }).click();
@@ -437,7 +437,7 @@ test.each<[string, (page: Page) => Promise<unknown>]>([
     await returnToApp(page);
     const presenceDialog = page.getByRole("dialog").filter({ hasText: "You are signed in as Petra Lenz." });
     await presenceDialog.waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     expect(await page.getByRole("main").innerText()).toBe("");
     await presenceDialog.getByRole("button", { name: "I am somebody else" }).click();
     await page.getByText("What do you need?").waitFor();
@@ -556,7 +556,7 @@ test.each(sizes)(
     await clickButton("Show my results");
     await clickButton("Open the result");
     await page.getByText("Page 1 of 1").waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await page.getByRole("button", { name: /^(Back|Test results)$/ }).click();
     await clickButton("Open the result");
     await page.getByText("Page 1 of 1").waitFor();
@@ -573,7 +573,7 @@ test("a kiosk's last page says that an advance payment is still missing", async 
   await page.getByRole("button", { name: "Pay later", exact: true }).click();
   await page.getByText("not paid yet").waitFor();
   await page.getByText(/Appointments not paid by \w+ \d+ \w+, \d+:\d+ will be cancelled\./).waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await run.pass(11);
   await page.waitForURL(/#search/);
 });

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { expectAccessible, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -8,7 +8,7 @@ test.each(sizes)("on %s a patient accepts an earlier slot that a message offers"
   await app.signIn(page);
   await page.evaluate(() => location.assign("#notifications"));
   await page.getByText("Please confirm your appointment").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
 
   // The platform's response is lost, so the app checks the appointments.
   await page.getByRole("button", { name: "See the earlier time" }).click();
@@ -18,7 +18,7 @@ test.each(sizes)("on %s a patient accepts an earlier slot that a message offers"
       /^The earlier appointment is at .+\. Your later appointment will be cancelled: .+, \d\d:\d\d\. You still have to pay €\s\d+ for the earlier appointment\.$/,
     )
     .waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.getByRole("button", { name: "Keep my appointment" }).click();
   await page.getByRole("button", { name: "See the earlier time" }).click();
   await page.route(/fn=replace_reservation/, async (route) => {

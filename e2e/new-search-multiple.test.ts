@@ -1,7 +1,14 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { encodeQuery } from "../src/utilities/query.ts";
-import { desktop, expectAccessible, getByTestId, type phone, setUpBrowserTests, sizes } from "./setup.ts";
+import {
+  desktop,
+  expectAccessibleWithoutOverflow,
+  getByTestId,
+  type phone,
+  setUpBrowserTests,
+  sizes,
+} from "./setup.ts";
 
 const run = setUpBrowserTests();
 
@@ -47,7 +54,7 @@ test.each(sizes)("on %s a patient searches for several services at several locat
   await option(page, "Tre Tigli Borgo");
   const getRemoveButton = (name: string) => page.getByRole("button", { name: `Remove ${name}`, exact: true });
   await getRemoveButton("Tre Tigli Borgo").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
 
   await page.reload();
   await getRemoveButton("Tre Tigli Borgo").click();
@@ -111,7 +118,7 @@ test.each(sizes)(
     const address = getByTestId(page, "criterion-address");
     await expect.poll(() => address.inputValue()).toContain("Via Mazzini 12");
     await expect.poll(() => page.url()).toContain("latitude%3D45.44");
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
 
     await page.reload();
     await getByTestId(page, "patient-criterion").getByText("Anna Rinaldi").waitFor();

@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { writeBarcodeVideo } from "./barcode.ts";
-import { expectAccessible, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
 const code = "050A00123456789";
 const idnumber = "RNLNNA84D52L781X";
@@ -39,7 +39,7 @@ test.each(sizes)("on %s a typed prescription code limits the search to the presc
   if (size === phone) await page.getByRole("button", { name: "Type the codes" }).click();
   await page.getByRole("textbox", { name: "Prescription code" }).fill("050A00000000000");
   await page.getByRole("textbox", { name: "ID number" }).fill(idnumber);
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await getByTestId(page, "prescription-verify").click();
   await page.getByText("We found no services for this prescription").waitFor();
   await page.getByRole("textbox", { name: "Prescription code" }).fill(code);
@@ -56,7 +56,7 @@ test("a phone's camera reads the prescription code", async () => {
   await page.context().grantPermissions(["camera"]);
   await page.getByRole("button", { name: "Scan your prescription" }).click();
   await page.getByText("The code was scanned").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   expect(await getByTestId(page, "scan-code").inputValue()).toBe(code);
   await getByTestId(page, "scan-confirm").click();
   await page.getByRole("textbox", { name: "ID number" }).fill(idnumber);

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { desktop, expectAccessible, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
 const run = setUpBrowserTests();
 
@@ -42,7 +42,7 @@ test.each(sizes)(
     await page.getByRole("combobox").fill("ecgx");
     await page.getByText("Nothing found. Try another word, or clear the field").waitFor();
     await page.getByRole("combobox").fill("ecg");
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await page.getByRole("option", { name: /^Electrocardiogram/ }).click();
     await chooseCriterion(page, "provinces_areas", "Verona", "Tre Tigli Centro");
     // The calendar opens at the current month, even if a later day was chosen.
@@ -60,7 +60,7 @@ test.each(sizes)(
       times: "Morning",
     };
     await expectCriteria(page, chosenCriteria);
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await page.reload();
     await expectCriteria(page, chosenCriteria);
 

@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { describe, expect, it } from "vitest";
 import { desktopMenu } from "../platform/demo/menu.ts";
-import { expectAccessible, getByTestId, phone, setUpBrowserTests } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -55,7 +55,7 @@ async function typeHostedCard(page: Page, number: string): Promise<void> {
 describe("cards", () => {
   it("a double click charges a stored card only once", async () => {
     const page = await openPayment("7201");
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await button(page, PAY).dblclick();
     await expectPaid(page, "7201");
     expect(findCharges()).toHaveLength(1);
@@ -66,7 +66,7 @@ describe("cards", () => {
     await button(page, /4417/).click();
     await page.getByLabel("Name on the card").fill("Petra Lenz");
     await typeHostedCard(page, REFUSED_CARD);
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await button(page, "Continue").click();
     await page.getByText(/0002/).waitFor();
     await button(page, PAY).click();
@@ -112,7 +112,7 @@ it("the profile shows the stored card, replaces it and removes it", async () => 
   await typeHostedCard(page, ACCEPTED_CARD);
   await button(page, "Continue").click();
   await page.getByText(/\*{4} 1000/).waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await button(page, "Remove").click();
   await button(page, "Yes").click();
   // Waits for the profile, because a message that was shown before it opens would disappear.

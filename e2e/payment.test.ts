@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { desktop, expectAccessible, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -53,7 +53,7 @@ test.each(sizes)(
   async (_, size) => {
     const page = await openPayment(`pay/${CONFIRMED_CARD_RESID}/userid/1017`, size);
     await getPayButton(page).waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await enterCard(page, CHALLENGED_CARD);
     await page.getByRole("dialog").getByLabel(/Code/).fill("123456");
     await button(page, "Confirm").click();
@@ -181,7 +181,7 @@ test("a payment request shows that it was paid, also after a reload", async () =
   await page.getByRole("heading", { name: "Payment received. Thank you." }).waitFor();
   await page.reload();
   await page.getByRole("heading", { name: "Payment received. Thank you." }).waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
 });
 
 test.each(["document/8201", "request/8101", "pay/7206"])(
@@ -197,7 +197,7 @@ test.each(["document/8201", "request/8101", "pay/7206"])(
 test("an unpaid request can be paid from its success page, and an expired one shows a message", async () => {
   const page = await openPayment("request/8101/userid/1017/success", phone);
   await page.getByRole("heading", { name: "This has not been paid yet" }).waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await getPayButton(page).click();
   await page.waitForURL(/8101\/userid\/1017$/);
   await getPayButton(page).click();

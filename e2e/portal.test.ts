@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { beforeEach, expect, test } from "vitest";
 import { catalogue } from "../platform/demo/catalogue.ts";
-import { expectAccessible, getByTestId, phone, setUpBrowserTests } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -60,7 +60,7 @@ test("a patient books, pays, reschedules and cancels at both clinics of a portal
   expect(await card.innerText()).toContain("40028831");
   expect(await getPrivacyCheckbox(page).isChecked()).toBe(false);
   await getPrivacyCheckbox(page).check();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.route("**/reservations?*", async (route) => {
     if (route.request().method() !== "POST") return route.fallback();
     await route.fetch();

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { expectAccessible, getByTestId, phone, setUpBrowserTests } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -19,7 +19,7 @@ test("the front desk prints an appointment from the list and returns to the pati
     .click();
   await page.getByRole("heading", { name: "Anna Rinaldi" }).waitFor();
   await page.getByText("Call Petra").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   const printCalled = page.evaluate(
     () =>
       new Promise<void>((resolve) => {
@@ -103,7 +103,7 @@ test("staff at the clinic can check a patient in", async () => {
   await page.goto(`${app.platform.url}/kiv/index.php?userid=1001#patients/user/1001/print/${todayResid}`);
   const checkIn = page.getByRole("button", { name: "Check in" });
   await checkIn.waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   // The platform's response is lost.
   await page.route(/checkin\?/, async (route) => {
     await route.fetch();

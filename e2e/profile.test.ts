@@ -1,6 +1,14 @@
 import type { Page, Route } from "playwright-core";
 import { expect, test } from "vitest";
-import { desktop, expectAccessible, getByTestId, isVisibleOnScreen, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import {
+  desktop,
+  expectAccessibleWithoutOverflow,
+  getByTestId,
+  isVisibleOnScreen,
+  phone,
+  setUpBrowserTests,
+  sizes,
+} from "./setup.ts";
 
 const run = setUpBrowserTests();
 
@@ -29,7 +37,7 @@ test.each(sizes)("saving the profile sends only the changed address on %s", asyn
   // The unsaved text survives a reload.
   await page.reload();
   await expect.poll(() => street.inputValue()).toBe("Via Cappello");
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.getByRole("button", { name: "Save", exact: true }).click();
   await alert(page, /have been saved/);
   expect(findSentFields("PUT users/1001")).toEqual([{ address: "Via Cappello", userid: "1001" }]);
@@ -85,7 +93,7 @@ test("all pages with dates, numbers and calendars work for a clinic in Brazil", 
 test("a user without an ID number has to complete the profile before the requested page opens", async () => {
   const page = await openAsUser("diego.fabbri", "reservations", phone);
   await page.getByRole("heading", { name: "A few details are missing" }).waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   const continueButton = page.getByRole("button", { name: "Continue" });
   await continueButton.click();
   await page.getByText("Please fill this in.").last().waitFor();
@@ -110,7 +118,7 @@ test("missing details of a relative are requested during a booking, which then c
   await page.getByRole("option", { name: "Leo Rinaldi" }).click();
   await getByTestId(page, "summary-book-btn").click();
   await page.getByText("To book for Leo Rinaldi").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.getByLabel("Male", { exact: true }).check();
   await page.getByLabel(/^Date of birth/).pressSequentially("04052018");
   await page.getByRole("button", { name: "Continue" }).click();
@@ -147,13 +155,13 @@ test("a relative is added only once after a lost connection, and can be changed 
   await alert(page, /has been removed/);
   await page.getByRole("button", { name: "Leo Rinaldi" }).waitFor();
   expect(await page.getByRole("button", { name: "Nora Rinaldi" }).count()).toBe(0);
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
 });
 
 test("a user changes consents and deletes the account", async () => {
   run.platform.control({ settings: { kivPrivacyPromotionOnUpdate: 1 } });
   const page = await openAsUser("patient", "profile/edit", phone);
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.getByRole("button", { name: /deletion of my data/ }).click();
   const newsCheckbox = page.getByLabel(/offers and news/);
   run.platform.control({ fail: [{ match: "PUT users/1001", answer: { result: "ERROR", msg: "Not now" } }] });
@@ -165,7 +173,7 @@ test("a user changes consents and deletes the account", async () => {
   await page.getByText("Not now").waitFor({ state: "detached" });
   await page.reload();
   await expect.poll(() => newsCheckbox.isChecked()).toBe(true);
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.context().setOffline(true);
   await newsCheckbox.click();
   await alert(page, /You are offline/);
@@ -188,7 +196,7 @@ test("a user has to accept a changed privacy policy only once", async () => {
   run.platform.control({ settings: { keepPrivacyUpToDate: { enabled: 1, minDate } } });
   await page.reload();
   await page.getByRole("heading", { name: "Our privacy policy has changed" }).waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.getByRole("checkbox").click();
   await page.getByRole("button", { name: "Accept and continue" }).click();
   await page.getByRole("heading", { name: "Our privacy policy has changed" }).waitFor({ state: "detached" });
@@ -207,7 +215,7 @@ test("the front desk can register and change patients in spite of a possible dup
   const dialog = page.getByRole("dialog");
   await dialog.getByLabel("What do you want to do?").selectOption("Add as a family member of");
   await dialog.getByLabel(/Anna Rinaldi/).waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await dialog.getByLabel("What do you want to do?").selectOption("Save anyway");
   await dialog.getByRole("button", { name: "Continue" }).click();
   await alert(page, /The patient has been saved/);
@@ -259,7 +267,7 @@ test("staff without a phone number have to enter one after signing in", async ()
   // The field has the focus and is linked to the error message for screen readers.
   const number = page.getByLabel(/^Mobile number/).and(page.locator(":focus[aria-describedby]"));
   await number.waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.getByLabel(/^Mobile number/).fill("+393209990000");
   // The platform saves the number, but its response is lost.
   const loseResponse = async (route: Route) => {

@@ -1,7 +1,14 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { people } from "../platform/demo/people.ts";
-import { expectAccessible, getByTestId, isVisibleOnScreen, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import {
+  expectAccessibleWithoutOverflow,
+  getByTestId,
+  isVisibleOnScreen,
+  phone,
+  setUpBrowserTests,
+  sizes,
+} from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -44,7 +51,7 @@ test.each(sizes)("on %s a visitor registers during a booking and books the chose
   await getByTestId(page, "availabilities-slot-btn").first().click();
   await page.getByRole("link", { name: "Create an account" }).click();
   await register(page).waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await fillRegistrationForm(page);
   await register(page).click();
   await confirmContact(page);
@@ -333,7 +340,7 @@ test("a child is registered during a booking and selected for it", async () => {
   await field(page, "Last name").fill("Rinaldi");
   await field(page, "Date of birth").fill("03/05/2020");
   await page.getByLabel("Female").check();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await getByTestId(page, "profile-update-button").click();
   const noraOption = page.getByRole("option", { name: "Nora Rinaldi" });
   await expect.poll(() => noraOption.getAttribute("aria-selected")).toBe("true");
@@ -381,7 +388,7 @@ test.each([
     await field(page, "Choose a password").fill("Tigli-2026");
     await getByTestId(page, "privacy-checkbox").check();
     await getByTestId(page, "privacy-promotions-checkbox").check();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await register(page).or(getByTestId(page, "profile-update-button")).click();
     await page.getByText("Your account is ready.").waitFor();
 
@@ -429,7 +436,7 @@ test("a user from an identity provider enters only the missing details", async (
 test("a one-time user needs neither a password nor an account", async () => {
   const page = await app.open("#profile/ot_registration", phone);
   await fillOneTimeUserForm(page);
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await getByTestId(page, "privacy-checkbox").check();
   // The platform creates the record, but its response is lost.
   await page.route(/register_user/, async (route) => {
@@ -458,7 +465,7 @@ test("on a phone a one-time user can change the language and correct the name, a
   await registerAs("Tom");
   await getByTestId(page, "availabilities-slot-btn").first().click();
   await page.getByText("Tom Hill").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.getByRole("button", { name: "Sign out" }).click();
   await registerAs("Mary");
   await page.waitForURL(/#search/);
@@ -507,7 +514,7 @@ test("a one-time user can extend the session, and no data remain after it has ex
   const warning = page.getByRole("dialog").filter({ hasText: "Are you still there?" });
   await app.pass(1145);
   await warning.first().waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   // Waits for the platform's response before time passes. Otherwise the platform's session would expire.
   const waitForExtension = () => page.waitForResponse(/users\/\d+\/sessions/);
   let extensionResponse = waitForExtension();
@@ -614,7 +621,7 @@ test("a user with an account can sign in from a link for one-time users and book
   await page.getByRole("main").getByRole("button", { name: "Sign in" }).click();
   // The search is kept when the visitor switches to the form without an account.
   await page.getByRole("link", { name: "Continue without an account" }).click();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.getByRole("main").getByRole("button", { name: "Sign in" }).click();
   await app.signIn(page);
   await getByTestId(page, "availabilities-slot-btn").first().click();

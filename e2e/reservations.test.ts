@@ -2,7 +2,14 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { desktopMenu, mobileMenu } from "../platform/demo/menu.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
-import { desktop, expectAccessible, isVisibleOnScreen, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import {
+  desktop,
+  expectAccessibleWithoutOverflow,
+  isVisibleOnScreen,
+  phone,
+  setUpBrowserTests,
+  sizes,
+} from "./setup.ts";
 
 // The date is a Friday.
 const app = setUpBrowserTests({ clock: "2026-02-06T09:00:10Z" });
@@ -22,11 +29,11 @@ test.each(sizes)("a patient on %s sees the refund before cancelling a paid appoi
   app.platform.control({ clock: "2026-02-21T09:00:10Z" });
   const page = await openAppointments(viewport);
   await page.getByRole("heading", { name: "Past appointments" }).waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
 
   await card(page, "Cardiology visit").filter({ hasText: "23 February" }).click();
   await page.getByText("Change this appointment").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.getByRole("button", { name: "Cancel appointment" }).click();
   await dialog(page)
     .getByText(/you get €\s54 back \(50% of what you paid\)/)
@@ -36,7 +43,7 @@ test.each(sizes)("a patient on %s sees the refund before cancelling a paid appoi
     .dblclick();
   // The second tap of a double tap does not close the list.
   await page.getByRole("option", { name: "I am ill" }).click();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   // The button is visible on a low screen with large text, so that choosing the reason is not mistaken for the
   // confirmation.
   await page.addStyleTag({ content: "html { font-size: 24px }" });
@@ -87,7 +94,7 @@ test.each(sizes)("a patient finds cancelled appointments of a relative on %s", a
     expect(await card(page, "Anna Rinaldi").count()).toBe(0);
   };
   await expectLeosList();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await leosAppointment.click();
   await page.waitForURL(/\/print\//);
   const appointmentUrl = page.url();

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { expectAccessible, setUpBrowserTests, sizes } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, setUpBrowserTests, sizes } from "./setup.ts";
 
 /** The result opens in a new window, which needs the full browser. */
 const app = setUpBrowserTests({ needsFullBrowser: true });
@@ -11,7 +11,7 @@ test.each(sizes)("on %s a visitor opens a test result with the code from a print
   const clickButton = (name: string) => page.getByRole("button", { name, exact: true }).click();
   await page.getByRole("heading", { name: "Test results" }).waitFor();
   expect(page.url()).not.toContain("TT-4821");
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await clickButton("Search");
 
   const password = page.getByLabel("Password", { exact: true });
@@ -21,7 +21,7 @@ test.each(sizes)("on %s a visitor opens a test result with the code from a print
   await password.fill("quercia-99");
   await clickButton("Show my results");
   await page.getByText("This password is not right").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await password.fill("quercia-27");
   await clickButton("Show my results");
   const [file] = await Promise.all([page.context().waitForEvent("page"), clickButton("Open the result")]);
@@ -34,7 +34,7 @@ test.each(sizes)("on %s a visitor opens a test result with the code from a print
   await clickButton("Send by email");
   await page.getByLabel("Email address").fill("practice@family-doctor.org");
   await page.getByLabel("Your message").fill("My latest values");
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await clickButton("Send");
   await page.getByRole("alert").filter({ hasNotText: "password" }).waitFor();
   await clickButton("Send by email");

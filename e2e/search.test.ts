@@ -2,7 +2,7 @@ import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { catalogue } from "../platform/demo/catalogue.ts";
 import { callBackRequests } from "../platform/resources/requests-to-clinic.ts";
-import { expectAccessible, measureCpuTimePerText, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, measureCpuTimePerText, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
 const run = setUpBrowserTests();
 
@@ -33,10 +33,10 @@ test.each(sizes)(
     const page = await run.open("#search", viewport);
     await list(page, questions.service).waitFor();
     expect(await search(page).isVisible()).toBe(false);
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
 
     await list(page, questions.service).click();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await page.getByRole("option", { name: "Cardiology" }).click();
     await page.getByRole("option", { name: /Cardiology visit$/ }).click();
     await chooseCriterion(page, questions.place, "Tre Tigli Centro - Verona");
@@ -54,7 +54,7 @@ test.each(sizes)(
     await list(page, /^What time of day/).click();
     await page.getByRole("option", { name: "Morning" }).click();
     await expect.poll(() => criteria(page).maxTime).toBe("780");
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
 
     const chosenCriteria = {
       activityid: "201",
@@ -113,7 +113,7 @@ test("the search uses a typed address, or the page says that it was not found", 
   await address.press("Tab");
   await page.getByText(/^This address was not found/).waitFor();
   expect(await search(page).isVisible()).toBe(false);
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await address.fill("Piazza dei Signori");
   // Clicks by script, because some phones leave the focus in the address field.
   await search(page).dispatchEvent("click");

@@ -1,6 +1,6 @@
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { expectAccessible, getByTestId, setUpBrowserTests, sizes } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, getByTestId, setUpBrowserTests, sizes } from "./setup.ts";
 
 const app = setUpBrowserTests({ clock: "2026-02-06T09:00:10Z" });
 
@@ -62,7 +62,7 @@ test.each(sizes)("on %s the warning does not interrupt typing, and typing does n
   await warning(page).waitFor();
   await page.keyboard.type("It still hurts ");
   await page.keyboard.press("Enter");
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   expect(await message.inputValue()).toBe("It still hurts \n");
   // Tabbing out of the last field of the form moves the focus to the warning.
   const containsFocus = (locator: Locator) => locator.evaluate((element) => element.contains(document.activeElement));

@@ -179,7 +179,7 @@ async function findAccessibilityProblems(page: Page): Promise<string[]> {
 }
 
 /** Expects no serious accessibility problem, and no content beyond the right edge of the screen. */
-export async function expectAccessible(page: Page): Promise<void> {
+export async function expectAccessibleWithoutOverflow(page: Page): Promise<void> {
   expect(await findAccessibilityProblems(page)).toEqual([]);
   const overflowPixels = await page.evaluate(() => document.documentElement.scrollWidth - window.innerWidth);
   expect(overflowPixels, "pixels beyond the edge").toBeLessThanOrEqual(0);

@@ -1,7 +1,7 @@
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { desktopMenu, mobileMenu } from "../platform/demo/menu.ts";
-import { desktop, expectAccessible, getByTestId, phone, setUpBrowserTests } from "./setup.ts";
+import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -46,7 +46,7 @@ test.each<[UserRole, string, string]>([
     person === "visitor" ? mainMenu(page).getByRole("button", { name: "More" }) : getByTestId(page, "logged-user-menu");
   await toggle.click();
   await expectMenuItems(mainMenu(page).getByRole("menuitem"), dropdownItems);
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
 
   if (person === "visitor") return;
   const names = { patient: "Anna Rinaldi", doctor: "Elena Marchetti", operator: "Olga Ferri" };
@@ -79,7 +79,7 @@ test.each<[UserRole, string, string]>([
   await expectMenuItems(bottomBar(page).locator("a, button"), barItems);
   await toggle.click();
   await expectMenuItems(sideMenu(page).locator("a, button"), menuItems);
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   // No other element covers the first menu item.
   await sideMenu(page).locator("[data-e2eid=side-menu-user-info], a, button").first().click({ trial: true });
 
@@ -149,7 +149,7 @@ test.each([
     await getByTestId(page, "menu-bottom-bar").click();
     await getByTestId(page, "side-menu-language").click();
     await getByTestId(page, "language-menu-it").waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
   } else {
     await getByTestId(page, "language-menu").click();
   }

@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { demoPassword, demoVerificationCode } from "../platform/demo/people.ts";
-import { desktop, expectAccessible, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
 const app = setUpBrowserTests({ clock: "2026-02-06T09:00:10Z" });
 
@@ -32,7 +32,7 @@ test.each(sizes)("on %s a sign-in code is required in every tab and after a relo
   const page = await app.open("#reservations", viewport);
   await signInAs(page, "patient");
   await waitForHeading(page, "Enter your sign-in code");
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   expect(await getButton(page, "Send a new code").getAttribute("aria-disabled")).toBe("true");
 
   const field = getByTestId(page, "login-otp-input");
@@ -186,7 +186,7 @@ test.each(sizes)("on %s a user corrects and confirms a contact", async (_size, v
   const page = await app.open("#login", viewport);
   await signInAs(page, "carla.neri");
   await waitForHeading(page, "Confirm your contact details");
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await getButton(page, "Confirm").click();
   await alert(page, "Please enter the code");
   await page.locator("#vcode_confirm").fill("111111");
@@ -256,10 +256,10 @@ test.each(sizes)(
     await page.getByText("Forgot your password?").click();
     const lastNameField = getByTestId(page, "forgot-password-additional-field-input");
     await lastNameField.fill("Gallo");
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await getButton(page, "Continue").click();
     await waitForHeading(page, "Enter your code");
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
 
     await paste(page, "111 111");
     await getButton(page, "Sign in").last().click();
@@ -281,7 +281,7 @@ test.each(sizes)(
     await getButton(page, "Sign in").last().click();
 
     await waitForHeading(page, "Choose a new password");
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     const field = page.locator("#main-region input[type=password]");
     const save = getButton(page, "Save password");
     await field.fill("weak");
@@ -329,7 +329,7 @@ test("an expired password is replaced before the sign-in, with the old one", asy
   const page = await app.open("#login");
   await signInAs(page, "gaia.serra");
   await waitForHeading(page, "Choose a new password");
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await getButton(page, "Save password").click();
   await alert(page, "Please enter your old password");
   await page.locator("#old_password").fill("wrong");
@@ -444,7 +444,7 @@ test.each(sizes)(
   async (_size, viewport) => {
     const page = await app.open("?dbName=qv_portal_orvessa#reservations", viewport);
     await page.getByRole("link", { name: "Sign in with a password" }).waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await page.getByRole("link", { name: "Sign in with a password" }).click();
     await signInAs(page, "patient");
     await page.waitForURL(/#reservations/);

@@ -1,12 +1,12 @@
 import { expect, test } from "vitest";
-import { expectAccessible, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
 const run = setUpBrowserTests();
 
 test.each(sizes)("a patient signs in on %s, and the session survives a reload", async (_, viewport) => {
   const page = await run.open("#login", viewport);
   await page.getByRole("main").getByRole("button", { name: "Sign in" }).waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
 
   await page.getByLabel(/^Email or mobile/).fill("patient@demo.example");
   await page.locator("input[type=password]").fill("wrong");

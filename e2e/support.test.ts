@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { expectAccessible, getByTestId, setUpBrowserTests, sizes } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, getByTestId, setUpBrowserTests, sizes } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -13,11 +13,11 @@ test.each(sizes)(
     // The phone's menu bar returns when the field loses the focus, but not under the pressed finger.
     await page.getByRole("button", { name: "Send", exact: true }).click({ delay: 100 });
     await page.getByText("Please fill this in.").first().waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     // The second tap of a double tap neither closes the list nor chooses an option.
     await page.getByRole("button", { name: /^Reason/ }).dblclick({ delay: 60 });
     await page.getByRole("dialog").waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await page.getByText("A bill", { exact: true }).click();
     await page.getByLabel("Name").fill("Rosa Marin");
 
@@ -31,7 +31,7 @@ test.each(sizes)(
     await page.context().setOffline(false);
     await clickButton("Send");
     await page.getByRole("heading", { name: /We have your message/ }).waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     expect(app.platform.log().filter(({ call }) => call.includes("send_support_mail"))).toHaveLength(1);
   },
 );
@@ -111,7 +111,7 @@ test("an unsent message is kept for its author after a sign-out in another windo
   await page.getByRole("link", { name: "Doctors" }).click();
   await signOut();
   await page.getByRole("dialog").getByText("Your message has not been sent yet").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.getByRole("button", { name: "Open the message" }).click();
   await expect.poll(() => message.inputValue()).toBe("I may be pregnant.");
 });

@@ -1,7 +1,14 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { demoPassword } from "../platform/demo/people.ts";
-import { expectAccessible, getByTestId, isVisibleOnScreen, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import {
+  expectAccessibleWithoutOverflow,
+  getByTestId,
+  isVisibleOnScreen,
+  phone,
+  setUpBrowserTests,
+  sizes,
+} from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -16,7 +23,7 @@ test.each(sizes)(
     await page.getByLabel("What is it about?").fill("My tablets");
     expect(await page.getByRole("button", { name: "Send", exact: true }).isDisabled()).toBe(true);
     await page.getByLabel("Your message").fill("Before or after dinner?");
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
 
     // A refused question stays in the form. A question whose response is lost is not sent twice.
     const refusal = { result: "ERROR", msg: "Please try again in a minute." };
@@ -34,7 +41,7 @@ test.each(sizes)(
     await clickButton("Send");
     await page.getByText("Conversation open").waitFor();
     await page.getByRole("status").getByText("Sent").waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
 
     await app.pass(10);
     await clickButton(/Dr. Elena Marchetti/);
@@ -45,7 +52,7 @@ test.each(sizes)(
     await page.getByLabel("Type a message").fill("Thank you");
     await clickButton("Send");
     await page.locator(".chat-me").getByText("Sent").waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
     await page.goBack();
     await page.getByRole("button", { name: "Close the conversation" }).waitFor();
     expect(await page.getByRole("article").count()).toBe(1);
@@ -54,7 +61,7 @@ test.each(sizes)(
     await clickButton("Yes");
     await page.getByRole("heading", { name: "Earlier conversations" }).waitFor();
     await page.getByRole("button", { name: "Ask a new question" }).waitFor();
-    await expectAccessible(page);
+    await expectAccessibleWithoutOverflow(page);
   },
 );
 
@@ -99,7 +106,7 @@ test("a doctor on a phone sees the patient's name while replying, and returns to
   await app.hideAndReturn(page, 120);
   await page.getByText("This conversation is closed. Your message was not sent:").waitFor();
   await page.getByText("Half the dose").waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   await page.getByRole("button", { name: "Back to conversations" }).click();
   await page.getByRole("heading", { name: "Earlier conversations" }).waitFor();
   expect(await page.getByText("Your message has not been sent yet").count()).toBe(0);

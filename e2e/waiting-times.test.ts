@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { expectAccessible, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -7,7 +7,7 @@ test.each(sizes)("on %s patients see when each service is available, and can sor
   const page = await app.open("#first_availability/typologyid/20", size);
   const rows = page.locator("tbody tr");
   await rows.filter({ hasText: "Electrocardiogram" }).first().waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   const getPrices = async () =>
     (await rows.locator("td:nth-child(2)").allTextContents()).map((text) => Number(text.slice(2)));
   const priceButton = page.getByRole("button", { name: "Price" });
@@ -21,7 +21,7 @@ test.each(sizes)("on %s patients see when each service is available, and can sor
 test("the app opens the centre that was chosen last", async () => {
   const page = await app.open("#find_instances", phone);
   await page.getByRole("link", { name: "Tre Tigli Padova" }).waitFor();
-  await expectAccessible(page);
+  await expectAccessibleWithoutOverflow(page);
   expect(await getByTestId(page, "menu-bottom-bar").count()).toBe(0);
   await page.getByRole("link", { name: "Tre Tigli Padova" }).click();
   await page.waitForURL(/dbName=demo-padova.*#search/);

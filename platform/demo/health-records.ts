@@ -327,7 +327,10 @@ export const removeFileFromHealthRecord = (clinic: Clinic, downloadid: string): 
   }
 };
 
-/** Replaces the generated documents in Anna's health record. They are spread over ten years, two in each episode. */
+/**
+ * Sets how many generated documents Anna's health record contains besides its normal ones. Each generated episode has
+ * two documents, and the episodes are spread over ten years.
+ */
 export const setGeneratedDocumentCount = (clinic: Clinic, documentCount: number): void => {
   const allEpisodes = healthEpisodes(clinic);
   const originalEpisodes = allEpisodes.filter(({ episodeid }) => !episodeid.startsWith("many-"));

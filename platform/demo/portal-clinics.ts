@@ -91,7 +91,12 @@ const createInternalTitle = (prefix: string, title: string): string =>
  * Returns the id and title that the location's clinic uses for an entry of the portal's catalogue. Returns the entry's
  * own id and title outside a portal, or if the portal does not know the entry.
  */
-export const getClinicEntry = (clinic: Clinic, areaid: string, kind: CatalogueKind, id: string): IdAndTitle => {
+export const getClinicCatalogueEntry = (
+  clinic: Clinic,
+  areaid: string,
+  kind: CatalogueKind,
+  id: string,
+): IdAndTitle => {
   const entries = catalogueEntryGetters[kind](clinic);
   const portalEntry = entries.find((entry) => entry.id === id);
   if (!portalEntry || isUnknownToPortal(clinic, areaid, kind, id)) return portalEntry ?? { id, title: "" };
@@ -108,9 +113,9 @@ export const getClinicEntry = (clinic: Clinic, areaid: string, kind: CatalogueKi
  * Returns the portal's id for a service, service group or insurance. `id` is the id that the location's clinic uses.
  * Returns `id` itself if the portal has no such entry.
  */
-export const getPortalEntryId = (clinic: Clinic, areaid: string, kind: CatalogueKind, id: string): string =>
-  catalogueEntryGetters[kind](clinic).find((entry) => getClinicEntry(clinic, areaid, kind, entry.id).id === id)?.id ??
-  id;
+export const getPortalCatalogueEntryId = (clinic: Clinic, areaid: string, kind: CatalogueKind, id: string): string =>
+  catalogueEntryGetters[kind](clinic).find((entry) => getClinicCatalogueEntry(clinic, areaid, kind, entry.id).id === id)
+    ?.id ?? id;
 
 export const getPrivacyPolicyFields = (clinic: Clinic, areaid: string) => {
   const { name, hasExternalPrivacyPolicy } = getPortalClinicOfLocation(clinic, areaid);

@@ -41,12 +41,12 @@ export type Audience = "anyone" | "signedIn" | "backOffice" | "unchecked";
  * Names of the accepted parameters, separated by blanks; "*" accepts all. Requests with other parameters are rejected,
  * except for those that all endpoints accept, such as `lang`.
  */
-type ParameterNames = string;
+type SpaceSeparatedNames = string;
 
-interface EndpointParameters {
-  accepts?: ParameterNames;
+interface AcceptedParameters {
+  accepts?: SpaceSeparatedNames;
   /** Additional parameters that are accepted only in the URL, for requests with a body. */
-  query?: ParameterNames;
+  query?: SpaceSeparatedNames;
 }
 
 type EndpointResponse = Envelope | Response;
@@ -77,7 +77,7 @@ const endpoint =
     method: string,
     name: string,
     audience: AllowedAudience,
-    parameters: EndpointParameters,
+    parameters: AcceptedParameters,
     handler: EndpointHandler<AllowedAudience>,
   ): Endpoint => ({
     api,

@@ -3,8 +3,8 @@ import { catalogue } from "../demo/catalogue.ts";
 import { formatBirthday, people } from "../demo/people.ts";
 import {
   getCheckInOverrides,
+  getClinicCatalogueEntry,
   getClinicDbNames,
-  getClinicEntry,
   isPortal,
   isUnknownToPortal,
 } from "../demo/portal-clinics.ts";
@@ -16,7 +16,7 @@ import { getPaymentMethodApiName } from "../providers/payment-methods.ts";
 import { type Appointment, getLocalId, payment, pending } from "./appointment.ts";
 import { appointments } from "./appointments-store.ts";
 import { getRequestFormUrl } from "./bookability.ts";
-import { findCoupon } from "./coupons-store.ts";
+import { findCouponById } from "./coupons-store.ts";
 import { createDiscountFields, formatPriceField, priceOf } from "./prices.ts";
 
 /** Patients can confirm an appointment in the last 72 hours before it. */
@@ -99,8 +99,8 @@ const createReceiptFields = (clinic: Clinic, appointment: Appointment) => {
 };
 
 /**
- * Returns the question whether the patient wants this earlier appointment instead of a later one, and the id of the
- * later one. Both fields are empty if this appointment cannot replace another.
+ * Returns the text that offers this earlier appointment instead of the patient's later one, and the later appointment's
+ * id. Both fields are empty if this appointment cannot replace another.
  */
 const createEarlierSlotOfferFields = (clinic: Clinic, appointment: Appointment) => {
   const laterAppointment = appointments(clinic).get(appointment.replaceable_resid);
@@ -149,7 +149,7 @@ const createUnvariedAppointmentRecord = (clinic: Clinic, appointment: Appointmen
   const doctor = doctors.find((doctor) => doctor.resourceid === appointment.resourceid);
   const insurance = insurances.find((insurance) => insurance.insuranceid === appointment.insuranceid);
   const patient = people(clinic).get(appointment.userid);
-  const price = activity && priceOf(activity, insurance ?? { share: 1 }, findCoupon(appointment.couponid));
+  const price = activity && priceOf(activity, insurance ?? { share: 1 }, findCouponById(appointment.couponid));
   const listPrice = formatPriceField(price?.list ?? 0);
   // An online price of 0 is sent as "0.00", because a coupon can cover the whole amount.
   const onlinePrice = price?.list ? (price.online / 100).toFixed(2) : "";
@@ -243,7 +243,7 @@ const createUnvariedAppointmentRecord = (clinic: Clinic, appointment: Appointmen
 
     // In a portal, `insuranceid` is the clinic's id of the insurance, and `portal_insuranceid` the portal's. Services
     // have only the portal's id.
-    insuranceid: getClinicEntry(clinic, appointment.areaid, "insurances", appointment.insuranceid).id,
+    insuranceid: getClinicCatalogueEntry(clinic, appointment.areaid, "insurances", appointment.insuranceid).id,
     ...(isPortal(clinic) ? { portal_insuranceid: appointment.insuranceid } : {}),
     insurance_title: insurance?.insurance_title ?? "",
     insuranceTitle: insurance?.insurance_title ?? "",

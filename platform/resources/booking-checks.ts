@@ -9,7 +9,7 @@ import { refusal } from "../kernel/responses.ts";
 import type { WallSeconds } from "../kernel/time.ts";
 import { isActive } from "./appointment-record.ts";
 import { appointments } from "./appointments-store.ts";
-import { canUseCoupon, findCoupon } from "./coupons-store.ts";
+import { canUseCoupon, findCouponById } from "./coupons-store.ts";
 import { isInsurancePolicyUsable } from "./insurance-policies-store.ts";
 
 export interface BookingRequest {
@@ -161,7 +161,7 @@ export const checkBookingRules = (clinic: Clinic, request: BookingRequest): void
     throw refusal("Please check the marked fields.", "VELQUIN_VALIDATION_ERROR", errors);
   }
   const couponid = text(data.couponid);
-  const coupon = findCoupon(couponid);
+  const coupon = findCouponById(couponid);
   if (couponid && !(coupon && canUseCoupon(clinic, coupon, { activity, start, userid: patient.id }))) {
     throw refusal("Your coupon can no longer be used. Please remove it.", "VELQUIN_VALIDATION_ERROR", {});
   }

@@ -2,7 +2,7 @@ import type { Activity } from "../demo/activities.ts";
 import { catalogue } from "../demo/catalogue.ts";
 import { type Insurance, selfPayInsuranceid } from "../demo/insurances.ts";
 import { getFullName, mayManage, mayUseBackOffice, people } from "../demo/people.ts";
-import { getDbNameOfLocation, getPortalEntryId, isPortal } from "../demo/portal-clinics.ts";
+import { getDbNameOfLocation, getPortalCatalogueEntryId, isPortal } from "../demo/portal-clinics.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
 import { type Fields, flag, isRecord, list, text, toInteger } from "../kernel/fields.ts";
@@ -53,7 +53,7 @@ export const parseSlotRecord = (clinic: Clinic, data: Fields) => {
   if (isPortal(clinic) && text(data.member_name) !== getDbNameOfLocation(clinic, areaid)) {
     throw appMistake("The slot's `member_name` has to be sent as it was listed.");
   }
-  const activityid = getPortalEntryId(clinic, areaid, "activities", text(data.activityid));
+  const activityid = getPortalCatalogueEntryId(clinic, areaid, "activities", text(data.activityid));
   const activity = clinicCatalogue.activities.find((activity) => activity.activityid === activityid);
   const doctor = clinicCatalogue.doctors.find((doctor) => doctor.resourceid === text(data.resourceid));
   if (!activity || !doctor?.typologies.includes(activity.typologyid)) throw createSlotTakenRefusal();
@@ -102,7 +102,7 @@ const prepareBooking = (call: SignedInCall, data: Fields, isBookedWithOthers: bo
   const slot = parseSlotRecord(clinic, data);
   const { activity, time } = slot;
   const insuranceid =
-    getPortalEntryId(clinic, text(data.areaid), "insurances", text(data.insuranceid)) || selfPayInsuranceid;
+    getPortalCatalogueEntryId(clinic, text(data.areaid), "insurances", text(data.insuranceid)) || selfPayInsuranceid;
   const insurance = catalogue(clinic).insurances.find((insurance) => insurance.insuranceid === insuranceid);
   if (!insurance) throw refusal("We do not know this insurance.");
   const isTrusted =

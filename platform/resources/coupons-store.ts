@@ -24,7 +24,7 @@ const coupons: Coupon[] = [
   { couponid: "4", code: "ONCE5", label: "Thank you", type: 1, amount: 5, once: true },
 ];
 
-export const findCoupon = (couponid: string): Coupon | undefined =>
+export const findCouponById = (couponid: string): Coupon | undefined =>
   coupons.find((coupon) => coupon.couponid === couponid);
 
 export const findCouponByCode = (code: string): Coupon | undefined =>

@@ -1,6 +1,6 @@
 import { catalogue } from "../demo/catalogue.ts";
 import { mayManage, people } from "../demo/people.ts";
-import { getPortalEntryId } from "../demo/portal-clinics.ts";
+import { getPortalCatalogueEntryId } from "../demo/portal-clinics.ts";
 import { type Endpoint, rest } from "../kernel/endpoint.ts";
 import { text, toInteger } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
@@ -21,7 +21,7 @@ export const coupons: Endpoint[] = [
       const start = toInteger(data.start_date) + toInteger(data.startTime) * MINUTE_SECONDS;
       const doctor = doctors.find((doctor) => doctor.resourceid === text(data.resourceid));
       const [areaid = ""] = doctor?.weeklyHours[new Date(start * 1000).getUTCDay()] ?? [];
-      const activityid = getPortalEntryId(clinic, areaid, "activities", text(data.activityid));
+      const activityid = getPortalCatalogueEntryId(clinic, areaid, "activities", text(data.activityid));
       const activity = activities.find((activity) => activity.activityid === activityid);
       const canManage = patient && mayManage(person, patient);
       if (

@@ -24,7 +24,7 @@ const formatPersonHtml = (clinic: Clinic, person: Person) => {
   return `<span${mayHaveRelatives ? ' class="addParentEnabled"' : ""}><b>${getFullName(person)}</b> ${contactDetails}</span>`;
 };
 
-const formatDuplicatesForStaff = (clinic: Clinic, patients: Person[], data: Fields) => {
+const formatDuplicatePeopleForStaff = (clinic: Clinic, patients: Person[], data: Fields) => {
   const list = (matches: Person[]) =>
     matches.map((person) => `${person.id}@@@${formatPersonHtml(clinic, person)}`).join("|");
   const samePeople = patients.filter((person) => isSamePerson(clinic, person, data));
@@ -33,7 +33,7 @@ const formatDuplicatesForStaff = (clinic: Clinic, patients: Person[], data: Fiel
   return similarPeople.length ? `w###${list(similarPeople)}` : "";
 };
 
-const formatDuplicatesForPatient = (clinic: Clinic, patients: Person[], data: Fields) => {
+const formatDuplicatePeopleForPatient = (clinic: Clinic, patients: Person[], data: Fields) => {
   const idNumberHolder = findPersonByIdNumber(clinic, data);
   if (idNumberHolder && !hasSameName(idNumberHolder, data)) return "q###";
   const samePeople = patients.filter((person) => isSamePerson(clinic, person, data) && hasSameName(person, data));
@@ -71,8 +71,8 @@ export const duplicates: Endpoint[] = [
       const patients = [...people(clinic).values()].filter(
         (person) => !mayUseBackOffice(person) && !(isStaff && flag(person.onetime_user)),
       );
-      const formatDuplicates = isStaff ? formatDuplicatesForStaff : formatDuplicatesForPatient;
-      return ok(formatDuplicates(clinic, patients, data));
+      const formatDuplicatePeople = isStaff ? formatDuplicatePeopleForStaff : formatDuplicatePeopleForPatient;
+      return ok(formatDuplicatePeople(clinic, patients, data));
     },
   ),
 ];

@@ -1,5 +1,5 @@
 import type { Insurance } from "../demo/insurances.ts";
-import { getClinicEntry, type IdAndTitle, isPortal } from "../demo/portal-clinics.ts";
+import { getClinicCatalogueEntry, type IdAndTitle, isPortal } from "../demo/portal-clinics.ts";
 import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
 import { DAY_SECONDS, getStartOfDay, type WallSeconds } from "../kernel/time.ts";
 
@@ -12,7 +12,7 @@ export interface InsurancePolicy {
    * Id and title that one clinic of a portal uses for this insurance. Only a demo card has them, as if the patient had
    * added it for an appointment at that clinic.
    */
-  clinicEntry?: IdAndTitle | undefined;
+  clinicCatalogueEntry?: IdAndTitle | undefined;
   holder: string;
   number: string;
   /** Last valid day. Undefined if the card does not expire. */
@@ -34,7 +34,7 @@ export const policies = defineClinicState((clinic) => {
       policy_subscriptionid: "P1",
       userid: "1001",
       insuranceid: "5",
-      clinicEntry: isPortal(clinic) ? getClinicEntry(clinic, "1", "insurances", "5") : undefined,
+      clinicCatalogueEntry: isPortal(clinic) ? getClinicCatalogueEntry(clinic, "1", "insurances", "5") : undefined,
       holder: "Anna Rinaldi",
       number: "40028831",
       expires: today + 400 * DAY_SECONDS,

@@ -12,12 +12,12 @@ const findInsurance = (clinic: Clinic, insuranceid: string) =>
 
 const createInsurancePolicyRecord = (clinic: Clinic, policy: InsurancePolicy): Fields => {
   const insurance = findInsurance(clinic, policy.insuranceid);
-  const { policy_subscriptionid, userid, insuranceid, clinicEntry, holder, number } = policy;
+  const { policy_subscriptionid, userid, insuranceid, clinicCatalogueEntry, holder, number } = policy;
   return {
     policy_subscriptionid,
     userid,
-    insuranceid: clinicEntry?.id ?? insuranceid,
-    insurance_title: clinicEntry?.title ?? insurance?.insurance_title ?? "",
+    insuranceid: clinicCatalogueEntry?.id ?? insuranceid,
+    insurance_title: clinicCatalogueEntry?.title ?? insurance?.insurance_title ?? "",
     holder,
     number,
     expiration: policy.expires === undefined ? "" : clinic.date(policy.expires),

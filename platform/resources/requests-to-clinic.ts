@@ -12,7 +12,7 @@ export const callBackRequests = defineClinicState(() => new Map<string, Fields>(
 const requestFields =
   "insuranceid areaid activityid activityTitle typologyTitle areaTitle areaAddress areaRegion areaProvince resourceid resourceName requested_for_userid activityTags prescription_code prescription_doctor prescription_priority prescription_summary from_fallback communication_phone communication_email email phone custom_0 custom_1 custom_2 custom_3 custom_4 insuranceTitle originInsuranceTitle kivBookability kivBookabilityOptions res_custom_policy app_request_url price request_type resid";
 
-const answersByWebsiteRequest: Record<string, Fields> = {
+const patientAnswersByWebsiteRequest: Record<string, Fields> = {
   "demo-request": { custom_0: "Yes", custom_1: "Allergic to penicillin" },
   "demo-request-2": { custom_0: "No", custom_1: "Takes blood thinners" },
 };
@@ -55,7 +55,7 @@ export const requestToClinicEndpoints: Endpoint[] = [
 
   // Returns the booking answers that a patient has already given on the clinic's website.
   rest("GET", "booking_requests/:id", "signedIn", {}, ({ path }) => {
-    const answers = answersByWebsiteRequest[path.id ?? ""];
+    const answers = patientAnswersByWebsiteRequest[path.id ?? ""];
     if (!answers) throw refusal("This request has expired.");
     return ok(answers);
   }),

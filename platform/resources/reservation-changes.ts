@@ -1,5 +1,5 @@
 import { mayUseBackOffice } from "../demo/people.ts";
-import { getClinicEntry, getDbNameOfLocation } from "../demo/portal-clinics.ts";
+import { getClinicCatalogueEntry, getDbNameOfLocation } from "../demo/portal-clinics.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, fn, rest, type SignedInCall } from "../kernel/endpoint.ts";
 import { type Fields, flag, text, toInteger } from "../kernel/fields.ts";
@@ -113,7 +113,7 @@ const rescheduleAppointment = (call: SignedInCall, appointment: Appointment) => 
   if (!isActive(appointment) || appointment.start <= clinic.wallSeconds())
     throw refusal("This appointment can no longer be moved.");
   const slot = parseSlotRecord(clinic, {
-    activityid: getClinicEntry(clinic, appointment.areaid, "activities", appointment.activityid).id,
+    activityid: getClinicCatalogueEntry(clinic, appointment.areaid, "activities", appointment.activityid).id,
     resourceid: appointment.resourceid,
     areaid: appointment.areaid,
     member_name: getDbNameOfLocation(clinic, appointment.areaid),

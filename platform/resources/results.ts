@@ -7,13 +7,13 @@ import { issueToken, tokenReasons } from "./tokens-store.ts";
 
 const testResultRequestFields = "description user_idnumber member_name member_code";
 
-const matchesEnteredText = (enteredText: unknown, expectedText: string) =>
+const matchesIgnoringCase = (enteredText: unknown, expectedText: string) =>
   text(enteredText).trim().toUpperCase() === expectedText;
 
 const requireResult = ({ data }: EndpointCall) => {
   const result = resultsWithAccessCode.find(
     ({ code, idnumber }) =>
-      matchesEnteredText(data.description, code) && matchesEnteredText(data.user_idnumber, idnumber),
+      matchesIgnoringCase(data.description, code) && matchesIgnoringCase(data.user_idnumber, idnumber),
   );
   if (!result) throw refusal("We found no result for this code and ID number. Please check both.");
   if (result.state === "inPreparation") throw refusal("Your result is not ready yet. Please try again tomorrow.");

@@ -1,7 +1,7 @@
 import { catalogue } from "../demo/catalogue.ts";
 import { questionnaireNames } from "../demo/custom-fields.ts";
 import {
-  getClinicEntry,
+  getClinicCatalogueEntry,
   getDbNameOfLocation,
   getPrivacyPolicyFields,
   isPortal,
@@ -103,9 +103,9 @@ const createPortalFields = (
 ): Fields => {
   if (!isPortal(clinic)) return {};
   const [clinicActivity, clinicTypology, clinicInsurance] = [
-    getClinicEntry(clinic, areaid, "activities", activity.activityid),
-    getClinicEntry(clinic, areaid, "typologies", activity.typologyid),
-    getClinicEntry(clinic, areaid, "insurances", insurance.insuranceid),
+    getClinicCatalogueEntry(clinic, areaid, "activities", activity.activityid),
+    getClinicCatalogueEntry(clinic, areaid, "typologies", activity.typologyid),
+    getClinicCatalogueEntry(clinic, areaid, "insurances", insurance.insuranceid),
   ];
   const isKnownToPortal = !isUnknownToPortal(clinic, areaid, "activities", activity.activityid);
   return {

@@ -28,7 +28,6 @@ interface Thread {
 
 const threads = defineClinicState(() => new Map<string, Thread>());
 
-/** Seconds until the demo doctor replies to a message. */
 const REPLY_DELAY_SECONDS = 4;
 
 const formatDateAndTime = (clinic: Clinic, unixSeconds: number) => {

@@ -73,8 +73,8 @@ const addRelative = (clinic: Clinic, holder: Person, data: Fields): Person => {
 };
 
 /**
- * Creates the code with which a one-time user signs in. People who share a phone number or email address get different
- * codes.
+ * Creates the code with which a one-time user signs in: the demo's verification code plus the number of other one-time
+ * users with the same phone number or email address.
  */
 const createOneTimeUserCode = (clinic: Clinic, data: Fields, existingPerson?: Person): string => {
   const others = [...people(clinic).values()].filter(

@@ -124,7 +124,7 @@ export interface PushNotification {
   };
 }
 
-export interface DeviceCalendar {
+export interface DeviceCalendarInfo {
   id: string | number;
   name: string;
 }
@@ -138,8 +138,8 @@ export interface CalendarEvent {
 }
 
 export interface DeviceCalendarApi {
-  list(): Promise<DeviceCalendar[]>;
-  findEvents(calendar: DeviceCalendar, from: Date | undefined, to: Date | undefined): Promise<CalendarEvent[]>;
+  list(): Promise<DeviceCalendarInfo[]>;
+  findEvents(calendar: DeviceCalendarInfo, from: Date | undefined, to: Date | undefined): Promise<CalendarEvent[]>;
   /** Opens the phone's calendar editor, in which the user confirms the event. */
   createInteractively(event: CalendarEvent): Promise<void>;
 }

@@ -27,7 +27,7 @@ function submitDataUrlForm(base64Page: string, openedWindow: Window): void {
   form.submit();
 }
 
-/** Replaces the phone's in-app browser by normal browser windows. */
+/** Creates the browser's replacements for the phone's in-app browser. They open normal browser windows. */
 export function createBrowserWindows(): { inAppBrowser: InAppBrowser; browserView: BrowserView } {
   // Saves the browser's own `window.open`, because `startPhoneApp` replaces `window.open` by a function that calls the
   // bridge.

@@ -212,7 +212,7 @@ export const constants = {
   NOTE_OWNER_OPERATOR: 1,
   NOTE_OWNER_PATIENT: 2,
 
-  // Rejection of requests that an offline phone app did not send. The user has already been notified.
+  // Rejection of requests that the phone app did not send because it is offline
   AJAX_OFFLINE_REJECT: "AJAX_OFFLINE_REJECT",
 
   // Seconds that a one-time user's session lasts, and seconds before another verification code can be sent

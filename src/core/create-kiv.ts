@@ -14,7 +14,7 @@ import { createParentFrameMembers } from "./navigation/parent-frame.ts";
 import { registerCommands } from "./page/commands.ts";
 import { createDomModule } from "./page/dom.ts";
 import { createRegions } from "./page/regions.ts";
-import { createWidgetMembers, type WidgetImports } from "./page/widgets.ts";
+import { createLazyWidgetMembers, type WidgetImports } from "./page/widgets.ts";
 import { createRequestMembers, createRequestUtilities } from "./requests/requests.ts";
 import { createResponseCacheMembers } from "./requests/response-cache.ts";
 import { createResponseCheckMembers } from "./requests/response-check.ts";
@@ -87,7 +87,7 @@ export function createKiv(parts: AppParts): Kiv {
     createResponseCacheMembers(),
     createSessionMembers(KIV),
     createStartMembers(KIV),
-    createWidgetMembers(KIV, parts.widgets),
+    createLazyWidgetMembers(KIV, parts.widgets),
   );
   parts.registerBehaviors(KIV);
   parts.registerRecords(KIV);

@@ -1,17 +1,17 @@
+import { assertApp } from "./assert-app.ts";
 import type { Kiv } from "./kiv.ts";
-import { requireApp } from "./require-app.ts";
 
 /** Misspelt by the platform. Pages around the app compare with this value. */
 export const DEVELOPMENT = "developement";
 export const PRODUCTION = "production";
 
 export function weAreOnDevelopment(KIV: Kiv): boolean {
-  requireApp(KIV);
+  assertApp(KIV);
   return KIV.environment === DEVELOPMENT;
 }
 
 export function weAreOnProduction(KIV: Kiv): boolean {
-  requireApp(KIV);
+  assertApp(KIV);
   return KIV.environment === PRODUCTION;
 }
 

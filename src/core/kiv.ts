@@ -13,7 +13,7 @@ import type { SharedValues } from "./memory/stored-values.ts";
 import type { WindowStore } from "./memory/window-store.ts";
 import type { AppointmentNavigationMembers, CommonViewModule } from "./navigation/go-to-page.ts";
 import type { GuardMembers } from "./navigation/guard.ts";
-import type { LinkRules } from "./navigation/link-rules.ts";
+import type { LinkSessionRules } from "./navigation/link-rules.ts";
 import type { NavigationMembers } from "./navigation/navigation.ts";
 import type { PageChangeMembers } from "./navigation/page-change.ts";
 import type { PageLoaderMembers } from "./navigation/page-loader.ts";
@@ -21,8 +21,8 @@ import type { PageTable } from "./navigation/page-table.ts";
 import type { ParentFrameMembers } from "./navigation/parent-frame.ts";
 import type { AlertOptions, DialogOptions } from "./page/commands.ts";
 import type { DOMModule } from "./page/dom.ts";
-import type { PageRegion, RefreshFunction } from "./page/page-refresh.ts";
-import type { WidgetMembers } from "./page/widgets.ts";
+import type { RefreshableRegion, RefreshFunction } from "./page/page-refresh.ts";
+import type { LazyWidgetMembers } from "./page/widgets.ts";
 import type { RequestMembers, RequestUtilities } from "./requests/requests.ts";
 import type { ResponseCacheMembers } from "./requests/response-cache.ts";
 import type { ResponseCheckMembers } from "./requests/response-check.ts";
@@ -77,7 +77,7 @@ export interface AppEventMap {
   hideBottomBar: [hide: boolean];
   hideHeader: [hide: boolean];
   clearUnreadNotifications: [];
-  /** A page change has begun. */
+  /** The app has begun to open a page, whose code may still be loading. */
   "page:opening": [];
   /** The platform responds again after a failed request. */
   "platform:back": [];
@@ -98,11 +98,10 @@ export interface VentEventMap {
   "view:desktop": [];
 }
 
-/** The options of a booking that staff begin. */
 export interface StaffBookingOptions {
   /** Empty if the patient is chosen later. */
   patient?: unknown;
-  /** The booking is for the next caller. */
+  /** Always starts a new phone call. Otherwise the current phone call usually continues. */
   isForNextCaller?: boolean;
   /** The earlier phone call with which staff continue. */
   phoneCallId?: string | undefined;
@@ -125,8 +124,8 @@ export interface Regions {
   bodyRegion: Region;
   mobileMenuRegion: Region;
   headerRegion: Region;
-  mainRegion: PageRegion;
-  mainTransitionRegion: PageRegion;
+  mainRegion: RefreshableRegion;
+  mainTransitionRegion: RefreshableRegion;
   footerRegion: Region;
   loadingRegion: Region;
   alertRegion: Region & { closeAlert(): void; readonly isFadingOut: boolean };
@@ -135,7 +134,6 @@ export interface Regions {
   dialogRegion: Region;
 }
 
-/** The properties of the application object itself. */
 export interface AppMembers extends Regions {
   config: ConfigModel;
   pages: PageTable;
@@ -152,7 +150,7 @@ export interface AppMembers extends Regions {
   permanentLocalStorage: StorageModel<SharedValues>;
   /** Only set if a link has opened this window's session. Contains the store that the other windows share. */
   linkSession?: { browserStore: StorageModel<SharedValues> } | undefined;
-  linkRules?: LinkRules;
+  linkRules?: LinkSessionRules;
   SessionStorage: SessionStorage;
   state: { loggedUser: User; networkReachability: boolean };
   bridge: Bridge;
@@ -181,8 +179,9 @@ export interface AppMembers extends Regions {
   isMaintenanceMode: boolean;
   currentApp: SubApp | undefined;
   /**
-   * Prepares a booking by staff. Returns a function that applies the changes when the page opens. Undefined until the
-   * code of the staff's pages is loaded (`src/staff/phone-calls.ts`).
+   * Prepares a booking by staff. Returns a function that the caller must run when the page opens, or undefined if the
+   * current phone call continues. This member is missing until the code of the staff's pages is loaded
+   * (`src/staff/phone-calls.ts`).
    */
   prepareBooking?: (bookingStart: StaffBookingOptions) => (() => void) | undefined;
   /** The refresh functions of the current page's parts, and of parts that belong to no page. */
@@ -218,7 +217,7 @@ export type Kiv = Events<AppEventMap> &
   SessionMembers &
   AppointmentNavigationMembers &
   StartMembers &
-  WidgetMembers;
+  LazyWidgetMembers;
 
 /** Creates an application object with only its events, commands, initializers and pages. `createKiv` adds the rest. */
 export function createKivBase(): Kiv {

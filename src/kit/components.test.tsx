@@ -9,7 +9,7 @@ import { UiIcon } from "./display/icon.tsx";
 import type { UiIconName } from "./display/icons.ts";
 import { UiText } from "./display/text.tsx";
 import { UiSearchBox, UiSearchResultItem } from "./inputs/search-box.tsx";
-import { type ClickOutsideProps, withClickOutside } from "./with-click-outside.tsx";
+import { type DropdownStateProps, withClickOutside } from "./with-click-outside.tsx";
 
 afterEach(() => {
   cleanup();
@@ -156,7 +156,7 @@ test.each([
 });
 
 test("Escape returns the focus to the button that opened the menu, not to the first button", () => {
-  const Menu = withClickOutside(({ open, onClick, hocRef }: ClickOutsideProps) => (
+  const Menu = withClickOutside(({ open, onClick, hocRef }: DropdownStateProps) => (
     <div ref={hocRef}>
       <button type="button">Cancel</button>
       <button type="button" aria-expanded={open} onClick={onClick}>

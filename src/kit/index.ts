@@ -63,4 +63,4 @@ export { createThemeBuilder, type ThemeBuilder } from "./theme/theme-builder.ts"
 export { UiThemeProvider, useIsNarrowWindow, useUiTheme } from "./theme/theme-context.tsx";
 export { useBinaryFetch } from "./use-binary-fetch.ts";
 export { useIsMobilePage } from "./use-is-mobile-page.ts";
-export { type ClickOutsideProps, withClickOutside } from "./with-click-outside.tsx";
+export { type DropdownStateProps, withClickOutside } from "./with-click-outside.tsx";

@@ -1,6 +1,6 @@
 import { createContext, useContext } from "react";
+import { assertApp } from "../core/assert-app.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { requireApp } from "../core/require-app.ts";
 
 export const KivContext = createContext<Kiv | undefined>(undefined);
 
@@ -9,6 +9,6 @@ export const KivProvider = KivContext.Provider;
 /** Returns the application object. Works in all components that `createKitView` renders. */
 export function useKiv(): Kiv {
   const KIV = useContext(KivContext);
-  requireApp(KIV);
+  assertApp(KIV);
   return KIV;
 }

@@ -3,14 +3,14 @@ import { useEffect } from "react";
 import { afterEach, expect, test, vi } from "vitest";
 import { fakeKiv } from "../core/testing.ts";
 import { KivProvider } from "./kiv-context.ts";
-import { createLazyComponent, type LazyComponent } from "./lazy-component.ts";
+import { createLazyComponentLoader, type LazyComponentLoader } from "./lazy-component.ts";
 import { useLazyComponent } from "./use-lazy-component.ts";
 
 afterEach(cleanup);
 
 const load = vi.fn();
 /** Created in each test, because `test-setup.ts` has loaded all earlier components. */
-let lazyPart: LazyComponent<object>;
+let lazyPart: LazyComponentLoader<object>;
 const close = vi.fn();
 
 function Control({ open }: { open: boolean }) {
@@ -20,7 +20,7 @@ function Control({ open }: { open: boolean }) {
 
 test("shows an alert if a lazy component cannot be loaded, and tries again when it is opened again", async () => {
   load.mockRejectedValueOnce(new Error("offline")).mockResolvedValue(() => <p>The list</p>);
-  lazyPart = createLazyComponent(load);
+  lazyPart = createLazyComponentLoader(load);
   const alert = vi.fn();
   const KIV = fakeKiv({ retryLoad: (load: () => Promise<void>) => load() });
   KIV.commands.setHandlers({ "KIV:alert:danger": alert });
@@ -41,7 +41,7 @@ test("shows an alert if a lazy component cannot be loaded, and tries again when 
 
 test("two dialogs that wait for the same code are rendered one after the other", async () => {
   const dialogCounts: number[] = [];
-  lazyPart = createLazyComponent(async () => () => {
+  lazyPart = createLazyComponentLoader(async () => () => {
     useEffect(() => void dialogCounts.push(screen.getAllByText("A dialog").length), []);
     return <p>A dialog</p>;
   });

@@ -1,25 +1,27 @@
 import type { ComponentType } from "react";
 
-export interface LazyComponent<Props> {
+export interface LazyComponentLoader<Props> {
   /** Undefined until the code has been loaded. */
   current?: ComponentType<Props>;
   load(): Promise<void>;
 }
 
-/** All lazy components that have been created. Tests load them in advance. */
-export const lazyComponents = new Set<Pick<LazyComponent<never>, "load">>();
+/** All loaders that have been created. Tests load their components in advance. */
+export const lazyComponentLoaders = new Set<Pick<LazyComponentLoader<never>, "load">>();
 
 /**
- * Creates a component whose code is loaded when the browser is idle, or when the component is needed. Use this for
- * parts that a page does not need at first, such as dialogs.
+ * Creates a loader for a component whose code is loaded when the browser is idle, or when the component is needed. Use
+ * this with `useLazyComponent` for parts that a page does not need at first, such as dialogs.
  */
-export function createLazyComponent<Props>(load: () => Promise<ComponentType<Props>>): LazyComponent<Props> {
+export function createLazyComponentLoader<Props>(
+  load: () => Promise<ComponentType<Props>>,
+): LazyComponentLoader<Props> {
   let loadPromise: Promise<void> | undefined;
-  const lazyComponent: LazyComponent<Props> = {
+  const loader: LazyComponentLoader<Props> = {
     load() {
       loadPromise ??= load().then(
         (component) => {
-          lazyComponent.current = component;
+          loader.current = component;
         },
         (failure) => {
           loadPromise = undefined;
@@ -29,8 +31,8 @@ export function createLazyComponent<Props>(load: () => Promise<ComponentType<Pro
       return loadPromise;
     },
   };
-  lazyComponents.add(lazyComponent);
-  return lazyComponent;
+  lazyComponentLoaders.add(loader);
+  return loader;
 }
 
 /**

@@ -2,32 +2,32 @@ import { useContext, useEffect, useState } from "react";
 import { flushSync } from "react-dom";
 import { t } from "../translations/translator.ts";
 import { KivContext } from "./kiv-context.ts";
-import { type LazyComponent, loadWhenIdle } from "./lazy-component.ts";
+import { type LazyComponentLoader, loadWhenIdle } from "./lazy-component.ts";
 
 /** Delay before lazy components are preloaded, so that the page's own requests come first. */
 const PRELOAD_DELAY_MS = 3000;
 
-type AnyLazyComponent = Pick<LazyComponent<never>, "load"> & { current?: unknown };
+type AnyLazyComponentLoader = Pick<LazyComponentLoader<never>, "load"> & { current?: unknown };
 
-function schedulePreload({ current, load }: AnyLazyComponent): () => void {
+function schedulePreload({ current, load }: AnyLazyComponentLoader): () => void {
   const timer = current ? undefined : setTimeout(loadWhenIdle, PRELOAD_DELAY_MS, load);
   return () => clearTimeout(timer);
 }
 
 /** Returns the component once its code has been loaded. If it is needed and cannot be loaded, shows an alert. */
-export function useLazyComponent<Lazy extends AnyLazyComponent>(
-  lazyComponent: Lazy,
+export function useLazyComponent<Lazy extends AnyLazyComponentLoader>(
+  loader: Lazy,
   isNeeded: boolean,
   onFailure?: () => void,
 ): Lazy["current"] {
   const KIV = useContext(KivContext);
   const [, rerender] = useState(0);
-  useEffect(() => schedulePreload(lazyComponent), [lazyComponent]);
+  useEffect(() => schedulePreload(loader), [loader]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: asked for once each time that it comes to be wanted
   useEffect(() => {
-    if (!isNeeded || lazyComponent.current) return;
+    if (!isNeeded || loader.current) return;
     let isMounted = true;
-    (KIV ? KIV.retryLoad(lazyComponent.load) : lazyComponent.load()).then(
+    (KIV ? KIV.retryLoad(loader.load) : loader.load()).then(
       // Renders one component at a time, because two dialogs that open together would block each other.
       () => isMounted && flushSync(() => rerender((count) => count + 1)),
       () => {
@@ -39,6 +39,6 @@ export function useLazyComponent<Lazy extends AnyLazyComponent>(
     return () => {
       isMounted = false;
     };
-  }, [lazyComponent, isNeeded]);
-  return lazyComponent.current;
+  }, [loader, isNeeded]);
+  return loader.current;
 }

@@ -1,6 +1,6 @@
 import { type ComponentType, type RefCallback, useEffect, useState } from "react";
 
-export interface ClickOutsideProps {
+export interface DropdownStateProps {
   open?: boolean;
   /** Toggles the open state. */
   onClick?: () => void;
@@ -9,8 +9,8 @@ export interface ClickOutsideProps {
 }
 
 /** Adds an open state to a drop-down. Closes it when the user presses Escape or clicks outside. */
-export function withClickOutside<Props extends ClickOutsideProps>(Component: ComponentType<Props>) {
-  return function ClickOutside(props: Omit<Props, keyof ClickOutsideProps>) {
+export function withClickOutside<Props extends DropdownStateProps>(Component: ComponentType<Props>) {
+  return function ClickOutside(props: Omit<Props, keyof DropdownStateProps>) {
     const [open, setOpen] = useState(false);
     const [element, setElement] = useState<HTMLElement | null>(null);
     useEffect(() => {
@@ -35,7 +35,7 @@ export function withClickOutside<Props extends ClickOutsideProps>(Component: Com
         document.removeEventListener("keydown", closeOnEscape);
       };
     }, [open, element]);
-    const clickOutsideProps = { open, onClick: () => setOpen(!open), hocRef: setElement };
-    return <Component {...(props as Props)} {...clickOutsideProps} />;
+    const dropdownStateProps = { open, onClick: () => setOpen(!open), hocRef: setElement };
+    return <Component {...(props as Props)} {...dropdownStateProps} />;
   };
 }

@@ -1,6 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
 import type { Flag } from "../core/platform-data.ts";
-import { INSURER_PORTAL, TEST_INSURER_PORTAL } from "../core/session/insurer-portal.ts";
+import { INSURER_PORTAL_DB_NAME, TEST_INSURER_PORTAL_DB_NAME } from "../core/session/insurer-portal.ts";
 import { empty } from "../utilities/index.ts";
 
 declare module "../core/config/instance-settings.ts" {
@@ -37,7 +37,7 @@ export const hasFamilyMembers = (KIV: Kiv): boolean =>
 export function canManagePrivacy(KIV: Kiv): boolean {
   const database = KIV.getDbName();
   if (KIV.isAdminLoggedIn()) return false;
-  return database === TEST_INSURER_PORTAL ? !KIV.isOrvessaUser() : database !== INSURER_PORTAL;
+  return database === TEST_INSURER_PORTAL_DB_NAME ? !KIV.isOrvessaUser() : database !== INSURER_PORTAL_DB_NAME;
 }
 
 export const createDownloadsOpener = (KIV: Kiv) => () => {

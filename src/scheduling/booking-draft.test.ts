@@ -1,7 +1,12 @@
 import { expect, test } from "vitest";
 import type { PageChangeOptions } from "../core/navigation/page-change.ts";
 import { getPrescriptionSearch, savePrescriptionSearch } from "../records/prescription-search.ts";
-import { getBookingDraft, startBooking, updateBookingDraft, updateDraftCriteria } from "./booking-draft.ts";
+import {
+  getBookingDraft,
+  openSearchForNewBooking,
+  updateBookingDraft,
+  updateBookingDraftCriteria,
+} from "./booking-draft.ts";
 import { fakeKivWithSlotList } from "./testing.ts";
 
 const time = { id: "9", responses: [], areaStates: {}, lang: "en" };
@@ -18,10 +23,10 @@ test("saves a late choice for its user after the session has expired, but not fo
 
 test("starts a booking with the given criteria, without those of the previous booking", () => {
   const { KIV, openedPages } = fakeKivWithSlotList();
-  updateDraftCriteria(KIV, { type: "give", group: "doctor", fields: { resourceid: "1" } });
+  updateBookingDraftCriteria(KIV, { type: "give", group: "doctor", fields: { resourceid: "1" } });
   updateBookingDraft(KIV, { request: { activityid: "4" }, chosenSlot: time });
-  startBooking(KIV, { resourceid: "7", areaid: ["3"] }, { entity: "resource" });
-  startBooking(KIV, { activityid: "12" }, { startPage: "times" });
+  openSearchForNewBooking(KIV, { resourceid: "7", areaid: ["3"] }, { entity: "resource" });
+  openSearchForNewBooking(KIV, { activityid: "12" }, { startPage: "times" });
   expect(openedPages.map(([page, route]) => [page, decodeURIComponent(String(route))])).toEqual([
     ["search", "search/resource/query/resourceid=7&areaid{PERCENT}5B{PERCENT}5D=3"],
     ["availabilities", "availabilities/query/activityid=12"],
@@ -49,7 +54,7 @@ test.each<[string, object, string[]]>([
   (_title1, criteria, remainingNames) => {
     const link = { activityid: "1", areaid: "2", insuranceid: "3", resourceid: "4" };
     const KIV = createKivOpenedByLink(link);
-    startBooking(KIV, criteria);
+    openSearchForNewBooking(KIV, criteria);
     expect(Object.keys(KIV.querystring)).toEqual(remainingNames);
     expect([...new URLSearchParams(window.location.search).keys()]).toEqual(remainingNames);
   },
@@ -57,9 +62,9 @@ test.each<[string, object, string[]]>([
 
 test("staff keep the patient of the link, and its location unless they choose another one", () => {
   const KIV = createKivOpenedByLink({ userid: "5", areaid: "2", activityid: "1" }, { isAdminLoggedIn: () => true });
-  startBooking(KIV, { userid: "5", areaid: "3" }, { isSuggestion: true });
+  openSearchForNewBooking(KIV, { userid: "5", areaid: "3" }, { isSuggestion: true });
   expect(KIV.querystring).toEqual({ userid: "5", areaid: "2", activityid: "1" });
-  startBooking(KIV, { userid: "5", areaid: "3" });
+  openSearchForNewBooking(KIV, { userid: "5", areaid: "3" });
   expect(KIV.querystring).toEqual({ userid: "5" });
 });
 
@@ -69,7 +74,7 @@ test.each([
 ])("keeps a patient's prescription only for the same service: %s", (_, criteria, expectedActivityid) => {
   const { KIV } = fakeKivWithSlotList({}, { isKioskKiv: () => false });
   savePrescriptionSearch(KIV, { user_idnumber: "A", prescription_code: "RX", activityid: "3" });
-  startBooking(KIV, criteria);
+  openSearchForNewBooking(KIV, criteria);
   expect(getPrescriptionSearch(KIV)?.activityid).toBe(expectedActivityid);
 });
 
@@ -85,7 +90,7 @@ test.each([
     ({ patient }) =>
     () =>
       void phoneCallChanges.push(`the call of ${patient}`);
-  startBooking(KIV, { activityid: "3", userid: "8" }, startOptions);
+  openSearchForNewBooking(KIV, { activityid: "3", userid: "8" }, startOptions);
   expect([getPrescriptionSearch(KIV)?.activityid, getBookingDraft(KIV, "request"), phoneCallChanges]).toEqual([
     "3",
     { activityid: "4" },

@@ -15,11 +15,11 @@ import { empty, realEmpty } from "../utilities/emptiness.ts";
 import { encodeFormData, encodeQuery } from "../utilities/query.ts";
 import { omitKeys } from "../utilities/record-keys.ts";
 import {
+  type BookingDraftCriteria,
+  bookingDraftCriteriaReducer,
   type CriteriaFields,
-  type CriteriaGroup,
+  type CriteriaGroupName,
   type CriterionEvent,
-  type DraftCriteria,
-  draftCriteriaReducer,
   questions,
   replacePrefilledWithUserChoices,
 } from "./criteria.ts";
@@ -49,7 +49,7 @@ export interface ChosenSlot {
    * The search contained an insurance, which the user has chosen or the app has prefilled. False if the platform has
    * assumed one.
    */
-  isInsuranceChosen?: boolean;
+  isSearchWithInsurance?: boolean;
   /**
    * The app has prefilled the patient's own insurance, so the price may differ from the price that was shown before.
    */
@@ -81,7 +81,7 @@ export interface SavedBookingForm {
  * precedence over the criteria in this draft, unless the user has chosen another patient since.
  */
 export interface BookingDraft {
-  criteria: DraftCriteria;
+  criteria: BookingDraftCriteria;
   chosenSlot: ChosenSlot;
   /** The chosen slot, shown during a detour through the sign-in, the registration or the profile. */
   selected: Availability | Solution;
@@ -136,8 +136,8 @@ export function updateBookingDraft(
 }
 
 /** Applies events to the draft's criteria, saves the criteria and returns them. */
-export function updateDraftCriteria(KIV: Kiv, ...events: CriterionEvent[]): DraftCriteria {
-  const criteria = events.reduce(draftCriteriaReducer, getBookingDraft(KIV, "criteria") ?? {});
+export function updateBookingDraftCriteria(KIV: Kiv, ...events: CriterionEvent[]): BookingDraftCriteria {
+  const criteria = events.reduce(bookingDraftCriteriaReducer, getBookingDraft(KIV, "criteria") ?? {});
   updateBookingDraft(KIV, { criteria });
   return criteria;
 }
@@ -151,7 +151,7 @@ let hasUnappliedLinkInsurance = /insuranceid[=%]\w/.test(window.location.hash);
  * because a route from before the sign-in may contain a patient number of the clinic's own system.
  */
 export function applyRouteCriteria<Fields extends object>(KIV: Kiv, criteria: Fields): Fields & CriteriaFields {
-  const { patient } = updateDraftCriteria(KIV, {
+  const { patient } = updateBookingDraftCriteria(KIV, {
     type: "follow",
     criteria,
     isInsuranceFromLink: hasUnappliedLinkInsurance,
@@ -196,7 +196,7 @@ export function addPatientToRoute(route: string, criteria: CriteriaFields): stri
   return `${route ? `${route}/` : ""}query/${encodeQuery(encodeFormData(patientCriteria))}`;
 }
 
-export interface BookingStartOptions {
+export interface NewBookingSearchOptions {
   /** "times" opens the list of slots at once, if the criteria suffice. "search" asks for missing criteria first. */
   startPage?: "search" | "times";
   /** Which of the older search page's separate searches opens. The newer search page ignores this option. */
@@ -232,7 +232,7 @@ export function clearPreviousCriteria(KIV: Kiv, criteria: CriteriaFields): void 
 
 function removeReplacedLinkCriteria(KIV: Kiv, criteria: CriteriaFields): void {
   const isRescheduling = !realEmpty(criteria.reservationid);
-  const replacedGroups = (Object.keys(questions) as CriteriaGroup[])
+  const replacedGroups = (Object.keys(questions) as CriteriaGroupName[])
     .filter((group) => group !== "patient" || !KIV.isAdminLoggedIn())
     .filter((group) => isRescheduling || questions[group].some((name) => !realEmpty(criteria[name])));
   if (replacedGroups.some((group) => group === "place" || group === "doctor")) replacedGroups.push("service");
@@ -257,19 +257,28 @@ export const hasLinkCriteria = ({ querystring }: { querystring: CriteriaFields }
  */
 export const removeAllLinkCriteria = (KIV: Kiv): void => removeLinkParameters(KIV, LINK_CRITERION_NAMES);
 
-/** Opens the search or the list of slots for a new booking. Example: `startBooking(KIV, { resourceid, userid })`. */
-export function startBooking(
+/**
+ * Opens the search or the list of slots for a new booking. Example: `openSearchForNewBooking(KIV, { resourceid, userid
+ * })`.
+ */
+export function openSearchForNewBooking(
   KIV: Kiv,
   criteria: CriteriaFields,
-  { startPage = "search", entity, isSuggestion = false, isPrescribed = false, ...options }: BookingStartOptions = {},
+  {
+    startPage = "search",
+    entity,
+    isSuggestion = false,
+    isPrescribed = false,
+    ...options
+  }: NewBookingSearchOptions = {},
 ): void {
   const isForPhoneCaller = KIV.isAdminLoggedIn() && !isPrescribed && !realEmpty(criteria.userid);
   const switchPhoneCall = KIV.prepareBooking?.({ patient: criteria.userid, isForNextCaller: isForPhoneCaller });
   const resetPreviousBooking = () => {
     switchPhoneCall?.();
     if (!isSuggestion) clearPreviousCriteria(KIV, criteria);
-    // Deselects the prescribed service, but keeps the prescription. Staff still have a prescription here if the
-    // clinic's system has opened the app for this patient.
+    // Deselects the prescribed service, but keeps the prescription. This only matters if the clinic's system has opened
+    // the app for one patient. Otherwise a new phone call has just started, which has no prescription yet.
     if (isForPhoneCaller) saveFoundPrescription(KIV, getSearchedOrFoundPrescription(KIV));
     // The chosen slot is not deleted, because the user may go back to it.
     KIV.localStorage.unset(...(Object.keys(valuesUntilNextBooking) as (keyof typeof valuesUntilNextBooking)[]));

@@ -36,10 +36,10 @@ export const questions = {
   hours: ["minTime", "maxTime"],
 } as const satisfies Record<string, readonly CriterionName[]>;
 
-export type CriteriaGroup = keyof typeof questions;
+export type CriteriaGroupName = keyof typeof questions;
 export type CriteriaFields = Partial<Record<CriterionName, unknown>>;
 
-export interface DraftCriterion {
+export interface BookingDraftCriterion {
   fields: CriteriaFields;
   /**
    * The app has replaced the user's choice: by the only option, or by nothing if the choice is not available. The
@@ -57,7 +57,7 @@ export interface DraftCriterion {
   replacedPatientIds?: string[];
 }
 
-export type DraftCriteria = Partial<Record<CriteriaGroup, DraftCriterion>>;
+export type BookingDraftCriteria = Partial<Record<CriteriaGroupName, BookingDraftCriterion>>;
 
 /**
  * An event that changes a criterion:
@@ -79,8 +79,8 @@ export type DraftCriteria = Partial<Record<CriteriaGroup, DraftCriterion>>;
  * | patient A, who replaced B | follow a URL for the same service with patient B | A | A |
  */
 export type CriterionEvent =
-  | { type: "give" | "fillIn"; group: CriteriaGroup; fields: CriteriaFields }
-  | { type: "open"; group: CriteriaGroup }
+  | { type: "give" | "fillIn"; group: CriteriaGroupName; fields: CriteriaFields }
+  | { type: "open"; group: CriteriaGroupName }
   | { type: "follow"; criteria: CriteriaFields; isInsuranceFromLink?: boolean };
 
 const pickNonEmptyCriteria = (fields: CriteriaFields, names: readonly CriterionName[]): CriteriaFields =>
@@ -97,13 +97,16 @@ export const getCriteriaKey = (fields: CriteriaFields): string =>
     .sort()
     .join("&");
 
-const getReplacedPatientIds = (previousCriterion: DraftCriterion | undefined, { userid }: CriteriaFields): string[] =>
+const getReplacedPatientIds = (
+  previousCriterion: BookingDraftCriterion | undefined,
+  { userid }: CriteriaFields,
+): string[] =>
   [...(previousCriterion?.replacedPatientIds ?? []), String(previousCriterion?.fields.userid ?? "")].filter(
     (id) => id !== "" && id !== String(userid),
   );
 
 const isInsuranceStillFromLink = (
-  previousCriterion: DraftCriterion | undefined,
+  previousCriterion: BookingDraftCriterion | undefined,
   { insuranceid }: CriteriaFields,
   event: CriterionEvent,
 ): boolean | undefined =>
@@ -111,13 +114,13 @@ const isInsuranceStillFromLink = (
     ? event.isInsuranceFromLink
     : previousCriterion?.isFromLink && String(previousCriterion.fields.insuranceid) === String(insuranceid);
 
-const getUserChoice = (criterion: DraftCriterion | undefined): CriteriaFields => criterion?.userChoice ?? {};
+const getUserChoice = (criterion: BookingDraftCriterion | undefined): CriteriaFields => criterion?.userChoice ?? {};
 
 function applyCriterionEvent(
-  previousCriterion: DraftCriterion | undefined,
+  previousCriterion: BookingDraftCriterion | undefined,
   names: readonly CriterionName[],
   event: CriterionEvent,
-): DraftCriterion {
+): BookingDraftCriterion {
   if (event.type === "open")
     return {
       fields: getUserChoice(previousCriterion),
@@ -132,7 +135,7 @@ function applyCriterionEvent(
     getCriteriaKey(previousCriterion.fields) === getCriteriaKey(fields)
   )
     return previousCriterion;
-  const criterion: DraftCriterion = { fields, isPrefilled: false, userChoice: fields };
+  const criterion: BookingDraftCriterion = { fields, isPrefilled: false, userChoice: fields };
   if (isInsuranceStillFromLink(previousCriterion, fields, event)) criterion.isFromLink = true;
   if (event.type === "give")
     return event.group === "patient"
@@ -147,47 +150,56 @@ const getServiceKey = (fields: CriteriaFields): string =>
   getCriteriaKey(pickNonEmptyCriteria(fields, ["activityid", "all_activityids"]));
 
 /** Like `getServiceKey`, but also recognises a service that a link names by the clinic's own number. */
-export const getServiceOrLegacyKey = (fields: CriteriaFields = {}): string =>
+export const getServiceKeyFromAnyId = (fields: CriteriaFields = {}): string =>
   getServiceKey(fields) || getCriteriaKey(pickNonEmptyCriteria(fields, ["activity_legacyid", "activity_consumerid"]));
 
-const SEARCH_CRITERION_NAMES = [...questions.service, ...questions.insurance, ...questions.place, ...questions.doctor];
+const CRITERION_NAMES_EXCEPT_PATIENT_AND_TIME = [
+  ...questions.service,
+  ...questions.insurance,
+  ...questions.place,
+  ...questions.doctor,
+];
 
 /**
  * Whether a URL starts a new search. The draft's older criteria are ignored then, because otherwise choices that are
  * not in the URL would return.
  */
-const isNewSearch = ({ service }: DraftCriteria, criteria: CriteriaFields): boolean =>
-  SEARCH_CRITERION_NAMES.every((name) => realEmpty(criteria[name])) ||
+const isUrlForNewSearch = ({ service }: BookingDraftCriteria, criteria: CriteriaFields): boolean =>
+  CRITERION_NAMES_EXCEPT_PATIENT_AND_TIME.every((name) => realEmpty(criteria[name])) ||
   getServiceKey(criteria) !== getServiceKey(service?.fields ?? {});
 
 /**
  * Whether a URL is older than the choice of the patient, for example after going back in the browser's history. Such a
  * URL contains no patient, or a patient who was replaced since.
  */
-const isUrlOlderThanChosenPatient = ({ patient, service }: DraftCriteria, criteria: CriteriaFields): boolean =>
+const isUrlOlderThanChosenPatient = ({ patient, service }: BookingDraftCriteria, criteria: CriteriaFields): boolean =>
   patient !== undefined &&
   (realEmpty(criteria.userid) || Boolean(patient.replacedPatientIds?.includes(String(criteria.userid)))) &&
-  getServiceOrLegacyKey(criteria) !== "" &&
-  getServiceOrLegacyKey(criteria) === getServiceOrLegacyKey(service?.fields);
+  getServiceKeyFromAnyId(criteria) !== "" &&
+  getServiceKeyFromAnyId(criteria) === getServiceKeyFromAnyId(service?.fields);
 
-export function draftCriteriaReducer(draftCriteria: DraftCriteria, event: CriterionEvent): DraftCriteria {
-  const changedGroups = event.type === "follow" ? (Object.keys(questions) as CriteriaGroup[]) : [event.group];
-  const previousCriteria = event.type === "follow" && isNewSearch(draftCriteria, event.criteria) ? {} : draftCriteria;
+export function bookingDraftCriteriaReducer(
+  draftCriteria: BookingDraftCriteria,
+  event: CriterionEvent,
+): BookingDraftCriteria {
+  const changedGroups = event.type === "follow" ? (Object.keys(questions) as CriteriaGroupName[]) : [event.group];
+  const previousCriteria =
+    event.type === "follow" && isUrlForNewSearch(draftCriteria, event.criteria) ? {} : draftCriteria;
   const entries = changedGroups.map((name) => [
     name,
     applyCriterionEvent(previousCriteria[name], questions[name], event),
   ]);
-  const next: DraftCriteria = { ...draftCriteria, ...Object.fromEntries(entries) };
+  const next: BookingDraftCriteria = { ...draftCriteria, ...Object.fromEntries(entries) };
   const keepsPatient = event.type === "follow" && isUrlOlderThanChosenPatient(draftCriteria, event.criteria);
   return keepsPatient ? { ...next, patient: draftCriteria.patient } : next;
 }
 
 /** Returns the criteria with the user's own choices instead of the values that the app has prefilled. */
 export function replacePrefilledWithUserChoices<Fields extends object>(
-  draftCriteria: DraftCriteria,
+  draftCriteria: BookingDraftCriteria,
   criteria: Fields,
 ): Fields {
-  const prefilledGroups = (Object.keys(questions) as CriteriaGroup[]).filter(
+  const prefilledGroups = (Object.keys(questions) as CriteriaGroupName[]).filter(
     (name) => draftCriteria[name]?.isPrefilled,
   );
   const otherCriteria = omitKeys(

@@ -88,7 +88,7 @@ export function compareInsurances(KIV: Kiv, state: AvailabilitiesState): OtherIn
  * A card in the comparison: the slots of one day with one doctor at one location. If the doctor is hidden, the card
  * contains all slots of the location on this day.
  */
-export interface ComparedGroup {
+export interface ComparedSlotGroup {
   title: string;
   subtitle: string;
   time: string;
@@ -100,7 +100,7 @@ export interface ComparedGroup {
   matchid: string;
 }
 
-export function groupSlotsForComparison(KIV: Kiv, slots: readonly Availability[]): ComparedGroup[] {
+export function groupSlotsForComparison(KIV: Kiv, slots: readonly Availability[]): ComparedSlotGroup[] {
   const groups = new Map<string, Availability[]>();
   const sorted = [...slots].sort((a, b) => a.start_datetime_timestamp - b.start_datetime_timestamp);
   for (const slot of sorted) {

@@ -8,7 +8,7 @@ import { omitKeys, omitMissingFields } from "../utilities/record-keys.ts";
 import "./search-settings.ts";
 import {
   availabilitiesSpecializedParse,
-  getRowMergerType,
+  getSlotGroupingType,
   getSlots,
   makeSlotIdsUnique,
   type SlotResponse,
@@ -19,21 +19,21 @@ import type { AreaSearchState, MultipleAppointmentsSearch, SearchCriteria, Servi
 /** Used instead of a location's id if the search has no location. */
 export const noAreaRequestKey = "any-area";
 
-function hasPosition({ localization, latitude, longitude }: SearchCriteria): boolean {
+function hasGeoPosition({ localization, latitude, longitude }: SearchCriteria): boolean {
   return !empty(localization) || (!empty(latitude) && !empty(longitude));
 }
 
 const getCommonCriteria = (KIV: Kiv, criteria: SearchCriteria): SearchCriteria => ({
-  mergerType: getRowMergerType(KIV),
+  mergerType: getSlotGroupingType(KIV),
   distance: KIV.config.getInstanceConfig("defaultDistanceSearchingRadius"),
-  ...(hasPosition(criteria) && { orders: "distance" }),
+  ...(hasGeoPosition(criteria) && { orders: "distance" }),
 });
 
 /**
  * Returns flags for the location and the doctor in the page's URL. If the platform finds no slots, it may ignore these
  * criteria, but not those that the patient has chosen.
  */
-function getFallbackFlags({ config, querystring }: Kiv): SearchCriteria {
+function getIgnorableCriteriaFlags({ config, querystring }: Kiv): SearchCriteria {
   if (!isFlagOn(config.getInstanceConfig("searchAvailabilitiesFallback")?.enabled)) return {};
   const isInPageUrl = (...names: string[]) => names.some((name) => !empty(querystring[name]));
   return {
@@ -52,7 +52,7 @@ export const buildAvailabilitiesSearchParams = (
   ...search?.getFiltersToSearch(),
   bypass_availabilities_fallback: isMultipleArea,
   ...getCommonCriteria(KIV, criteria),
-  ...getFallbackFlags(KIV),
+  ...getIgnorableCriteriaFlags(KIV),
   ...criteria,
   ...getPrescriptionCriteria(KIV, criteria),
 });

@@ -31,13 +31,13 @@ export function classifyAvailabilitiesResponses(KIV: Kiv, responses: readonly Sl
   return empty(enableRetryClient) || empty(maxRetryClientAttempts) ? SEARCH_FAILED : RETRY_LATER;
 }
 
-export type FallbackOutcome = "none" | "show" | "ask";
+export type FallbackDisplayMode = "none" | "show" | "ask";
 
 /**
  * Returns how to show slots if the platform has also searched other locations or doctors than requested: "show" shows
  * these slots at once, "ask" asks the patient first. Otherwise returns "none".
  */
-export function classifyAvailabilitiesFallback(KIV: Kiv, responses: readonly SlotResponse[]): FallbackOutcome {
+export function classifyAvailabilitiesFallback(KIV: Kiv, responses: readonly SlotResponse[]): FallbackDisplayMode {
   const { enabled, behaviour } = KIV.config.getInstanceConfig("searchAvailabilitiesFallback") ?? {};
   if (responses.length !== 1 || !isFlagOn(enabled) || empty(responses[0]?.fallbacked)) return "none";
   return toWholeNumber(behaviour) === 0 ? "show" : "ask";

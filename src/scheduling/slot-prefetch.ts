@@ -4,7 +4,7 @@ import { SearchObject } from "../records/search-object.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { parseNestedQuery } from "../utilities/nested-query.ts";
 import { decodeQuery } from "../utilities/query.ts";
-import { getServiceOrLegacyKey } from "./criteria.ts";
+import { getServiceKeyFromAnyId } from "./criteria.ts";
 import { buildAvailabilitiesSearchParams, getAreaRequestKeys, getSlotSearchRequestUrl } from "./search-requests.ts";
 import { buildSlotListCriteria } from "./slot-list-criteria.ts";
 import type { SearchCriteria } from "./store/state.ts";
@@ -22,7 +22,7 @@ export function prefetchSlots(KIV: Kiv): void {
   const search = new SearchObject();
   const criteria = buildSlotListCriteria(KIV, search, query, {}, false);
   // A link without a service opens the search page, which needs no slots.
-  if (getServiceOrLegacyKey(criteria) === "") return;
+  if (getServiceKeyFromAnyId(criteria) === "") return;
   const searchParams = buildAvailabilitiesSearchParams(KIV, criteria, false, search);
   // The location may come from the link that opened the app instead of the route.
   const [areaKey = ""] = getAreaRequestKeys(criteria.areaid);

@@ -2,8 +2,8 @@ import { expect, it } from "vitest";
 import {
   availabilitiesSpecializedParse,
   convertToPortalIds,
-  getBookingFields,
   getServiceAndDoctorNotices,
+  getSlotFieldsToSend,
   isHiddenResource,
   isSlotForSameService,
   makeSlotIdsUnique,
@@ -71,7 +71,7 @@ it("shows slots with the portal's ids, and books them with the clinic's ids", ()
     insuranceid: "900",
   };
   expect(slot).toMatchObject({ ...portalTerms, insurance_title: undefined });
-  const sent = getBookingFields(slot);
+  const sent = getSlotFieldsToSend(slot);
   expect(sent).toMatchObject(clinicSlot);
   expect(sent).not.toHaveProperty("clinicIdsAndTitles");
   expect(convertToPortalIds(KIV, slot)).toEqual(slot);

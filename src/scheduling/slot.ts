@@ -137,7 +137,7 @@ export const isHiddenArea = (KIV: Kiv, slot: Pick<Availability, "isHiddenArea">)
  * Returns how slots are merged into rows: by doctor, by location or by both. This depends on the clinic's settings and
  * on what patients may see. Returns other settings unchanged, such as the merging of several insurances.
  */
-export function getRowMergerType(
+export function getSlotGroupingType(
   KIV: Kiv,
   slot: Partial<Availability> = {},
   setting = KIV.config.getInstanceConfig("availabilitiesMergerType"),
@@ -155,10 +155,10 @@ export function getRowMergerType(
  * Returns the name of the field by which slots are grouped into rows. If the platform merges the slots of several
  * insurances, the rows follow the default setting.
  */
-export function getRowGroupingField(KIV: Kiv, slot: Partial<Availability>): keyof Availability {
-  const type = getRowMergerType(KIV, slot);
+export function getSlotGroupingField(KIV: Kiv, slot: Partial<Availability>): keyof Availability {
+  const type = getSlotGroupingType(KIV, slot);
   const { MERGER_TYPE_INSURANCES, MERGER_TYPE_DEFAULT } = KIV.constants;
-  const rowMergerType = type === MERGER_TYPE_INSURANCES ? getRowMergerType(KIV, slot, MERGER_TYPE_DEFAULT) : type;
+  const rowMergerType = type === MERGER_TYPE_INSURANCES ? getSlotGroupingType(KIV, slot, MERGER_TYPE_DEFAULT) : type;
   return KIV.config.getAvailabilitiesGroupByKey(rowMergerType) as keyof Availability;
 }
 
@@ -176,7 +176,7 @@ export function getServiceAndDoctorNotices(KIV: Kiv, { operator_notices: notices
 }
 
 /** Fields that are only for display, or that the platform determines itself. */
-const UNSENT_FIELDS = new Set(
+const UNSENT_SLOT_FIELDS = new Set(
   (
     "id preparation description payment_endpoint payment_with_sincro payment_required payment_method payment_data " +
     "payment_message payment_currency_code user_payment city cp coupon found discount province region mobile landline " +
@@ -186,5 +186,5 @@ const UNSENT_FIELDS = new Set(
 );
 
 /** Returns the fields that a booking sends. The platform finds the slot by its time, doctor, location and service. */
-export const getBookingFields = (slot: Availability): Record<string, unknown> =>
-  Object.fromEntries(Object.entries(restoreClinicIds(slot)).filter(([name]) => !UNSENT_FIELDS.has(name)));
+export const getSlotFieldsToSend = (slot: Availability): Record<string, unknown> =>
+  Object.fromEntries(Object.entries(restoreClinicIds(slot)).filter(([name]) => !UNSENT_SLOT_FIELDS.has(name)));

@@ -6,7 +6,6 @@ import { View } from "./view.ts";
 
 export interface ReactHostOptions {
   tree: ReactNode;
-  /** The store that the page's components use. */
   store?: Store;
   /** CSS custom properties for the component library, such as `--ui-color-primary`. */
   theme?: Record<`--${string}`, string>;

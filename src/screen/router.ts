@@ -97,7 +97,7 @@ export const history = {
     }
   },
   isRedirecting: (): boolean => redirectDepth > 0,
-  /** Forgets the current route. Otherwise navigating to the same route would do nothing. */
+  /** Makes the next navigation run its route, even if the route is the same as the current one. */
   resetCurrentFragment: (): void => {
     backboneHistory.fragment = undefined;
   },

@@ -37,7 +37,7 @@ function getRightTemplate(name: string): string {
   return isMobileLayout() ? `${name}-mobile` : name;
 }
 
-/** Returns the template for the phone layout if there is one, otherwise the normal template. */
+/** Returns the template with this name. In the phone layout, prefers the template `name-mobile` if there is one. */
 export function loadRightTemplate(name: string): Template | undefined {
   return templatesByName.get(getRightTemplate(name)) ?? templatesByName.get(name);
 }

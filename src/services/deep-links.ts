@@ -1,6 +1,6 @@
+import { assertApp } from "../core/assert-app.ts";
 import type { constants } from "../core/constants.ts";
 import type { Kiv, PendingLink } from "../core/kiv.ts";
-import { requireApp } from "../core/require-app.ts";
 import type { sharedConstants } from "../core/shared-constants.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { decodeFormValue, parseQueryString } from "../utilities/query.ts";
@@ -52,7 +52,7 @@ function signInAndOpenLinkPage(KIV: Kiv, link: LinkQuery, pendingLink: PendingLi
  * signs in and opens the page.
  */
 export function handleSchemaUrl(KIV: Kiv, url: string): void {
-  requireApp(KIV);
+  assertApp(KIV);
   const scheme = window.KIV_globals?.customerConfig?.schemaUrl;
   if (scheme && url.split("://")[0] !== scheme) return;
 

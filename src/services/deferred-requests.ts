@@ -1,8 +1,8 @@
+import { assertApp } from "../core/assert-app.ts";
 import { log } from "../core/environment.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { Id, ResponseEnvelope } from "../core/platform-data.ts";
 import type { RequestOptions } from "../core/requests/request-types.ts";
-import { requireApp } from "../core/require-app.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { encodePathSegment } from "../utilities/path-segment.ts";
@@ -78,7 +78,7 @@ export function makeDeferredRequest(
   patientId: Id | null = null,
   options: RequestOptions = {},
 ): void {
-  requireApp(KIV);
+  assertApp(KIV);
   const data = Object.fromEntries([
     ...omitEmptyFieldEntries(pickFieldEntries(deferredRequest, ["insuranceid", "areaid"])),
     ...pickFieldEntries(deferredRequest, ["activityTitle", "typologyTitle", "areaTitle", "areaAddress"]),
@@ -129,7 +129,7 @@ const getInstanceFields = (KIV: Kiv): FieldEntries => [
 
 /** Creates the form that sends the request to the clinic's own page, and adds the form to the document. */
 export function createDeferredForm(KIV: Kiv, deferredRequest: DeferredRequest): HTMLFormElement {
-  requireApp(KIV);
+  assertApp(KIV);
   const target = deferredRequest.kivBookabilityOptions?.deferredTarget || deferredRequest.app_request_url;
   return addHiddenFormToPage("deferredForm", externalLinkProtocolValidator(KIV, target), [
     ...pickFieldEntries(deferredRequest, ["insuranceid", "activityid", "activityTitle", "typologyTitle"]),
@@ -147,7 +147,7 @@ export function createDeferredForm(KIV: Kiv, deferredRequest: DeferredRequest): 
  * no action if the clinic has no page for cancellations.
  */
 export function createCancelDeferredForm(KIV: Kiv, reservation: DeferredCancellation): HTMLFormElement {
-  requireApp(KIV);
+  assertApp(KIV);
   return addHiddenFormToPage("deferredForm", externalLinkProtocolValidator(KIV, reservation.deferred_cancel_url), [
     ...pickFieldEntries(reservation, [
       "activityid",

@@ -1,6 +1,6 @@
 import type { CalendarEvent } from "../bridge/bridge.ts";
+import { assertApp } from "../core/assert-app.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { requireApp } from "../core/require-app.ts";
 
 const addOneYear = (from: Date): Date => {
   const date = new Date(from);
@@ -17,7 +17,7 @@ export async function getDeviceEventsFromCalendar(
   from?: Date | null,
   to?: Date | null,
 ): Promise<CalendarEvent[]> {
-  requireApp(KIV);
+  assertApp(KIV);
   const now = new Date();
   const [start, end] = from || to ? [from || undefined, to || undefined] : [now, addOneYear(now)];
   const events: CalendarEvent[] = [];

@@ -1,7 +1,7 @@
+import { assertApp } from "../core/assert-app.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { Id } from "../core/platform-data.ts";
 import { TokenService } from "../core/requests/token-service.ts";
-import { requireApp } from "../core/require-app.ts";
 import { encodeFormData } from "../utilities/query.ts";
 
 type DownloadQuery = Record<string, unknown>;
@@ -25,7 +25,7 @@ function setRecordQueryAndBuildDownloadUrl(
   name: "download_file" | "download_document",
   record: DownloadQuery,
 ): string {
-  requireApp(KIV, MISSING_KIV_TEXT);
+  assertApp(KIV, MISSING_KIV_TEXT);
   const { querystring: _earlier, ...ownFields } = record;
   const query = buildDownloadQuery(KIV, ownFields);
   record.querystring = query;
@@ -44,7 +44,7 @@ export async function getDownloadDocumentUrl(
   id: Id,
   extraQuery: DownloadQuery = {},
 ): Promise<string | undefined> {
-  requireApp(KIV, MISSING_KIV_TEXT);
+  assertApp(KIV, MISSING_KIV_TEXT);
   const { GET_TOKEN_ENTITY_DOWNLOAD, GET_TOKEN_DOWNLOAD_YOUR_DOCUMENT } = KIV.constants;
   try {
     const { token } = await TokenService(KIV, GET_TOKEN_ENTITY_DOWNLOAD, id, GET_TOKEN_DOWNLOAD_YOUR_DOCUMENT);

@@ -1,6 +1,6 @@
 import type { InAppWindow } from "../bridge/bridge.ts";
+import { assertApp } from "../core/assert-app.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { requireApp } from "../core/require-app.ts";
 import { t } from "../translations/translator.ts";
 import { isMobileApp, isSafariBrowser } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -102,7 +102,7 @@ function checkFormAction(KIV: Kiv, form: HTMLFormElement): boolean {
  * or with the home page in the phone app.
  */
 export function handleFormRedirection(KIV: Kiv, form: HTMLFormElement): void {
-  requireApp(KIV);
+  assertApp(KIV);
   if (checkFormAction(KIV, form)) {
     const usesSameWindow = KIV.config.isSettingOn("customDeferredReservationTarget");
     const opensInSameWindow = usesSameWindow || (KIV.config.isMobile() && isSafariBrowser());
@@ -121,7 +121,7 @@ export function handleFormRedirection(KIV: Kiv, form: HTMLFormElement): void {
 
 /** Submits a form to an external sign-in service, which returns to the app. */
 export function handleSSOFormRedirection(KIV: Kiv, form: HTMLFormElement): void {
-  requireApp(KIV);
+  assertApp(KIV);
   if (checkFormAction(KIV, form)) {
     if (isMobileApp()) submitInAppBrowserThenGoHome(KIV, form);
     else if (KIV.config.isInIFrame()) submitFromFrame(KIV, form);

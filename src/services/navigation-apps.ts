@@ -1,5 +1,5 @@
+import { assertApp } from "../core/assert-app.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { requireApp } from "../core/require-app.ts";
 import { t } from "../translations/translator.ts";
 import { isAppleDevice, isMobileApp } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -49,7 +49,7 @@ export async function openRightMap(
   longitude: number | string,
   label?: string | null,
 ): Promise<void> {
-  requireApp(KIV);
+  assertApp(KIV);
   const position = `${latitude},${longitude}`;
   const isApple = isAppleDevice();
   const systemMaps = `maps://?q=${position}`;

@@ -1,7 +1,7 @@
+import { assertApp } from "../core/assert-app.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { RequestContext } from "../core/page/request-context.ts";
 import type { ResponseEnvelope } from "../core/platform-data.ts";
-import { requireApp } from "../core/require-app.ts";
 import { t } from "../translations/translator.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { encodePathSegment } from "../utilities/path-segment.ts";
@@ -40,7 +40,7 @@ export const share = {
    * without files.
    */
   buildDropBoxSaveFunction(KIV: Kiv, files?: DropboxFile[] | null): null | undefined {
-    requireApp(KIV);
+    assertApp(KIV);
     const saver = getDropboxSaver();
     if (!saver || !files?.length) return null;
     const success = () =>
@@ -50,13 +50,13 @@ export const share = {
   },
 
   downloadFile(KIV: Kiv, url: string): void {
-    requireApp(KIV);
+    assertApp(KIV);
     if (isMobileApp()) KIV.bridge.openInSystem(url);
     else window.open(url, "_blank");
   },
 
   sendEmail(KIV: Kiv, data: Record<string, unknown>): Promise<ResponseEnvelope | undefined> {
-    requireApp(KIV);
+    assertApp(KIV);
     // Uses POST, because the data contain a link with which everybody can open the document. With GET, this link would
     // be written to server logs.
     return KIV.ajax({ fetch_fn: "share_downloads", ajax: { options: { method: "POST" }, data } });
@@ -73,7 +73,7 @@ export const share = {
     loading = true,
     requestContext?: RequestContext,
   ): Promise<ResponseEnvelope | undefined> {
-    requireApp(KIV);
+    assertApp(KIV);
     return KIV.ajaxRest({
       searchPath: `downloads/${encodePathSegment(document.id)}/shares`,
       querystring: { userid },

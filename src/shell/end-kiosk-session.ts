@@ -6,7 +6,7 @@ import { savePaymentResultFromUrl } from "../services/payment-result.ts";
 const SIGN_OUT_TIMEOUT_MS = 5000;
 
 /** `isActive` returns whether the same person is still using the kiosk. `end` makes `isActive` return false. */
-function createKioskSessionTracker(KIV: Kiv) {
+function createKioskSessionCheck(KIV: Kiv) {
   const sessionid = KIV.getSessionid();
   let hasEnded = false;
   const end = () => {
@@ -33,7 +33,7 @@ const signOutWithTimeout = (KIV: Kiv) =>
   Promise.race([sendSignOutRequest(KIV), new Promise((resolve) => setTimeout(resolve, SIGN_OUT_TIMEOUT_MS))]);
 
 /** Signs the patient out, even if the platform does not respond, and opens an empty search for the next person. */
-export async function endKioskSession(KIV: Kiv, { isActive } = createKioskSessionTracker(KIV)): Promise<void> {
+export async function endKioskSession(KIV: Kiv, { isActive } = createKioskSessionCheck(KIV)): Promise<void> {
   if (KIV.isLoggedIn()) {
     await signOutWithTimeout(KIV);
     if (!isActive()) return;
@@ -56,7 +56,7 @@ export async function endKioskSessionAtStart(KIV: Kiv): Promise<void> {
  * delay, a new session begins with that page. Returns a function that cancels the end.
  */
 export function scheduleKioskSessionEnd(KIV: Kiv, delay: number): () => void {
-  const kioskSession = createKioskSessionTracker(KIV);
+  const kioskSession = createKioskSessionCheck(KIV);
   KIV.localStorage.set("isKioskSessionDone", true);
   const endIfActive = () => {
     if (kioskSession.isActive()) void endKioskSession(KIV, kioskSession);

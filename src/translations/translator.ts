@@ -45,8 +45,9 @@ export function setStaffCheck(isStaff: () => boolean): void {
 
 /**
  * Returns the translation of a key, or the key itself if there is none. Uses the version "key One" if the first value
- * is 1, and "key Staff" for staff, if they exist. The clinic's own text for "Total" also replaces the more specific
- * "Total: price". Placeholders such as `%{phone}` are translation keys themselves.
+ * is 1, and "key Staff" for staff, if they exist. The clinic's own text for "Total" is also used for keys such as
+ * "Total: price", unless the clinic has written a text for that key. A placeholder such as `%{phone}` is replaced with
+ * the text that has the key "%{phone}".
  */
 export function t(key: string, parameters: TranslationParameters = [], _asKey = false): string {
   const values = parameters as Record<string, unknown>;

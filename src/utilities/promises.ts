@@ -10,8 +10,8 @@ export const sleep = (milliseconds: number): Promise<void> =>
   new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 /**
- * Waits three seconds after a connection was lost. By then, the platform has probably processed the requests that were
- * sent before.
+ * Waits three seconds. By then, the platform has probably processed the requests that were sent before the connection
+ * was lost.
  */
 export const waitForInterruptedRequests = (): Promise<void> => sleep(3000);
 

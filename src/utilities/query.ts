@@ -66,8 +66,8 @@ export function decodeQuery(text: string): string {
 }
 
 /**
- * Returns the route with this patient in its query, so that the patient stays selected on other pages and after a
- * reload. Keeps the rest of the query.
+ * Selects this patient in the route's query, so that the patient stays selected on other pages and after a reload. An
+ * empty id removes the patient. Returns a route without a query unchanged.
  */
 export const getRouteWithPatient = (route: string, userid: string | number | null): string =>
   getRouteWithCriterion(route, "userid", userid || null);

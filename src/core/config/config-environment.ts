@@ -84,9 +84,7 @@ export class EnvironmentModel extends SearchSettingsModel {
     return this.isOldLauncher(KIV) ? constants.KIV_LOCATION_LAUNCHER : constants.KIV_LOCATION_EMBEDDED;
   }
 
-  /**
-   * The app was opened from the back office. The value "0" counts too, because only the parameter's presence matters.
-   */
+  /** Whether the back office has opened the app. Also true for "fromApp=0" in the URL. */
   isInternalKiv = () => Boolean(this.get("fromApp"));
   isLanzaderaKiv = () => Boolean(this.get("fromLanzadera"));
   isOtuFirst = (KIV: Kiv) => !empty(KIV.querystring.otufirst);

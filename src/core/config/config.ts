@@ -67,8 +67,8 @@ export class ConfigModel extends EnvironmentModel {
     this.has(name) ? { [name]: this.get(name) } : {};
 
   /**
-   * Returns the parameter `nocache` if the page's URL contains it, also without a value. The model's attributes leave
-   * out parameters without a value.
+   * Returns `nocache: 1` if the page's URL contains this parameter, even without a value. Also reads the URL itself,
+   * because the model's attributes leave out parameters without a value.
    */
   private getNocacheParameter = (): RequestParameters =>
     this.has("nocache") || existParamInQueryString(location.search.slice(1), "nocache") ? { nocache: 1 } : {};

@@ -32,7 +32,7 @@ function requestPosition(): Promise<GeolocationPosition> {
 
 /**
  * Returns the second result, which is the neighbourhood. The first is a street address, which is too precise for a
- * search. The promise stays pending if there is no second result.
+ * search. The promise stays pending if the service finds no neighbourhood.
  */
 function reverseGeocode({ coords }: GeolocationPosition): Promise<string> {
   const { maps } = (window as unknown as { google: GoogleMaps }).google;

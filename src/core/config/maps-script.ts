@@ -1,7 +1,7 @@
 import { loadjscssfile } from "../../utilities/page-elements.ts";
 import { makeRandomID } from "../../utilities/text.ts";
+import { assertApp } from "../assert-app.ts";
 import type { Kiv } from "../kiv.ts";
-import { requireApp } from "../require-app.ts";
 
 /**
  * The URL of the maps service. Without a key or a connection the functions that load its script reject, and pages work
@@ -30,7 +30,7 @@ function getScriptUrl({ config }: Kiv, key: unknown): string | undefined {
   return config.isLocalHost() ? config.getInstanceConfig("mapsScript")?.src : undefined;
 }
 
-/** Whether the script of the maps service is loaded or can be loaded. False if the app has no key for the service. */
+/** Whether the script of the maps service is loaded or can be loaded. */
 export const areMapsAvailable = (KIV: Kiv): boolean =>
   hasGoogleGlobal() || Boolean(getScriptUrl(KIV, KIV.config.getGoogleMapsScriptAPIKey(KIV)));
 
@@ -62,7 +62,7 @@ function getOrCreateMapsSessionToken({ localStorage }: Kiv): string {
 }
 
 export function loadGoogleAPI(KIV: Kiv, language?: string): Promise<void> {
-  requireApp(KIV);
+  assertApp(KIV);
   const key = KIV.config.getGoogleMapsScriptAPIKey(KIV);
   return loadMapsScript(KIV, "KIV_GoogleAPICallback", {
     key,
@@ -73,7 +73,7 @@ export function loadGoogleAPI(KIV: Kiv, language?: string): Promise<void> {
 }
 
 export function loadGooglePlacesAPI(KIV: Kiv, language?: string): Promise<void> {
-  requireApp(KIV);
+  assertApp(KIV);
   const key = KIV.config.getGooglePlacesAPIKey(KIV);
   const parameters = {
     key,
@@ -85,7 +85,7 @@ export function loadGooglePlacesAPI(KIV: Kiv, language?: string): Promise<void> 
 }
 
 export function loadGoogleCriterionAddressAPI(KIV: Kiv, language?: string): Promise<void> {
-  requireApp(KIV);
+  assertApp(KIV);
   const key = KIV.config.getGooglePlacesCriteriaAPIKey(KIV);
   return loadMapsScript(KIV, "KIV_GoogleAPICallback", {
     key,

@@ -32,9 +32,9 @@ function getAddressFields(getSetting: SettingGetter): string[] {
 }
 
 /**
- * The fields of each part of the profile, in the order of the page. Each key is the name of the clinic's policy for
- * that part. The forms and the check for missing data both use this list, so that no required field is missing in the
- * forms.
+ * The fields of each part of the profile, in the order of the page. Each key is the name of the part in the clinic's
+ * setting `userInfoPolicy`. The forms and the check for missing data both use this list, so that no required field is
+ * missing in the forms.
  */
 const FIELDS_BY_PART = {
   kivName: ["fname"],

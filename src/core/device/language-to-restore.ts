@@ -11,7 +11,10 @@ export function saveLanguageToRestore(KIV: Kiv): void {
   localStorage.set("languageBeforeChange", { lang, changedFor: localStorage.ownerKey });
 }
 
-/** Returns the device's language if the app still has the language of a previous user, otherwise undefined. */
+/**
+ * Returns the device's language if the app must switch back to it, because the app still has the language of a previous
+ * user. Otherwise returns undefined.
+ */
 export function takeLanguageToRestore(KIV: Kiv): string | undefined {
   const { config, localStorage } = KIV;
   const previous = localStorage.get("languageBeforeChange");

@@ -29,10 +29,9 @@ interface CheckinCandidates {
 
 const CHECKIN_RADIUS_KM = 0.25;
 
-/** Finds the first appointment whose location is near the patient. */
 export function findNearbyReservation({ reservations, myPosition }: CheckinCandidates): CheckinReservation | undefined {
   return reservations.find(({ latitude, longitude, replaceable_resid }) => {
-    // Ignores slots that the clinic has only offered as a replacement.
+    // Ignores an earlier appointment that the clinic has offered and the patient has not accepted.
     if (empty(latitude) || empty(longitude) || !empty(replaceable_resid)) return false;
     const place = { latitude: Number(latitude), longitude: Number(longitude) };
     return myPositionIn(place, myPosition, CHECKIN_RADIUS_KM);

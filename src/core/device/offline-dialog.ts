@@ -1,8 +1,8 @@
 import { t } from "../../translations/translator.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
+import { assertApp } from "../assert-app.ts";
 import type { Kiv } from "../kiv.ts";
 import type { AlertOptions } from "../page/commands.ts";
-import { requireApp } from "../require-app.ts";
 
 const RETRY_BUTTON_NUMBER = 2;
 
@@ -11,7 +11,7 @@ const RETRY_BUTTON_NUMBER = 2;
  * and offers to try again.
  */
 export function disconnectAlertInformation(KIV: Kiv, retry?: (() => void) | null): void {
-  requireApp(KIV);
+  assertApp(KIV);
   const dialog = retry
     ? {
         message: t("User Back Online Message"),

@@ -6,12 +6,12 @@ import { humanDateToDateObj } from "./human-dates.ts";
 
 const DAY_IN_MS = 86_400_000;
 
-function requireDate(date: Date): void {
+function assertDate(date: Date): void {
   if (!date) throw new ReferenceError("You can not use this function without parameters.");
   if (!(date instanceof Date)) throw new TypeError("The parameter has to be a Date");
 }
 
-function requireDayCount(days: number): void {
+function assertDayCount(days: number): void {
   if (typeof days !== "number" || Number.isNaN(days)) throw new TypeError("The parameter has to be a number");
   if (days < 0) throw new RangeError("The parameter has to be >= 0");
 }
@@ -24,14 +24,14 @@ function shiftDays(date: Date, days: number): Date {
 }
 
 export function addDays(date: Date, days: number): Date {
-  requireDate(date);
-  requireDayCount(days);
+  assertDate(date);
+  assertDayCount(days);
   return shiftDays(date, days);
 }
 
 export function removeDays(date: Date, days: number): Date {
-  requireDate(date);
-  requireDayCount(days);
+  assertDate(date);
+  assertDayCount(days);
   return shiftDays(date, -days);
 }
 
@@ -39,7 +39,7 @@ const getWeekdayNameByIndex = (day: number) => t(WEEK_DAY_TEXT_KEYS[day] ?? "");
 
 /** Returns the name of the weekday in UTC, because the platform's timestamps for days are in UTC. */
 export function getWeekDay(date: Date, short?: unknown): string {
-  requireDate(date);
+  assertDate(date);
   const name = getWeekdayNameByIndex(date.getUTCDay());
   return empty(short) ? name : name.slice(0, 3);
 }

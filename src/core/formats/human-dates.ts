@@ -9,8 +9,8 @@ import {
 } from "../../utilities/date-names.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { formatTwoDigits } from "../../utilities/numbers.ts";
+import { assertApp } from "../assert-app.ts";
 import type { Kiv } from "../kiv.ts";
-import { requireApp } from "../require-app.ts";
 
 /** A clinic's date format. European if the setting is missing or unknown. */
 interface DateStyle {
@@ -29,7 +29,7 @@ const WEEK_DAYS_FROM_MONDAY = [...WEEK_DAY_TEXT_KEYS.slice(1), ...WEEK_DAY_TEXT_
 const getSettingText = (KIV: Kiv, key: string): string => String(KIV.config.getInstanceConfig(key) ?? "");
 
 export function getDateStyle(KIV: Kiv, format?: string | null): DateStyle {
-  requireApp(KIV);
+  assertApp(KIV);
   return DATE_STYLES[format || getSettingText(KIV, "dateFormat")] ?? EUROPEAN_DATE_STYLE;
 }
 
@@ -41,7 +41,7 @@ export function joinInDateOrder(KIV: Kiv, parts: { d: string; m: string; Y: stri
 }
 
 export function getInstanceDateFormat(KIV: Kiv): string {
-  requireApp(KIV, "The KIV parameter is missing.");
+  assertApp(KIV, "The KIV parameter is missing.");
   return getDateStyle(KIV).pattern;
 }
 
@@ -58,7 +58,7 @@ export function dateObjToHumanDate(KIV: Kiv, date: Date, format?: string | null,
 }
 
 export function dateObjToHumanTime(KIV: Kiv, date: Date, timeFormat?: string | number | null): string {
-  requireApp(KIV);
+  assertApp(KIV);
   const hours = date.getHours();
   const minutes = formatTwoDigits(date.getMinutes());
   const format = String(timeFormat || getSettingText(KIV, "timeFormat"));
@@ -105,8 +105,8 @@ export function humanDateToDateObjYear(KIV: Kiv, date: string, time?: string | n
 }
 
 /**
- * Formats a time in the clinic's format. The platform sends "14:00" or "02:00pm"; a clinic with a 12-hour clock shows
- * "2:00 pm" for both.
+ * Formats a time for a clinic with a 12-hour clock: "14:00" and "02:00pm" both become "2:00 pm". For other clinics,
+ * returns the platform's text unchanged.
  */
 export function formatClockTime(KIV: Kiv, time?: string | null): string {
   if (!time || Number.parseInt(getSettingText(KIV, "timeFormat"), 10) !== 12) return time ?? "";
@@ -187,7 +187,7 @@ export function formatDayRange(KIV: Kiv, first: Date, last: Date): string {
 }
 
 export function dateObjToHumanDateLongFormat(KIV: Kiv, date: Date): string {
-  requireApp(KIV, "The KIV parameter is missing.");
+  assertApp(KIV, "The KIV parameter is missing.");
   const month = getMonthsArray(KIV)[date.getMonth()] ?? "";
   return joinInDateOrder(KIV, { d: String(date.getDate()), m: month, Y: String(date.getFullYear()) }, " ");
 }

@@ -1,7 +1,7 @@
 import { declareTranslationKeys, t } from "../../translations/translator.ts";
+import { assertApp } from "../assert-app.ts";
 import { NATIONAL_DOCUMENT_CODE } from "../constants.ts";
 import type { Kiv } from "../kiv.ts";
-import { requireApp } from "../require-app.ts";
 
 /** The translation keys of the national identity document, by the country's phone prefix. */
 const NATIONAL_DOCUMENT_TEXT_KEYS: Record<string, string | undefined> = declareTranslationKeys({
@@ -12,9 +12,12 @@ const NATIONAL_DOCUMENT_TEXT_KEYS: Record<string, string | undefined> = declareT
   "+56": "Idnumber_cl",
 });
 
-/** Returns the name of an identity document by its code and the clinic's country. */
+/**
+ * Returns the name of an identity document. The name of the national document usually depends on the clinic's country,
+ * and other names are in the clinic's settings.
+ */
 export function translateIDType(KIV: Kiv, code: string | number | null | undefined | false): string {
-  requireApp(KIV);
+  assertApp(KIV);
   if (!code) return t("Document");
   const nationalKey =
     Number.parseInt(String(code), 10) === NATIONAL_DOCUMENT_CODE &&

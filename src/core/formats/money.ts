@@ -6,8 +6,8 @@ import type { Kiv } from "../kiv.ts";
 export type PriceOrDescription = number | string | null | undefined;
 
 /**
- * Converts a price into whole cents, because decimal numbers do not add up exactly. Returns 0 for a clinic's
- * description.
+ * Converts a price into whole cents, because decimal numbers do not add up exactly. Returns 0 for a description such as
+ * "on request".
  */
 export const toCents = (price: PriceOrDescription): number => Math.round((Number.parseFloat(String(price)) || 0) * 100);
 
@@ -17,7 +17,7 @@ export const isFreeOfCharge = (price: unknown): boolean => empty(price) || Numbe
 export const sumInCents = (prices: readonly PriceOrDescription[]): number =>
   prices.reduce<number>((sum, price) => sum + toCents(price), 0);
 
-/** "35.50", but "35" for a whole amount. */
+/** Formats 3550 as "35.50", or "35,50" in Italian, and 3500 as "35". */
 const formatCents = (cents: number): string =>
   localizeDecimalSeparator((cents / 100).toFixed(cents % 100 === 0 ? 0 : 2));
 
@@ -25,7 +25,10 @@ const formatCents = (cents: number): string =>
 export const canShowPrice = ({ config }: Kiv, slot?: { insurance_isHiddenPrice?: unknown }): boolean =>
   config.isSettingOn("price") && empty(slot?.insurance_isHiddenPrice);
 
-/** Formats a price such as "35.50". Returns a description by the clinic, such as "on request", unchanged. */
+/**
+ * Formats a price, for example as "35.50" in English. Returns a description by the clinic, such as "on request",
+ * unchanged.
+ */
 export const formatPriceWithoutCurrency = (price: PriceOrDescription): string =>
   typeof price === "string" && Number.isNaN(Number(price)) ? price : formatCents(toCents(price));
 

@@ -24,7 +24,6 @@ const FORMATS_BY_PREFIX: Record<string, PostalCodeFormat | undefined> = {
   "+351": { country: "PT", example: "1234-567", pattern: /^\d{4}-?\d{3}$/ },
 };
 
-/** Returns an example for the message about an invalid postal code. */
 export const getPostalCodeExample = (prefix: string | undefined): string =>
   FORMATS_BY_PREFIX[prefix ?? ""]?.example ?? "";
 
@@ -35,13 +34,19 @@ const isNameOfCountry = (text: string, code: string): boolean =>
     .concat(code)
     .some((name) => name.localeCompare(text, "en", { sensitivity: "base" }) === 0);
 
-/** Whether the address is in another country than the clinic. False if one of the countries is unknown. */
+/**
+ * Whether the address is in another country than the clinic. False if the address contains no country, or if the
+ * clinic's country is not in this file.
+ */
 export function isOutsideClinicCountry(prefix: string | undefined, country: unknown): boolean {
   const clinicCountry = FORMATS_BY_PREFIX[prefix ?? ""]?.country;
   const addressCountry = String(country ?? "").trim();
   return clinicCountry !== undefined && addressCountry !== "" && !isNameOfCountry(addressCountry, clinicCountry);
 }
 
-/** Checks a postal code in the clinic's country. Codes of other or unknown countries are always valid. */
+/**
+ * Checks the postal code of an address in the clinic's country. Returns true for addresses in other countries, and for
+ * clinics whose country is not in this file.
+ */
 export const isValidPostalCode = (prefix: string | undefined, code: string, country: unknown): boolean =>
   FORMATS_BY_PREFIX[prefix ?? ""]?.pattern.test(code.trim()) !== false || isOutsideClinicCountry(prefix, country);

@@ -2,7 +2,7 @@ import { getTimestamp } from "../../utilities/clock.ts";
 import type { Kiv } from "../kiv.ts";
 import { createPageLeftCheck } from "../page/page-left-check.ts";
 import type { Id } from "../platform-data.ts";
-import { isAccountHolder } from "../session/pending-verification.ts";
+import { hasVerifiedAccount } from "../session/pending-verification.ts";
 import { getPageGlobals } from "../start/globals.ts";
 import { isSameVisitor } from "./same-visitor.ts";
 import type { KeyValueStore } from "./storage.ts";
@@ -77,16 +77,16 @@ const selectDraftStore = (KIV: Kiv, section: UserSection, name: string): DraftSt
   name.startsWith(MEMORY_ONLY_DRAFT_PREFIX) || KIV.isKioskKiv() ? section.memory : section;
 
 /**
- * Returns the section with a user's free texts. Returns undefined if there is none, at a kiosk, and if the signed-in
- * user has no verified account. The section is separate from the user's other values, so it is kept while other users
- * are signed in. With `shouldCreate` a missing section is created, but only for the signed-in user.
+ * Returns the section with a user's free texts. Returns undefined if there is none, at a kiosk, or if this user is
+ * signed in without a verified account. The section is separate from the user's other values, so it is kept while other
+ * users are signed in. With `shouldCreate` a missing section is created, but only for the signed-in user.
  */
 function getFreeTextSection(KIV: Kiv, owner: string, shouldCreate = false): UserSection | undefined {
   const { localStorage } = KIV;
   if (!owner || KIV.isKioskKiv()) return undefined;
   const isCurrentOwner = localStorage.owner === owner;
   const section = localStorage.getFreeTextSection(owner, shouldCreate && isCurrentOwner);
-  return section && (!isCurrentOwner || isAccountHolder(KIV)) ? section : undefined;
+  return section && (!isCurrentOwner || hasVerifiedAccount(KIV)) ? section : undefined;
 }
 
 /** Returns the section with the current user's free texts, if there is one, and the section with the other drafts. */
@@ -136,7 +136,7 @@ export function restoreMemoryDrafts({ localStorage }: Kiv): void {
 
 /**
  * Saves the values of a form. `owner` is the user who has opened the form. Pass it if the session may have ended since.
- * `unsavedWork` makes the app ask before a sign-out.
+ * `unsavedWork` makes the app ask before a sign-out, and keeps free texts longer.
  */
 export function saveDraft(
   KIV: Kiv,
@@ -214,7 +214,7 @@ export const getFirstTextExpiryOfOtherUsers = ({ localStorage }: Kiv): number =>
       .map(({ expiry }) => expiry),
   );
 
-/** Deletes the sections whose free texts have all been sent or have expired. */
+/** Deletes the sections that contain no free texts any more, or only expired ones. */
 export function deleteExpiredFreeTexts({ localStorage }: Kiv): void {
   for (const { owner } of localStorage.sections) {
     const section = localStorage.getFreeTextSection(owner);

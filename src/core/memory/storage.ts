@@ -113,7 +113,7 @@ export class StorageModel<Values extends object = WindowValues> extends KeyValue
   }
 }
 
-/** Session storage with promises, like the phone app's own storage. */
+/** The browser's session storage with an asynchronous interface. */
 export interface SessionStorage {
   getItem(key: string): Promise<string | undefined>;
   setItem(key: string, text: string): Promise<void>;

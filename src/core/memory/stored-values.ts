@@ -13,7 +13,7 @@ import type { PrescriptionSearch } from "../../records/prescription-search.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import type { UserFields } from "../../records/user-fields.ts";
 import type { ChosenSlot, SavedBookingForm } from "../../scheduling/booking-draft.ts";
-import type { CriteriaFields, DraftCriteria } from "../../scheduling/criteria.ts";
+import type { BookingDraftCriteria, CriteriaFields } from "../../scheduling/criteria.ts";
 import type { DeferredRequestDraft } from "../../scheduling/deferred/request-draft.ts";
 import type { Availability, SlotResponse, Solution } from "../../scheduling/slot.ts";
 import type { AvailabilitiesState } from "../../scheduling/store/index.ts";
@@ -36,7 +36,7 @@ import type { Drafts } from "./drafts.ts";
  * objects instead of types, because the app needs the names at run time. `typePlaceholder` stands in for each value, so
  * that the table contains its type.
  *
- * This file imports types only, although they come from everywhere in the app.
+ * This file imports only types, so it loads no other code of the app.
  */
 const typePlaceholder = undefined as never;
 
@@ -59,9 +59,11 @@ export interface BookingDraftValues {
   last_availabilities_additional_parameters: { multipleData: Record<string, AreaSearchState>; page_route: PageRoute };
   lastAddressSearched: SearchAddress;
   searchByPrescription: PrescriptionSearch;
-  /** A prescription that was found, but from which no service was chosen yet. It is no search criterion. */
+  /**
+   * The prescription that the platform has found. Searches do not use it until the user has chosen one of its services.
+   */
   foundPrescription: PrescriptionSearch;
-  /** The patient for whom staff have first used a prescription, and the code of the prescription. */
+  /** The patient to whom staff have assigned a prescription, and the code of the prescription. */
   prescriptionPatient: { code: unknown; userid: Id };
   complete_profile_flow_params_to_add_reservation: InterruptedBooking;
   complete_profile_flow_proceed: boolean;
@@ -98,7 +100,8 @@ interface UserWindowValues extends Record<`${string}ForcedVisibility`, unknown>,
   last_availability_waiting_list: unknown;
   last_availability_summary: string;
   /**
-   * Set when a payment may open outside the phone app. When the patient returns, the app loads the appointments again.
+   * Set when a payment may open outside the phone app. When the patient returns, the app opens the list of appointments
+   * with fresh data.
    */
   paymentAnchor: 1;
   /**
@@ -111,17 +114,16 @@ interface UserWindowValues extends Record<`${string}ForcedVisibility`, unknown>,
   memory: Partial<MemoryOnlyValues> & { toJSON(): undefined };
 
   // Values of the clinic's staff.
-  /** The current phone call, and the values of interrupted calls (`src/staff/phone-calls.ts`). */
+  /** The id of the current phone call, and the archived values of earlier calls (`src/staff/phone-calls.ts`). */
   call: string;
   calls: Record<string, Partial<WindowValues>>;
-  /** Texts of staff about their patients that are not saved yet. */
+  /** Unsent forms of staff for bookings and requests, by patient and service (`src/scheduling/staff-drafts.ts`). */
   written: Record<string, object>;
   /** The ongoing appointment from which a doctor books the patient's next one. */
   ongoingAppointment:
     | (Pick<ReservationFields, "resid" | "start_date" | "startTime"> & { patientName: string })
     | undefined;
 
-  // Values for the sign-in and the registration.
   /** The time in seconds at which the user has left for another site that signs them in and returns here. */
   externalSignInStartedAt: number;
   /**
@@ -150,8 +152,8 @@ interface UserWindowValues extends Record<`${string}ForcedVisibility`, unknown>,
 }
 
 /**
- * Values of the same owner that are only kept in memory (`KIV.localStorage.memory`), because they are too large or too
- * private for browser storage. They are lost on a reload.
+ * Values of one owner that are only kept in memory (`KIV.localStorage.memory`), for example because they are too large
+ * or too private for browser storage. A reload usually deletes them.
  */
 export interface MemoryOnlyValues {
   /** Drafts that are too private for browser storage. At a kiosk all drafts are stored here. */
@@ -168,13 +170,15 @@ export interface MemoryOnlyValues {
   noteToOpen: string;
   /** The booking that was sent and has no response yet. */
   submittedBooking: { completion: Promise<void>; patient: Id | null };
-  /** The health record that the user wants to open, and its page. Kept while the user enters the one-time code. */
+  /**
+   * The health record that the user wants to open, and its page. Kept while the user enters the code or the password.
+   */
   healthRecordAwaitingCode: { userid: string; route: string; state: object | null };
   homePage: HomeStore;
   contactForm: ContactStore;
 }
 
-/** Values of the same owner that are deleted when the session expires. The platform sends most of them again. */
+/** Values of one owner that are deleted when the session expires. The platform sends most of them again. */
 export const valuesUntilSessionEnd = {
   last_reservation_added: typePlaceholder as ReservationFields,
   last_reservation_added_checkin_configs: typePlaceholder as SettingsByClinic<CheckinConfiguration>,
@@ -193,9 +197,9 @@ export const valuesUntilSessionEnd = {
   patientBookingDetails: typePlaceholder as UserFields,
 };
 
-/** Values of the same owner that are deleted when the next booking begins. */
+/** Values of one owner that are deleted when the next booking begins. */
 export const valuesUntilNextBooking = {
-  draftCriteria: typePlaceholder as DraftCriteria,
+  draftCriteria: typePlaceholder as BookingDraftCriteria,
   searchObjects: typePlaceholder as object[],
   deferredObject: typePlaceholder as DeferredRequest,
   deferredAutoRequestRoute: typePlaceholder as string,
@@ -208,11 +212,11 @@ export const valuesUntilSignIn = {
   drafts: typePlaceholder as Drafts,
   /** The memory-only drafts, stored during a restart of the app. */
   memoryDraftsAtRestart: typePlaceholder as Drafts,
-  /** The last page that is not part of a sign-in. */
+  /** The last page that a visitor has opened, apart from the sign-in and the registration. */
   visitedPage: typePlaceholder as string,
   /** Changes whose outcome is unknown. */
   changes: typePlaceholder as PendingChange[],
-  /** Alerts from previous pages that were still open when the app was left. */
+  /** Alerts about previous pages that were still shown when the app was left. */
   unread: typePlaceholder as AlertOptions[],
   forgotPasswordOptions: typePlaceholder as SignInParameters,
   passwordRecovery: typePlaceholder as SavedRecovery,

@@ -143,9 +143,8 @@ export class WindowStore extends UserSection {
   }
 
   /**
-   * Finds the values of a user who is signed in or whose session has expired. Returns undefined if the values were
-   * deleted. Without `userid` returns the current user's values, because a visitor who has typed something may have
-   * signed in since.
+   * Finds the values of the current user, or of the user in `awaited`. Returns undefined for other users. Without
+   * `userid` returns the current user's values, because a visitor who has typed something may have signed in since.
    */
   findUserSection(userid: Id | undefined): UserSection | undefined {
     if (!userid || this.owner === toOwnerId(userid)) return this;
@@ -174,12 +173,12 @@ export class WindowStore extends UserSection {
     this.record.unset(`words-${owner}`);
   }
 
-  /** The user whose session has expired; empty if there is none. */
+  /** The id of the user whose values are kept in `awaited`; empty if there is none. */
   get expiredOwner(): string {
     return this.record.get("awaited")?.owner ?? "";
   }
 
-  /** The sections of the current user, of the user whose session has expired, and of all users with free texts. */
+  /** The sections of the current user, of the user in `awaited`, and of all users with free texts. */
   get sections(): UserSection[] {
     const sectionKeys = Object.keys(this.record.attributes) as (keyof Sections)[];
     return sectionKeys
@@ -188,8 +187,8 @@ export class WindowStore extends UserSection {
   }
 
   /**
-   * Deletes the values of an expired session unless they belong to `owner`. Call this when another window may have
-   * signed somebody in or out.
+   * Deletes the values in `awaited` unless they belong to `owner`. Call this when another window may have signed
+   * somebody in or out.
    */
   deleteExpiredSectionOfOthers(owner: string): void {
     if ((this.record.get("awaited")?.owner ?? owner) !== owner) this.record.unset("awaited");

@@ -3,7 +3,7 @@ import type { Kiv } from "../kiv.ts";
 
 const DEBOUNCE_MS = 100;
 
-/** A drop-down list in the classic search has opened beyond the end of the page, or has closed again. */
+/** A drop-down list in the classic search has opened or closed. `height` is the height of the list. */
 interface DropdownChange {
   action: "opened" | "closed";
   height: number;
@@ -33,7 +33,7 @@ export function reportFrameHeightChanges(KIV: Kiv): void {
     // Unlocks the height before setting it for this list, because the closing of another list may not have been
     // reported.
     if (action === "opened") KIV.TM.oldResizeThisFrame(height, true, true);
-    // Reports the page's own height. The height of the list was never part of it, because the list covers the page.
+    // Reports the height of the page without the list.
     else KIV.TM.oldResizeThisFrame(0, false, true);
   }, DEBOUNCE_MS);
   document.body.addEventListener("hotdog-change", (event) =>

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { createTestWindowStore, fakeKiv } from "../testing.ts";
-import { type ClinicLink, createLinkRules } from "./link-rules.ts";
+import { type ClinicLink, createLinkSessionRules } from "./link-rules.ts";
 
 const rules = (link: ClinicLink, anchorPage = "") =>
-  createLinkRules(
+  createLinkSessionRules(
     fakeKiv({
       querystring: {},
       permanentLocalStorage: { get: () => link },

@@ -68,7 +68,7 @@ function getOrSaveLink(KIV: Kiv): ClinicLink {
   return link;
 }
 
-export interface LinkRules {
+export interface LinkSessionRules {
   isRouteAllowed(page: string, route?: string): boolean;
   /**
    * The page to which a user returns after paying by a link: the appointment, or the payment itself. Undefined for
@@ -82,7 +82,7 @@ export interface LinkRules {
   getEndAlert(): AlertOptions | undefined;
 }
 
-export const createLinkRules = (KIV: Kiv): LinkRules => ({
+export const createLinkSessionRules = (KIV: Kiv): LinkSessionRules => ({
   isRouteAllowed(page, route) {
     const link = getOrSaveLink(KIV);
     const requestedRoute = formatPageRoute(KIV, page, route).route;

@@ -124,8 +124,8 @@ export const isSignInStep = (page: string, route = ""): boolean =>
 function createReturnRouteMembers(KIV: Kiv) {
   const getStoredText = (key: "lastPage" | "lastPageRoute") => String(KIV.localStorage.get(key) || "");
   KIV.on("subapp:start", (page) => {
-    // Deletes the return route when a signed-in user has opened an unrelated page. Otherwise the user would later be
-    // sent to the old page after saving a form.
+    // Deletes the return route and the chosen slot when a signed-in user has opened an unrelated page. Otherwise the
+    // user would later be sent to the old page after saving a form.
     const returnPage = getReturnRoute(KIV).page;
     if (!returnPage || !KIV.isLoggedIn() || ["login", "profile", returnPage].includes(page)) return;
     deleteReturnRoute(KIV);

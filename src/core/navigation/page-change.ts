@@ -17,16 +17,13 @@ import { saveReturnRoute } from "./return-route.ts";
 export interface PageChangeOptions {
   /** The page to which the user returns after a detour, such as the sign-in. */
   anchor?: { page: string; route?: string | null };
-  /** Shown on the new page. */
   alert?: AlertOptions | null;
   language?: string | null;
-  /** Query parameters of the URL, for a restart or another browser. */
+  /** Query parameters that are added to the URL when the app restarts or opens another browser. */
   parameters?: QueryParameters;
-  /** Query parameters that are removed from the URL. */
   removedParameters?: readonly string[];
   /** Opens the page in the system's browser. */
   external?: boolean;
-  /** Removes the current query from the URL. */
   clearsQuery?: boolean;
   /** Runs the route's action even if it is the current route. */
   force?: boolean;
@@ -36,8 +33,8 @@ export interface PageChangeOptions {
    */
   replace?: boolean;
   /**
-   * Runs just before the page opens, after a new history entry was created. The URL of the previous entry stays
-   * unchanged.
+   * Runs just before the page opens, when the history already contains the entry of the new page. Changes to the URL
+   * therefore do not affect the previous page.
    */
   beforeOpen?: (() => void) | undefined;
 }
@@ -81,11 +78,13 @@ const RESTART_PARAMETERS = ["areaid", "province", "customHomeVary", "sessionid",
 /** These pages stay in the app even if the clinic has its own sign-in page, because a code can only be entered here. */
 const VERIFICATION_CODE_ROUTES = ["login/otp", "login/vcode"];
 
-/** The steps of the sign-in and the registration. */
 const SIGN_IN_OR_REGISTRATION_ROUTE_PATTERN =
   /^(login|profile\/(register|ot_registration|complete|expired|update_privacy))/;
 
-/** The route that a payment page leaves behind when it redirects to the result. */
+/**
+ * The route that replaces a finished payment page in the browser's history, because going back to that page would
+ * redirect to the result again.
+ */
 export const FINISHED_PAYMENT_ROUTE = "payment";
 
 function needsRestart(KIV: Kiv, parameters: QueryParameters): boolean {
@@ -111,8 +110,8 @@ function createPageOpener(KIV: Kiv) {
     latestOpening += 1;
     const openingNumber = latestOpening;
     const previousRoute = KIV.getCurrentRoute();
-    // Checks this only if no other page is being loaded. Otherwise the page on the screen is still the one that was
-    // checked before.
+    // Checks for a redirect only if no other page is being loaded. Otherwise the page on the screen is still the one
+    // that was checked before.
     if (!KIV.isPageOpening) wasRedirectRoute = isOnRedirectRoute(KIV);
     KIV.isPageOpening = true;
     KIV.openedPage = { page, route };

@@ -19,7 +19,6 @@ export interface FirstPageOptions {
   anchorPage?: string;
   anchorRoute?: string;
   alert: AlertOptions | null;
-  /** The URL contains a message to show. */
   hasMessageInUrl?: boolean;
 }
 

@@ -1,5 +1,5 @@
+import { assertApp } from "../assert-app.ts";
 import type { Kiv } from "../kiv.ts";
-import { requireApp } from "../require-app.ts";
 
 export interface PageRoute {
   page: string;
@@ -7,7 +7,7 @@ export interface PageRoute {
 }
 
 export function formatPageRoute(KIV: Kiv, page?: string | null, route?: string | null): PageRoute {
-  requireApp(KIV, "The KIV parameter is missing.");
+  assertApp(KIV, "The KIV parameter is missing.");
   const requestedPage = page || KIV.getCurrentPage() || "";
   // Links and menus use "cancel" as a page, but it is a route of the appointments page.
   const [targetPage, targetRoute] = requestedPage === "cancel" ? ["reservations", "cancel"] : [requestedPage, route];

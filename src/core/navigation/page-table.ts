@@ -46,7 +46,7 @@ export interface PageLink {
 /** What the core knows about a page. In a route `*` matches any text. */
 export interface Page {
   links?: readonly PageLink[];
-  /** The translation key of the window's title, if the menu has no title for the page. */
+  /** The translation key of the window's title. Without this key, the title of the page's first menu link is used. */
   title?: string;
   /** The translation key for the back bar of the phone layout. */
   backTitle?: string;

@@ -39,7 +39,7 @@ function updateUrlQuery(change: (query: URLSearchParams) => void): void {
   appliedQuery = window.location.search;
 }
 
-/** Sets parameters in `KIV.querystring` and in the URL, even if they were removed by an earlier sign-out. */
+/** Sets parameters in `KIV.querystring` and in the URL, even if they were removed before, for example by a sign-out. */
 export function applyLinkParameters(KIV: Kiv, parameters: Record<string, string>): void {
   Object.assign(KIV.querystring, parameters);
   updateUrlQuery((query) => {
@@ -65,10 +65,10 @@ export function removeSecretFromUrl(name: string): void {
 }
 
 /**
- * Marks the history entry with its user. Replaces the entry of a previous user by the search page, and then returns
- * true.
+ * Saves the current user as the owner of the history entry. If the entry belongs to a previous user, replaces it by the
+ * search page and returns true.
  */
-export function markOrReplaceHistoryEntry({ localStorage: { ownerKey } }: Kiv): boolean {
+export function setOwnerOrReplaceHistoryEntry({ localStorage: { ownerKey } }: Kiv): boolean {
   const { state } = window.history;
   const isOfOtherUser = Boolean(state?.whose) && state.whose !== ownerKey;
   window.history.replaceState(
@@ -86,12 +86,12 @@ export function markOrReplaceHistoryEntry({ localStorage: { ownerKey } }: Kiv): 
  */
 export function applyQueryOnHistoryChange(KIV: Kiv): void {
   window.addEventListener("popstate", () => {
-    // Also marks new entries, because browsers fire this event for them, too.
-    const isOfOtherUser = Boolean(KIV.localStorage) && markOrReplaceHistoryEntry(KIV);
+    // Also saves the owner of new entries, because browsers fire this event for them, too.
+    const isOfOtherUser = Boolean(KIV.localStorage) && setOwnerOrReplaceHistoryEntry(KIV);
     const { search } = window.location;
     if (search === appliedQuery) {
-      // Fires the `hashchange` event, because `markOrReplaceHistoryEntry` has just changed the route. Browsers fire no
-      // event if the two history entries had the same route, such as the sign-in page.
+      // Fires the `hashchange` event, because `setOwnerOrReplaceHistoryEntry` has just changed the route. Browsers fire
+      // no event if the two history entries had the same route, such as the sign-in page.
       if (isOfOtherUser) window.dispatchEvent(new Event("hashchange"));
       return;
     }
@@ -189,8 +189,9 @@ function getUrlBeforeQuery(KIV: Kiv, external: boolean): string {
 }
 
 /**
- * The session is only added to the URL if there is no cookie for it. An unverified session and that of a link are never
- * added.
+ * Whether the URL must contain the session, because the opened page may not get the session cookie: on an insecure
+ * connection, with blocked cookies, or if the phone app opens a browser. False for an unverified session and for the
+ * session of a link.
  */
 const needsSessionInUrl = (KIV: Kiv, external: boolean) =>
   KIV.isLoggedIn() &&

@@ -1,8 +1,8 @@
+import { assertApp } from "../assert-app.ts";
 import type { Kiv } from "../kiv.ts";
-import { requireApp } from "../require-app.ts";
 
 /** Returns the clinic's name for URLs. It is also the scheme that opens the clinic's phone app. */
 export function getPublicURL(KIV: Kiv): string {
-  requireApp(KIV);
+  assertApp(KIV);
   return KIV.getDbName().replaceAll("_", "");
 }

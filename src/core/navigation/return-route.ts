@@ -43,7 +43,10 @@ export function takeReturnRoute(KIV: Kiv): PageRoute {
   return returnRoute;
 }
 
-/** Goes back to the list from which this page was opened (`list-position.ts`). Returns false if there was none. */
+/**
+ * Goes back to the list from which this page was opened (`list-position.ts`). Returns false if the page was not opened
+ * from a list.
+ */
 export function goBackToList(KIV: Kiv): boolean {
   const isFromList = Boolean(window.history.state?.isFromList);
   if (isFromList) KIV.navigateBack();

@@ -16,7 +16,6 @@ export interface RouteDecisionInput {
   /** The clinic requires a code from back-office users too. */
   requiresStaffCode: boolean;
   contactVerification: "none" | "demanded" | "reminded" | "ignored";
-  /** The clinic requires the sign-in before this page. */
   requiresSignIn: boolean;
   requiresOneTimeRegistration: boolean;
 }
@@ -24,7 +23,6 @@ export interface RouteDecisionInput {
 export interface Detour {
   page: string;
   route?: string;
-  /** The user returns to the original page afterwards. */
   shouldReturn?: boolean;
 }
 
@@ -47,9 +45,9 @@ const EXPIRED_PASSWORD_ROUTES = ["profile/expired/otp", "profile/expired"];
 const PATIENT_DATA_ROUTE_PATTERN = /^profile\/admin\/profile/;
 
 /**
- * Pages that visitors can open before they register for one booking: the registration itself, the sign-in, where a code
- * from the clinic leads back to their appointment, the appointment, and the pages for a new password and an external
- * sign-in.
+ * Pages that visitors can open before they register for one booking: the registration itself, the sign-in, an
+ * appointment, and the pages for a new password and an external sign-in. On the sign-in page, a code from the clinic
+ * leads back to the visitor's appointment.
  */
 const ONE_TIME_USER_ROUTE_PATTERN = /^(login|profile\/(ot_registration$|renew-password|spid))|print/;
 
@@ -102,8 +100,8 @@ function decideForContact({ page, route, contactVerification, isPasswordExpired 
 export function decideRoute(request: RouteDecisionInput): RouteDecision {
   if (request.user === "nobody") return decideForVisitor(request) ?? { kind: "open", shouldRemindOfContact: false };
   if (request.pendingVerification === "login code") {
-    // Asks for the login code before all other steps, otherwise two redirects would lead to each other. Only a wrong
-    // contact can be corrected first, because the code would not arrive there.
+    // Asks for the login code before the other steps, otherwise two redirects would lead to each other. Only an
+    // unconfirmed contact comes first, because the login code would not arrive at a wrong contact.
     const canConfirmContact = request.contactVerification !== "none" && request.route === "login/vcode";
     if (request.route === "login/otp" || canConfirmContact) return { kind: "settled" };
     return createDetour("login", request.contactVerification === "demanded" ? "vcode" : "otp");

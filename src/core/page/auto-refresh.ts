@@ -20,9 +20,9 @@ const AUTO_REFRESH_INTERVAL_MS = 30_000;
 const RETRY_DELAYS_MS = [2000, 5000, 15_000, 30_000, 60_000, 300_000];
 
 /**
- * Refreshes the page and its parts when data have changed, when the user returns to the app and when the device is
- * online again. Some pages are also refreshed at regular intervals. Retries a failed refresh until it succeeds or its
- * page has gone.
+ * Refreshes the page and its parts when data have changed and when the user returns to the app. Some pages are also
+ * refreshed at regular intervals. Retries a failed refresh until it succeeds or its page has gone, and also when the
+ * device is online again.
  */
 export function startAutoRefresh(KIV: Kiv): void {
   const dueRefreshes = new Set<RefreshFunction>();
@@ -94,8 +94,8 @@ export function startAutoRefresh(KIV: Kiv): void {
     if (data === "family") return;
     markAllAsDue();
     attempts = 0;
-    // Waits for the end of the current task, so that several changes cause one refresh, and none on a page that the
-    // change leaves.
+    // Runs the refreshes after the current code has finished, so that several changes cause only one refresh. If that
+    // code has already replaced the page, the previous page is not refreshed.
     queueMicrotask(runDueRefreshes);
   });
   window.addEventListener("online", () => {

@@ -14,7 +14,7 @@ import { createRequestContext, invalidateData, type RequestContext, type SharedD
 
 /**
  * Tracks changes that are sent to the platform. When no response comes, the tracker checks whether the platform has
- * made the change and notifies the user, also after a reload. The checks go on until the outcome is known.
+ * made the change and notifies the user, also after a reload. The checks usually go on until the outcome is known.
  */
 
 /**
@@ -28,14 +28,13 @@ export interface ChangeCheckResult<Found> {
 
 export interface ChangeResult<Found = unknown> {
   state: ChangeState;
-  /** The platform's response, if one has arrived. */
   response?: ResponseEnvelope;
   currentRecord?: Found;
-  /** The message that the user has seen. */
+  /** The message about the result, as the user sees it. */
   msg?: string;
 }
 
-/** An alert. `name` replaces the subject's name when the change has renamed the record. */
+/** `name` replaces the subject's name in the alert when the change has renamed the record. */
 type NamedAlert = AlertOptions & { name?: string };
 
 /**
@@ -48,7 +47,7 @@ export interface ChangeKind<Data extends object, Found = unknown> {
   invalidates?: SharedDataKind;
   /** Checks whether the platform has made the change. Returns undefined if the platform cannot be asked now. */
   check(KIV: Kiv, data: Data): Promise<ChangeCheckResult<Found> | undefined>;
-  /** Replaces parts of the platform's message or of the default alert. */
+  /** Returns alert options that replace those of the default alert, for example its message. */
   getAlert?(KIV: Kiv, data: Data, result: ChangeResult<Found>, isStillOnPage: boolean): NamedAlert;
   /** Runs after the platform has made the change, to update the rest of the app. */
   onMade?(KIV: Kiv, data: Data): void;
@@ -72,7 +71,7 @@ interface ChangeOptions<Data extends object, Found>
   /** Replaces the alert for a user who is still on the page: redirects or shows the result there. */
   show?(result: ChangeResult<Found>, alert: AlertOptions, requestContext: RequestContext): void;
   /**
-   * Runs once the outcome is known, which may be much later and on another page. It may save and draw the platform's
+   * Runs when the outcome is known, which may be much later and on another page. It may save and show the platform's
    * data, but must not overwrite what the user has entered or chosen since.
    */
   onOutcomeKnown?(result: ChangeResult<Found>): void;
@@ -217,8 +216,8 @@ function getOutcomeAlert<Data extends object, Found>(
 }
 
 /**
- * Shows the outcome: through the page's own `show` if the user is still there, otherwise as an alert with the subject's
- * name.
+ * Shows the outcome through the page's own `show` if the user is still on that page. Otherwise, or if the page has no
+ * `show`, shows an alert.
  */
 function notifyOutcome<Data extends object, Found>(
   { KIV, entry, requestContext, show }: TrackedChange<Data, Found>,
@@ -263,7 +262,8 @@ function saveAndNotifyOutcome<Data extends object, Found>(
   if (state !== "refused" && kind.invalidates) invalidateData(KIV, kind.invalidates);
   // Shows no alert for an outdated change, because a later change to the same subject shows its own.
   if (isAlreadyNotified || (!response && !isLatestChange(change))) return result;
-  // Keeps the alert until the user closes it, because the user no longer waits for this outcome.
+  // Keeps the alert until the user closes it if the outcome was unknown before, because the user no longer waits for
+  // it.
   notifyOutcome(change, result, {
     ...getOutcomeAlert(change, result, requestContext.isStillOnPage()),
     ...(wasUnknown && { ignoreTimeout: true }),
@@ -486,8 +486,8 @@ async function sendChange<Data extends object, Found>(
   // Checks after a refusal whether the change was already made, by an earlier attempt or in another window.
   const check = kind.createsRecord ? undefined : await checkChange(change);
   if (check?.isMade) return saveAndNotifyOutcome(change, "made", check);
-  // Without a response, the request layer has already shown an error. If the session has ended, that error did not say
-  // that the change was not made, so this alert does.
+  // Says that the change was not made if the session has ended, because the request layer has then only reported the
+  // end of the session. Other failures without a response were already reported.
   if (!response && !isOwnChange(change.KIV, change.entry)) return saveAndNotifyOutcome(change, "notMade", {});
   return saveAndNotifyOutcome(change, "refused", { response, currentRecord: check?.currentRecord }, !response);
 }
@@ -528,7 +528,10 @@ export function trackSentChange<Data extends object, Found>(
   void checkUntilKnown(registerAndSaveChange(createTrackedChange(KIV, kind, { ...entry, state: "unknown" }, page)));
 }
 
-/** Stops the checks of a change, because its page has learned the outcome. */
+/**
+ * Stops the checks of a change and deletes it from storage. Call this when a page has learned the outcome, or when the
+ * outcome can never be known.
+ */
 export function untrackChange(KIV: Kiv, subject: string): void {
   latestChanges.delete(subject);
   const entry = getPendingChanges(KIV).find((change) => change.subject === subject);

@@ -33,7 +33,7 @@ export interface AlertOptions {
   hideCloseAlertButton?: boolean;
   /** Removes the alert as soon as there is a network again, or replaces it with this text. */
   untilOnline?: true | string;
-  /** The alert is about a page that the user has left. */
+  /** Shows the alert in addition to those of the current page, because it is about a page that the user has left. */
   isFromPreviousPage?: boolean;
   /**
    * The record that the alert is about, such as "visit:7001". A new alert replaces older ones about the same record.
@@ -126,7 +126,7 @@ function scrollToAlert(KIV: Kiv): void {
 export function registerCommands(KIV: Kiv): void {
   const previousPageAlerts = createPreviousPageAlerts(KIV);
   const showReminder = createReminderDisplay(KIV);
-  /** Removes older alerts about this record, because they are no longer true. */
+  /** Removes older alerts about this record, because they may no longer be true. */
   const removeAlertsAbout = (subject: string) => {
     const hasSubject = (alert?: AlertOptions) => alert?.subject === subject;
     for (const region of [KIV.alertRegion, ...previousPageAlerts.regions])

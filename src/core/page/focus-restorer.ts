@@ -3,7 +3,7 @@ import { lastInteraction, moveFocusTo } from "./focus.ts";
 
 /** The page has finished drawing after this time without a change. */
 const RENDER_SETTLED_MS = 150;
-/** Parts that are still loading. The page changes once more when their spinners go. */
+/** Matches the spinners of parts that are still loading. The page changes once more when the spinners disappear. */
 const SPINNER_SELECTOR = ".ui-spinner, .qv-spinner, .qv-loader-ellipsis";
 /** The strip above the page that shows staff for which patient they are booking. */
 const PATIENT_STRIP_SELECTOR = "#visit-patient-region";

@@ -6,7 +6,7 @@ export const canAppMoveFocus = (): boolean => document.activeElement?.matches("b
 
 /** Moves the focus to the element at which the user continues to read, without scrolling. */
 export function moveFocusTo(element: HTMLElement): void {
-  // Does nothing while the page around an embedded app has the focus.
+  // Does nothing while another page or window has the focus, for example the page around an embedded app.
   if (!document.hasFocus()) return;
   element.dataset.focusRests = "";
   if (element.tabIndex < 0) element.tabIndex = -1;

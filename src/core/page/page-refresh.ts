@@ -10,7 +10,7 @@ export type RefreshFunction = (isLatest: () => boolean) => Promise<boolean>;
 /** How a page is refreshed: by a function, by its parts (`usePartRefresh`), or never, because its data do not change. */
 export type PageRefreshMode = RefreshFunction | "by its parts" | "never ages";
 
-export interface PageRegion extends Omit<Region, "show"> {
+export interface RefreshableRegion extends Omit<Region, "show"> {
   readonly refresh?: PageRefreshMode | undefined;
   readonly isAutoRefreshed?: boolean | undefined;
   /**

@@ -17,7 +17,7 @@ declare module "../kiv.ts" {
   }
 }
 
-export interface WidgetMembers {
+export interface LazyWidgetMembers {
   VoipWidget?: VoipWidget;
   /** Fetches the files of the appointment with this id again. Only set while a page shows them. */
   UploadDocument?: { loadDocuments(options: { silent: boolean; id: string }): void };
@@ -48,7 +48,7 @@ export type WidgetImports = Partial<
   Record<"loadVoipWidget" | "loadPolicySelect" | "loadTemplatePages", () => Promise<WidgetModule>>
 >;
 
-export function createWidgetMembers(KIV: Kiv, widgetImports: WidgetImports): WidgetMembers {
+export function createLazyWidgetMembers(KIV: Kiv, widgetImports: WidgetImports): LazyWidgetMembers {
   let unmountPolicySelect: (() => void) | undefined;
 
   const startWidget = async (name: keyof WidgetImports, ...options: unknown[]) => {

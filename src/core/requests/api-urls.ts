@@ -1,8 +1,8 @@
 import { isIE } from "../../utilities/browser.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 import { encodeFormData } from "../../utilities/query.ts";
+import { assertApp } from "../assert-app.ts";
 import type { Kiv } from "../kiv.ts";
-import { requireApp } from "../require-app.ts";
 
 type QueryRecord = Record<string, unknown>;
 
@@ -14,7 +14,7 @@ function getUrlScheme(KIV: Kiv): string {
 
 /** Returns the URL of a REST resource. Also adds the default parameters to the caller's `querystring`. */
 function buildRestUrl(KIV: Kiv, request: { searchPath?: string; querystring?: QueryRecord }): string {
-  requireApp(KIV, "The KIV parameter is missing.");
+  assertApp(KIV, "The KIV parameter is missing.");
   const { searchPath = "", querystring = {} } = request;
   Object.assign(querystring, KIV.config.getAjaxDefaultParamsV3(KIV));
   const restapi = KIV.config.get("restapi");
@@ -28,7 +28,7 @@ function buildRestUrl(KIV: Kiv, request: { searchPath?: string; querystring?: Qu
 }
 
 function buildFunctionUrl(KIV: Kiv, parameters: QueryRecord): string {
-  requireApp(KIV);
+  assertApp(KIV);
   return `${KIV.config.getAjaxUrl()}?${encodeFormData(parameters)}`;
 }
 

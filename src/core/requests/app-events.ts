@@ -1,6 +1,6 @@
+import { assertApp } from "../assert-app.ts";
 import type { Kiv } from "../kiv.ts";
 import type { Id, ResponseEnvelope } from "../platform-data.ts";
-import { requireApp } from "../require-app.ts";
 
 /** An event of the phone app that the platform logs. */
 export interface AppEvent {
@@ -24,7 +24,7 @@ const postPhoneAppEvent = (KIV: Kiv, data: object): Promise<ResponseEnvelope | u
   });
 
 export function sendAppEvents(KIV: Kiv, event: AppEvent): void {
-  requireApp(KIV);
+  assertApp(KIV);
   postPhoneAppEvent(KIV, event).catch(() => {});
 }
 

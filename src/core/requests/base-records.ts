@@ -1,8 +1,8 @@
 import Backbone from "backbone";
 import { empty } from "../../utilities/emptiness.ts";
+import { assertApp } from "../assert-app.ts";
 import type { Kiv } from "../kiv.ts";
 import { type ResponseEnvelope, toList } from "../platform-data.ts";
-import { requireApp } from "../require-app.ts";
 import type { RequestOptions, TransportOptions } from "./request-types.ts";
 import { sendRecordRequest } from "./requests.ts";
 
@@ -129,7 +129,10 @@ export class BaseModel<Fields extends object = RecordData> extends BackboneModel
   selected = false;
   declare private appIfSet?: Kiv;
 
-  /** Runs before the first fields are set, so that they also set the record's id. */
+  /**
+   * Runs before the first fields are set. From then on, each change of the record's own id field, such as `memberid`,
+   * also sets `id`.
+   */
   preinitialize(_fields?: unknown, options?: RecordOptions & { collection?: { appIfSet?: Kiv } }): void {
     this.appIfSet = options?.KIV ?? options?.collection?.appIfSet;
     const otherIdFields = this.getIdFieldNames().filter((name) => name !== "id");
@@ -138,7 +141,7 @@ export class BaseModel<Fields extends object = RecordData> extends BackboneModel
   }
 
   protected get app(): Kiv {
-    requireApp(this.appIfSet);
+    assertApp(this.appIfSet);
     return this.appIfSet;
   }
 
@@ -177,7 +180,7 @@ export class BaseModel<Fields extends object = RecordData> extends BackboneModel
     return JSON.parse(JSON.stringify(this.attributes));
   }
 
-  /** Fetches the record's data. The promise settles like that of `KIV.ajaxRest`. */
+  /** Fetches the record's data. The promise settles like that of `sendRecordRequest`. */
   fetch(KIV: Kiv, options: RequestOptions = {}): Promise<ResponseEnvelope> {
     return BaseModel.staticFetch(KIV, options, this);
   }
@@ -233,7 +236,7 @@ export class BaseCollection<Item extends BaseModel<any> = BaseModel> extends Bac
   }
 
   protected get app(): Kiv {
-    requireApp(this.appIfSet);
+    assertApp(this.appIfSet);
     return this.appIfSet;
   }
 
@@ -277,7 +280,7 @@ export class BaseCollection<Item extends BaseModel<any> = BaseModel> extends Bac
     return this.map((item) => item.toJSON());
   }
 
-  /** Fetches the list's records; a refusal empties the list. The promise settles like that of `KIV.ajaxRest`. */
+  /** Fetches the list's records; a refusal empties the list. The promise settles like that of `sendRecordRequest`. */
   fetch(KIV: Kiv, options: RequestOptions = {}): Promise<ResponseEnvelope> {
     return BaseCollection.staticFetch(KIV, options, this);
   }

@@ -8,10 +8,7 @@ import { HandledException } from "./response-check.ts";
  * Returns the unchecked response, or undefined if none has arrived. The caller shows the error, for example when a
  * booking or payment fails.
  */
-export async function fetchResponseOrUndefined(
-  KIV: Kiv,
-  options: RequestOptions,
-): Promise<ResponseEnvelope | undefined> {
+export async function fetchUncheckedResponse(KIV: Kiv, options: RequestOptions): Promise<ResponseEnvelope | undefined> {
   const loading = { enabled: false };
   const response = await KIV.ajaxRest({ ...options, loading, bypassCheckResponse: true, handlesNoResponse: true });
   return response.exception === NO_RESPONSE_EXCEPTION ? undefined : response;

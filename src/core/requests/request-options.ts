@@ -1,7 +1,7 @@
 import { empty } from "../../utilities/emptiness.ts";
+import { assertApp } from "../assert-app.ts";
 import type { Kiv } from "../kiv.ts";
-import { requireApp } from "../require-app.ts";
-import { ApiV2Module as FunctionAddress, ApiV3Module as RestAddress } from "./api-urls.ts";
+import { ApiV2Module as FunctionUrlBuilder, ApiV3Module as RestUrlBuilder } from "./api-urls.ts";
 import type { HttpOptions, RequestData, RequestMethod, RequestOptions, TransportOptions } from "./request-types.ts";
 
 const shouldSkipCache = (nocache: unknown) => Number(nocache) === 1 || nocache === "client";
@@ -15,7 +15,7 @@ function getCacheOptions(KIV: Kiv, name: string): Partial<TransportOptions> {
   };
 }
 
-function normalizeMethod({ type, method = type ?? "get", ...others }: HttpOptions): HttpOptions {
+function normalizeHttpOptions({ type, method = type ?? "get", ...others }: HttpOptions): HttpOptions {
   return { ...others, method: method.toLowerCase() as RequestMethod };
 }
 
@@ -23,24 +23,24 @@ function normalizeMethod({ type, method = type ?? "get", ...others }: HttpOption
  * Creates the options of a function call. The query contains the function's name, the defaults, and the data of a GET.
  */
 function createFunctionRequestOptions(KIV: Kiv, options: RequestOptions): TransportOptions {
-  requireApp(KIV);
+  assertApp(KIV);
   const name = options.fetch_fn ?? "";
   const { data = {}, headers } = options.ajax ?? {};
   const ajaxOptions = options.ajax?.options;
-  const method = normalizeMethod((empty(ajaxOptions) ? options.options : ajaxOptions) ?? {});
+  const httpOptions = normalizeHttpOptions((empty(ajaxOptions) ? options.options : ajaxOptions) ?? {});
   const fields: RequestData = data instanceof FormData ? Object.fromEntries(data) : data;
   const defaults: RequestData = KIV.config.getAjaxDefaultParams(KIV, name === "start_new_kiv");
   const parameters: RequestData = { fn: name, ...defaults };
   if (KIV.config.getAjaxServerCache(name)) parameters.cacheKiv = 1;
-  const isGet = method.method === "get";
-  const isPost = method.method === "post";
+  const isGet = httpOptions.method === "get";
+  const isPost = httpOptions.method === "post";
   if (isPost) {
     for (const key of ["sessionid", "ots_token"]) if (!empty(fields[key])) parameters[key] = fields[key];
   }
   return {
-    ...method,
+    ...httpOptions,
     ...getCacheOptions(KIV, name),
-    url: FunctionAddress.getRestApi_AjaxUrl(KIV, isGet ? { ...parameters, ...fields } : parameters),
+    url: FunctionUrlBuilder.getRestApi_AjaxUrl(KIV, isGet ? { ...parameters, ...fields } : parameters),
     // Sends no body with a GET, because its data are already in the URL.
     data: isGet ? {} : data,
     headers: isPost ? { ...headers, "Content-Type": "application/x-www-form-urlencoded" } : headers,
@@ -49,16 +49,16 @@ function createFunctionRequestOptions(KIV: Kiv, options: RequestOptions): Transp
 }
 
 function formatRestOptions(KIV: Kiv, options: RequestOptions, insertAuthBearer = true): TransportOptions {
-  requireApp(KIV, 'The "KIV" parameter is missing.');
+  assertApp(KIV, 'The "KIV" parameter is missing.');
   const { searchPath, ajax } = options;
   if (!searchPath) throw new ReferenceError('The "searchPath" parameter is missing.');
   const { method, nocache, ...others } = ajax?.options ?? {};
   if (!method) throw new ReferenceError('The "method" parameter is missing.');
   // Passes a copy, because `getRestApi_AjaxUrl` adds the defaults to it.
   const querystring = { ...options.querystring };
-  const url = RestAddress.getRestApi_AjaxUrl(KIV, { searchPath, querystring });
+  const url = RestUrlBuilder.getRestApi_AjaxUrl(KIV, { searchPath, querystring });
   return {
-    ...normalizeMethod({ ...others, method }),
+    ...normalizeHttpOptions({ ...others, method }),
     ...getCacheOptions(KIV, searchPath),
     url,
     data: ajax?.data ?? {},
@@ -68,5 +68,5 @@ function formatRestOptions(KIV: Kiv, options: RequestOptions, insertAuthBearer =
   };
 }
 
-export const ApiV2Module = { ...FunctionAddress, formatRestOptions: createFunctionRequestOptions };
-export const ApiV3Module = { ...RestAddress, formatRestOptions };
+export const ApiV2Module = { ...FunctionUrlBuilder, formatRestOptions: createFunctionRequestOptions };
+export const ApiV3Module = { ...RestUrlBuilder, formatRestOptions };

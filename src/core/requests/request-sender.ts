@@ -1,18 +1,18 @@
 import { waitForever } from "../../utilities/promises.ts";
+import { assertApp } from "../assert-app.ts";
 import { constants } from "../constants.ts";
 import { createOfflineAlert, disconnectAlertInformation } from "../device/offline-dialog.ts";
 import { log } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import type { ResponseEnvelope } from "../platform-data.ts";
-import { requireApp } from "../require-app.ts";
 import { ApiV2Module, ApiV3Module } from "./request-options.ts";
 import type { FailedRequest, RequestOptions } from "./request-types.ts";
 import { createTransport } from "./transport.ts";
 
 let hasLatestRequestFailed = false;
 
-/** Whether the caller handles a lost connection itself. */
+/** Whether a lost connection causes no alert, because the caller reports it or the request runs in the background. */
 export const suppressesOfflineAlert = ({ background, handlesNoResponse }: RequestOptions): boolean =>
   Boolean(background || handlesNoResponse);
 
@@ -49,7 +49,7 @@ export function sendRequest(
   context?: { fetch_fn?: string } | null,
   insertBearer = true,
 ): Promise<ResponseEnvelope> {
-  requireApp(KIV);
+  assertApp(KIV);
   const { loading, acceptsEmptyResponse, ...options } = { ...request, fetch_fn: context?.fetch_fn ?? request.fetch_fn };
   if (!options.searchPath && !options.fetch_fn) {
     throw new Error("You have to pass one parameter between searchPath and fetch_fn");

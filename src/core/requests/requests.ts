@@ -40,7 +40,10 @@ export interface RequestUtilities {
 /** The exception code of the response that replaces a missing one. */
 export const NO_RESPONSE_EXCEPTION = "NO_ANSWER";
 
-/** Options for requests that always settle and whose caller shows all errors. */
+/**
+ * Makes a request settle even after a handled exception or a lost connection. The caller must report the lost
+ * connection itself.
+ */
 export const ALWAYS_SETTLE_OPTIONS = { preventThrowException: true, handlesNoResponse: true } as const;
 
 /**
@@ -112,8 +115,9 @@ async function awaitAndCheckResponse(
 }
 
 /**
- * Sends the request of a record or list. It settles like `ajaxRest`, but a stored response is always checked, and a
- * rejection contains the `HandledException`.
+ * Sends the request of a record or list. Unlike `ajaxRest`, checks a successful response even with
+ * `bypassCheckResponse`, because the record has already stored its data. If that check fails and
+ * `preventThrowException` is set, rejects with the `HandledException`.
  */
 export const sendRecordRequest = (
   KIV: Kiv,

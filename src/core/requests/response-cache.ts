@@ -4,7 +4,7 @@ import type { TransportOptions } from "./request-types.ts";
 
 export interface ResponseCacheMembers {
   resetResponseCache(): true;
-  /** Deletes the cached responses of a function or REST path, and of longer names that begin with it. */
+  /** Deletes the cached responses of a function or REST path, and those of other paths that contain this name. */
   clearResponseCacheItemsByJsonFn(name: string): true;
 }
 

@@ -37,7 +37,7 @@ export class HandledException extends Error {
 }
 
 interface ResponseOrigin {
-  /** The session that has sent the request. */
+  /** Null if a visitor has sent the request. */
   senderSessionid: string | null;
   /** True after the user has left the page that requested the data. Errors are then not shown. */
   isStale?: () => boolean;

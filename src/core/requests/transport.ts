@@ -87,7 +87,10 @@ async function retryWithNewSession(
   }
 }
 
-/** Creates the function that sends all requests to the platform. Returns cached responses where that is allowed. */
+/**
+ * Creates the function through which the app sends its requests to the platform. That function uses a cached response
+ * where this is allowed.
+ */
 export function createTransport(KIV: Kiv): AppTransport {
   return async (options) => {
     const isCacheable = options.cache && (options.method ?? options.type ?? "get").toLowerCase() === "get";

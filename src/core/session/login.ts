@@ -368,7 +368,7 @@ export function loginModule(KIV: Kiv): LoginModule {
       // next start.
       if (!isEnded) KIV.resetSessionCookies();
       // Opens the sign-in page again if it is already open, so that it shows the alert. A failed request may have
-      // opened it without one.
+      // opened the page without an alert.
       const force = Boolean(alert) && KIV.getCurrentPage() === "login";
       if (!staysOnPage) KIV.changePage("login", null, { alert, force });
       return true;

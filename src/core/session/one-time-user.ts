@@ -37,7 +37,7 @@ export const getOneTimeSessionEndAlert = (KIV: Kiv): AlertOptions =>
 export function redirectAfterOneTimeSession(KIV: Kiv, alert: AlertOptions | null): void {
   const paymentAlert = getPaidAndSignedOutAlert(KIV);
   const isPortal = isInsurerPortal(KIV);
-  // Opens the sign-in at an insurer's portal, and at a kiosk, where the next visitor may have an account.
+  // Opens the sign-in at an insurer's portal, and at most kiosks, where the next visitor may have an account.
   const shouldOpenSignIn = isPortal || (KIV.isKioskKiv() && empty(KIV.querystring.otufirst));
   // Returns to the payment page, which asks the user to sign in again.
   if (paymentAlert) KIV.changePage(KIV.getPageFromRoute(), KIV.getCurrentRoute(), { alert: paymentAlert, force: true });

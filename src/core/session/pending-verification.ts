@@ -56,7 +56,7 @@ export const isStoredSessionUnverified = ({
   wasLeftUnverified,
 }: Partial<SharedValues>): boolean => Boolean(loginCodePending || invitation || wasLeftUnverified);
 
-/** Returns the first step that is still required. A later step is only returned when the earlier ones are complete. */
+/** Returns the first step that is still required, or undefined if there is none. */
 export function getPendingVerification(KIV: Kiv): VerificationStep | undefined {
   // Requires no verification in a session from a link. Its user cannot verify anything, and can only open few pages.
   if (!KIV.isLoggedIn() || KIV.linkSession) return undefined;
@@ -80,5 +80,5 @@ export const isUnverified = (KIV: Kiv): boolean =>
  * Whether a verified user with an account is signed in. False for sessions from a link, which anybody may have opened,
  * and for one-time users, who have no account.
  */
-export const isAccountHolder = (KIV: Kiv): boolean =>
+export const hasVerifiedAccount = (KIV: Kiv): boolean =>
   KIV.isLoggedIn() && !KIV.linkSession && !KIV.isOneTimeUser() && !hasUnverifiedIdentity(KIV);

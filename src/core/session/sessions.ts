@@ -85,8 +85,8 @@ export function createSessionMembers(KIV: Kiv): SessionMembers {
     notUserLandingPageAfterLogin(language) {
       const { page, route } = getReturnRoute(KIV);
       const canUpdatePatients = !empty(KIV.getLoggedUserDataField("is_allowed_to_update_patient"));
-      // Whether the route belongs to a request to the clinic or to an appointment that is being rescheduled. Staff
-      // return to these, but not to an ordinary search.
+      // Whether the route belongs to a booking summary, to a request to the clinic or to an appointment that is being
+      // rescheduled. Staff return to these, but not to an ordinary search.
       const isBookingRoute = /summary|\/(deferred|request|thanks)\b|reservationid(=|%3D)\w/.test(route);
       const shouldReturn =
         page === "availabilities" ||

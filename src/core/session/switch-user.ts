@@ -17,7 +17,12 @@ import { responseCache } from "../requests/response-cache.ts";
 import { findCentreStores, restoreSessionCookie } from "./browser-session.ts";
 import { saveFrameSession } from "./frame-session.ts";
 import { isSignedInByLink, switchSessionStore } from "./link-session.ts";
-import { isAccountHolder, isInvitationRoute, isStoredSessionUnverified, isUnverified } from "./pending-verification.ts";
+import {
+  hasVerifiedAccount,
+  isInvitationRoute,
+  isStoredSessionUnverified,
+  isUnverified,
+} from "./pending-verification.ts";
 
 interface NextSession {
   sessionid: string;
@@ -27,7 +32,7 @@ interface NextSession {
 }
 
 export interface SessionEndOptions {
-  /** The session has expired. The user finds everything again after the next sign-in. */
+  /** The session has expired. Most of the user's values are kept for the next sign-in. */
   isExpired?: boolean;
   /**
    * Keeps unsaved free texts, because the user has not signed out in this window. A sign-out in this window would have
@@ -129,7 +134,7 @@ function getUserSwitchInfo(KIV: Kiv, next: NextSession | undefined, sessionEnd: 
      * The user who signs out, whose unsaved texts are deleted. Empty if the user's identity was not verified, because
      * then anybody could delete them.
      */
-    signedOutOwner: isSignOut && isAccountHolder(KIV) ? localStorage.owner : "",
+    signedOutOwner: isSignOut && hasVerifiedAccount(KIV) ? localStorage.owner : "",
     wasStaff: KIV.isAdminLoggedIn(),
     endedSession: KIV.getSessionid(),
   };

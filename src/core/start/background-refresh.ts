@@ -55,7 +55,7 @@ export function createBackgroundRefresh(KIV: Kiv): BackgroundRefresh {
     if (response.result === "OK") saveLastRun("reservations");
   };
 
-  // A failed task does not save its time, so it runs again at the next interval.
+  // Only logs a failure, because the task runs again later.
   const runTask = (task: () => Promise<void>) => task().catch((failure) => KIV.log(failure));
 
   const background: BackgroundRefresh = {

@@ -16,11 +16,11 @@ import { isSignInStep } from "../navigation/navigation.ts";
 import {
   applyQueryOnHistoryChange,
   getRemovedLinkParameterNames,
-  markOrReplaceHistoryEntry,
   normalizeRouteInUrl,
   removeLinkParameters,
   removePersonalLinkParameters,
   removeSecretFromUrl,
+  setOwnerOrReplaceHistoryEntry,
 } from "../navigation/page-url.ts";
 import { showStoredAlert } from "../page/commands.ts";
 import { responseCache } from "../requests/response-cache.ts";
@@ -144,7 +144,7 @@ function leavePreviousUsersPage(KIV: Kiv): void {
   const [page = ""] = route.split("/");
   const owner = window.history.state?.whose;
   if (KIV.isKioskKiv() && !KIV.localStorage.has("turn")) KIV.localStorage.set("turn", 1);
-  if (!markOrReplaceHistoryEntry(KIV)) return;
+  if (!setOwnerOrReplaceHistoryEntry(KIV)) return;
   const previousUsersSection = KIV.localStorage.findUserSection(owner);
   if (!previousUsersSection) {
     removePersonalLinkParameters(KIV);

@@ -1,5 +1,5 @@
+import { assertApp } from "../assert-app.ts";
 import type { Kiv } from "../kiv.ts";
-import { requireApp } from "../require-app.ts";
 
 export interface Breadcrumb {
   category?: string;
@@ -18,7 +18,7 @@ interface CrashReporter {
 const getCrashReporter = () => (window as { Sentry?: CrashReporter }).Sentry;
 
 export function sentryCaptureMessage(KIV: Kiv, text: string): void {
-  requireApp(KIV);
+  assertApp(KIV);
   // Ignores errors of the maps service, because there are hundreds and they are not caused by the app.
   if (!text.includes(KIV.constants.SENTRY_INFO_GOOGLEMAP)) getCrashReporter()?.captureMessage(text);
 }

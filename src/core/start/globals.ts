@@ -43,7 +43,10 @@ declare global {
     KIV_globals?: KivGlobals;
     /** True if the next page must slide in from the left. */
     KIV_regionDirectionReverse?: boolean;
-    /** Defined by a page that wants to confirm before it is left. */
+    /**
+     * A handler for the browser's `beforeunload` event. The app never sets this handler, but scripts around the app
+     * may.
+     */
     beforeLeavingHandler?: (event: BeforeUnloadEvent) => void;
     /** Defined by the phone app. Stores a copy of the app's build on the device. */
     bundleUtilities2?: (globals: KivGlobals) => { downloadAndCacheMainBuild(): void };

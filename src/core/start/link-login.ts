@@ -4,7 +4,7 @@ import type { Kiv, PendingLink, User, UserFields } from "../kiv.ts";
 import { loadPendingFamilyMember } from "../memory/pending-family-member.ts";
 import { isSameVisitor } from "../memory/same-visitor.ts";
 import { toOwnerId } from "../memory/window-store.ts";
-import { createLinkRules } from "../navigation/link-rules.ts";
+import { createLinkSessionRules } from "../navigation/link-rules.ts";
 import { removeSecretFromUrl } from "../navigation/page-url.ts";
 import { getReturnRoute, saveReturnRoute } from "../navigation/return-route.ts";
 import { createNextPageAlert } from "../page/commands.ts";
@@ -83,7 +83,8 @@ export async function loginByToken(KIV: Kiv): Promise<boolean> {
     }
     return true;
   } catch {
-    // The token may already be used, so the user must open the link again.
+    // Shows an error below, because the platform has not responded. The error's button reloads the page, which sends
+    // the token again.
   }
   showStartError(KIV);
   return false;
@@ -100,12 +101,12 @@ const isReloadedFrameWithoutCookies = (KIV: Kiv): boolean => {
 };
 
 /**
- * Continues the session that a link has opened in this window. If that session has expired, the window waits for its
- * user, unless another user is signed in in the browser.
+ * Continues the session that a link has opened in this window. If that session has expired, uses the session of the
+ * browser's user, if there is one. Otherwise the window keeps the values of the link's user for the next sign-in.
  */
 export async function resumeLinkSession(KIV: Kiv): Promise<void> {
   const { config, querystring } = KIV;
-  KIV.linkRules = createLinkRules(KIV);
+  KIV.linkRules = createLinkSessionRules(KIV);
   const browserSession = { sessionid: config.get("sessionid"), logged_user: config.get("logged_user") };
   const store = await createLinkStore(KIV).fetch();
   // Also reads the session from the URL. After the app has left a frame it is only there, because browsers separate the

@@ -14,7 +14,7 @@ interface RequestProtection {
  * invalid. The app's own requests contain no code. Returns false for an automated browser on our own web app, where the
  * app must not start.
  */
-export async function checkRequestProtection(KIV: Kiv): Promise<boolean> {
+export async function canStartWithRequestProtection(KIV: Kiv): Promise<boolean> {
   const setting = KIV.config.getInstanceConfig("requestProtection") as RequestProtection | undefined;
   if (!isFlagOn(setting?.enabled)) return true;
   if (UrlHelpers.isMakerWebAppHost() && navigator.webdriver) return false;

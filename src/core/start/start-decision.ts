@@ -9,9 +9,9 @@ export interface StartDecision {
 }
 
 /**
- * Decides by a cookie whether the app may start, because a page with another build can prevent the start of this one.
- * Without the cookie the app always starts. After that page has set the cookie, the first load still starts the app,
- * and the second load does not.
+ * Decides by a cookie whether this build may start. A page with another build sets the cookie to 1. This build then
+ * starts once more and sets the cookie to 2. At the next load it deletes the cookie and does not start. Without the
+ * cookie it always starts.
  */
 export function decideStartByCookie(): StartDecision {
   const cookieValue = Cookies.get(START_COOKIE_NAME);

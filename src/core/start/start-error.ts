@@ -5,7 +5,7 @@ import type { ResponseEnvelope } from "../platform-data.ts";
 import { NO_RESPONSE_EXCEPTION } from "../requests/requests.ts";
 
 /**
- * The time until the user gets an alert about the slow start. After a failed attempt, also the time until the next one.
+ * The time until an alert explains the slow start. Also the time between two attempts if the platform does not respond.
  */
 const RESPONSE_WAIT_MS = 10_000;
 

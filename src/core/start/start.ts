@@ -26,7 +26,7 @@ import { getDeviceUserid } from "../session/switch-user.ts";
 import { sentrySetUser } from "./crash-reporter.ts";
 import { getDeviceLanguage } from "./device-language.ts";
 import { getPageGlobals } from "./globals.ts";
-import { checkRequestProtection } from "./request-protection.ts";
+import { canStartWithRequestProtection } from "./request-protection.ts";
 import { retryUntilResponse, showStartError } from "./start-error.ts";
 
 export interface BootOptions {
@@ -109,8 +109,7 @@ export function createStartMembers(KIV: Kiv): StartMembers {
       if (redirectToChosenCentre(KIV, selectedInstance)) return waitForever();
     }
     const loginData = await KIV.getLoginDataWithPassword();
-    // Measures the height only in a frame, because this costs time. The phone app does not measure, because it may run
-    // `init` several times.
+    // Measures the height only in a frame, because this costs time.
     if (window.parent !== window && !isMobileApp()) reportFrameHeightChanges(KIV);
     await startNewKiv(undefined, undefined, loginData);
   }
@@ -133,7 +132,7 @@ export function createStartMembers(KIV: Kiv): StartMembers {
     await loadConfiguration(data, options);
     normalizeSettings(KIV.config.get("instance"));
     normalizeSettings(getPageGlobals().customerConfig?.instanceConfig);
-    if (!(await checkRequestProtection(KIV))) return waitForever();
+    if (!(await canStartWithRequestProtection(KIV))) return waitForever();
     AnalyticsSender.start(KIV);
     // Keeps the session during maintenance, because the platform does not say whether it is still valid.
     if (KIV.isMaintenanceMode) return KIV.config;
@@ -244,8 +243,8 @@ export function createStartMembers(KIV: Kiv): StartMembers {
       return new Promise((settle) => Object.assign(link, { onload: settle, onerror: settle }));
     });
     if (!KIV.config.isMobile()) return;
-    // Moves the clinic's elements into the app on a phone, where the app covers the page and scrolls itself. Waits for
-    // the styles, which decide which elements stay fixed in the window.
+    // On a phone, moves the elements that the clinic has added into the app's scrolling content, because the app covers
+    // the rest of the page. Waits for the styles, because elements that are fixed in the window are not moved.
     const contentElement = document.getElementById("main-wrapper-content-region");
     void Promise.all(sheets).then(() => contentElement?.append(...addedElements.filter(isInPageFlow)));
   }
@@ -276,7 +275,7 @@ export function createStartMembers(KIV: Kiv): StartMembers {
       // refuses them.
       const keepsLoginData = Boolean(loginData);
       // Treats the session as expired instead of signed out if the window belongs to the browser's last user, who may
-      // sign in again. Does the same in a new window, because other windows still have that user's values.
+      // sign in again. Also in a new window, because other windows still have that user's values.
       const isExpired = [getDeviceUserid(KIV), ""].includes(owner);
       if (KIV.isLoggedIn() || owner) KIV.resetSession({ isExpired, keepsLoginData, keepsFreeTexts: true });
     } else {

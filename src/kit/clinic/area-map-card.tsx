@@ -12,7 +12,6 @@ interface UiAreaMapCardProps {
   address?: string | null;
   phone?: string | null;
   addressOnClick?: (() => void) | null;
-  /** API key of the map service. */
   apiKey: string;
   lat?: number | string | null;
   lng?: number | string | null;

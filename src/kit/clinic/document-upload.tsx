@@ -6,7 +6,7 @@ import { UiIcon } from "../display/icon.tsx";
 import { UiText } from "../display/text.tsx";
 import { FieldError } from "../inputs/field.tsx";
 import { FieldTitle } from "../inputs/form-field.tsx";
-import { createLazyComponent } from "../lazy-component.ts";
+import { createLazyComponentLoader } from "../lazy-component.ts";
 import { UiConfirmDialog } from "../overlays/confirm-dialog.tsx";
 import { useLazyComponent } from "../use-lazy-component.ts";
 import type { UploadDialogsProps } from "./document-upload-dialogs.tsx";
@@ -34,7 +34,7 @@ interface UiDocumentUploadProps {
   patientName?: string;
 }
 
-const lazyUploadDialogs = createLazyComponent<UploadDialogsProps>(
+const lazyUploadDialogs = createLazyComponentLoader<UploadDialogsProps>(
   async () => (await import("./document-upload-dialogs.tsx")).UploadDialogs,
 );
 

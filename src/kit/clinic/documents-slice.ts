@@ -133,8 +133,8 @@ export const addDocument = createPlatformThunk(
           : uploadReservationDocument(KIV, createUploadBody(document), resid, requestContext),
     });
     if (changeState !== "made") throw new UserFacingError(msg ?? "");
-    // Stops tracking other uploads with this filename. Otherwise, if one of them is tried again, this document could be
-    // mistaken for its result.
+    // Stops tracking pending uploads of other files with the same name. Otherwise a retry of such an upload could
+    // mistake this document for its own.
     for (const { kind, subject: otherSubject } of getPendingChanges(KIV)) {
       const isSameFilename = otherSubject !== subject && otherSubject.startsWith(`document:${resid}:${filename}:`);
       if (kind === newDocumentChange.name && isSameFilename) untrackChange(KIV, otherSubject);

@@ -14,11 +14,11 @@ import { MIN_SEARCH_LENGTH, RESULT_BATCH_SIZE, SEARCH_DELAY_MS, SearchInputRow }
 import { useKiv } from "../kiv-context.ts";
 import { UiPopover } from "../overlays/popover.tsx";
 import { useInfiniteScroll } from "../use-infinite-scroll.ts";
-import { type ClickOutsideProps, withClickOutside } from "../with-click-outside.tsx";
+import { type DropdownStateProps, withClickOutside } from "../with-click-outside.tsx";
 import { getPatients, type PatientSearchRow, type PatientSearchState, setSelectedUser } from "./patient-search.ts";
 import "./patient-search-field.css";
 
-interface PatientSearchFieldProps extends ClickOutsideProps {
+interface PatientSearchFieldProps extends DropdownStateProps {
   defaultValue?: string | null;
   /** Finds only patients who have a future appointment. */
   optFutureRes?: boolean;

@@ -16,9 +16,7 @@ interface UiSurveyFieldProps {
   description?: string;
   isRequired?: boolean;
   error?: string;
-  /** URL of the survey page. */
   src?: string;
-  /** Whether the survey was completed earlier. */
   isCompleted?: boolean;
   onError?: () => void;
   onCompleted?: (answers: unknown) => void;
@@ -31,7 +29,7 @@ interface SurveyMessage {
   stopLoading?: number | string;
 }
 
-const FRAME_SIZE_PX = { width: 620, height: 500 };
+const DIALOG_SIZE_PX = { width: 620, height: 500 };
 const CLOSE_AFTER_ERROR_DELAY_MS = 2000;
 
 const isFlagOn = (value: unknown) => Number.parseInt(String(value), 10) === 1;
@@ -84,7 +82,7 @@ export function UiSurveyField(props: UiSurveyFieldProps) {
     if (titleElement) setTitleHeight(titleElement.offsetTop + titleElement.offsetHeight);
   }, []);
 
-  const fixedSize = { width: FRAME_SIZE_PX.width, height: FRAME_SIZE_PX.height, maxWidth: "100%", maxHeight: "100%" };
+  const fixedSize = { width: DIALOG_SIZE_PX.width, height: DIALOG_SIZE_PX.height, maxWidth: "100%", maxHeight: "100%" };
   return (
     <UiFlexBox gap="small">
       <FieldTitle isRequired={isRequired}>{title}</FieldTitle>
@@ -105,7 +103,7 @@ export function UiSurveyField(props: UiSurveyFieldProps) {
         title={t("KIV Survey Summary Title")}
         onClose={() => setOpen(false)}
         fullScreen={fullScreen}
-        maxHeight={`${FRAME_SIZE_PX.height}px`}
+        maxHeight={`${DIALOG_SIZE_PX.height}px`}
         customStyle={mobile || fullScreen ? undefined : fixedSize}
         titleAnchorEl={measureTitle}
       >
@@ -113,7 +111,7 @@ export function UiSurveyField(props: UiSurveyFieldProps) {
           <div
             className="ui-survey"
             style={{
-              height: `calc(${fullScreen ? "var(--screen-height, 100vh)" : `${FRAME_SIZE_PX.height}px`} - ${titleHeight}px)`,
+              height: `calc(${fullScreen ? "var(--screen-height, 100vh)" : `${DIALOG_SIZE_PX.height}px`} - ${titleHeight}px)`,
             }}
           >
             {loading && (

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { splitAtClinicPhone } from "../../translations/clinic-phone.ts";
 import { getClickableProps, joinClasses } from "../element-props.ts";
-import { createLazyComponent } from "../lazy-component.ts";
+import { createLazyComponentLoader } from "../lazy-component.ts";
 import type { UiColor, UiFontFamily, UiFontSize, UiFontWeight } from "../theme/theme.ts";
 import { useLazyComponent } from "../use-lazy-component.ts";
 import { UiIcon } from "./icon.tsx";
@@ -25,7 +25,7 @@ export interface UiTextProps {
   e2eid?: string;
 }
 
-export const lazySanitizedMarkup = createLazyComponent<SanitizedMarkupProps>(
+export const lazySanitizedMarkup = createLazyComponentLoader<SanitizedMarkupProps>(
   async () => (await import("./sanitized-markup.tsx")).SanitizedMarkup,
 );
 

@@ -4,13 +4,13 @@ import { joinClasses } from "../element-props.ts";
 import { useField } from "./field.tsx";
 import "./checkbox.css";
 
-type CheckMarkType = "standard" | "round";
+type CheckMarkShape = "standard" | "round";
 
 interface UiCheckboxProps<Value> {
   checked?: boolean;
   value?: Value;
   onClick?: (value: Value | undefined) => void;
-  type?: CheckMarkType;
+  type?: CheckMarkShape;
   /** The text next to the box. */
   children?: ReactNode;
   /** Whether a click on the text also changes the checkbox. */
@@ -56,7 +56,7 @@ export function UiCheckbox<Value>(props: UiCheckboxProps<Value>) {
 }
 
 /** Only the drawn box, for rows that are clickable as a whole. */
-export const CheckMark = ({ checked, type = "standard" }: { checked: boolean; type?: CheckMarkType }) => (
+export const CheckMark = ({ checked, type = "standard" }: { checked: boolean; type?: CheckMarkShape }) => (
   <span className={joinClasses("ui-check-mark", `ui-check-mark--${type}`, checked && "ui-check-mark--checked")}>
     {checked && <UiIcon name="CheckSolid" />}
   </span>

@@ -1,12 +1,12 @@
 import { useRef, useState } from "react";
 import { t } from "../../translations/translator.ts";
 import { UiIcon } from "../display/icon.tsx";
-import { createLazyComponent } from "../lazy-component.ts";
+import { createLazyComponentLoader } from "../lazy-component.ts";
 import { useUiTheme } from "../theme/theme-context.tsx";
 import { useLazyComponent } from "../use-lazy-component.ts";
 import "./date-picker.css";
 
-const lazyCalendarPanel = createLazyComponent(async () => (await import("./calendar-panel.tsx")).CalendarPanel);
+const lazyCalendarPanel = createLazyComponentLoader(async () => (await import("./calendar-panel.tsx")).CalendarPanel);
 
 interface UiDatePickerProps {
   onChange: (day: Date) => void;

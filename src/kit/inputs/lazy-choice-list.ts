@@ -1,4 +1,4 @@
-import { createLazyComponent } from "../lazy-component.ts";
+import { createLazyComponentLoader } from "../lazy-component.ts";
 import type { ChoiceListProps } from "./choice-list.tsx";
 
 export interface UiOption {
@@ -10,6 +10,6 @@ export interface UiOption {
 export const MAX_FULLY_RENDERED_OPTIONS = 100;
 export const CHOICE_ROW_HEIGHT_PX = 41;
 
-export const lazyChoiceList = createLazyComponent<ChoiceListProps<UiOption>>(
+export const lazyChoiceList = createLazyComponentLoader<ChoiceListProps<UiOption>>(
   async () => (await import("./choice-list.tsx")).ChoiceList,
 );

@@ -4,10 +4,10 @@ import { UiDivider } from "../display/divider.tsx";
 import { UiHighlightText } from "../display/highlight-text.tsx";
 import { focusForKeyboardUser } from "../element-props.ts";
 import { UiPopover } from "../overlays/popover.tsx";
-import type { ClickOutsideProps } from "../with-click-outside.tsx";
+import type { DropdownStateProps } from "../with-click-outside.tsx";
 import { MIN_SEARCH_LENGTH, RESULT_BATCH_SIZE, SEARCH_DELAY_MS, SearchInputRow } from "./search-input-row.tsx";
 
-interface UiSearchBoxProps extends ClickOutsideProps {
+interface UiSearchBoxProps extends DropdownStateProps {
   onSearch?: (text: string) => void;
   placeholder?: string;
   loading?: boolean;

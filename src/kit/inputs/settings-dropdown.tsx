@@ -2,9 +2,9 @@ import { type ReactNode, useState } from "react";
 import { t } from "../../translations/translator.ts";
 import { UiIcon } from "../display/icon.tsx";
 import { UiPopover } from "../overlays/popover.tsx";
-import { type ClickOutsideProps, withClickOutside } from "../with-click-outside.tsx";
+import { type DropdownStateProps, withClickOutside } from "../with-click-outside.tsx";
 
-function SettingsDropdown({ open, onClick, hocRef, children }: ClickOutsideProps & { children?: ReactNode }) {
+function SettingsDropdown({ open, onClick, hocRef, children }: DropdownStateProps & { children?: ReactNode }) {
   const [button, setButton] = useState<HTMLElement | null>(null);
   return (
     <div ref={hocRef} className="ui-settings">

@@ -1,9 +1,9 @@
 import type { CSSProperties, ReactNode, Ref } from "react";
 import { lazySanitizedMarkup } from "../display/text.tsx";
-import { createLazyComponent } from "../lazy-component.ts";
+import { createLazyComponentLoader } from "../lazy-component.ts";
 import { useLazyComponent } from "../use-lazy-component.ts";
 
-const lazyDialogFrame = createLazyComponent(async () => {
+const lazyDialogFrame = createLazyComponentLoader(async () => {
   // Also loads the component that shows HTML. Otherwise screen readers would find an empty dialog.
   const [{ DialogFrame }] = await Promise.all([import("./dialog-frame.tsx"), lazySanitizedMarkup.load()]);
   return DialogFrame;

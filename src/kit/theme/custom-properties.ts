@@ -23,7 +23,8 @@ const STATUS_COLOR_PROPERTIES: CustomProperties = {
 
 /**
  * Creates the kit's CSS custom properties. Each opaque colour has three: `--ui-color-x` is the theme's colour,
- * `--ui-ink-x` is for text in it, and `--ui-on-x` is for text on it.
+ * `--ui-ink-x` is a readable shade of this colour for text, and `--ui-on-x` is the colour of text on a background in
+ * this colour.
  */
 export function createCustomProperties(theme: UiTheme): CustomProperties {
   const { colors, fonts, icons, layout } = theme;

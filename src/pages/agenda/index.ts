@@ -22,7 +22,7 @@ export interface AgendaApp extends SubApp {
 
 declare module "../../core/kiv.ts" {
   interface AppEventMap {
-    /** Opens the list that was shown last. If there is none, opens the list of `day`, or today's list without `day`. */
+    /** Opens the list that was shown last. If there is none, opens the list of `day`, which is today by default. */
     "agenda:show": [day?: string | null];
   }
 }

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { updateDraftCriteria } from "../../scheduling/booking-draft.ts";
+import { updateBookingDraftCriteria } from "../../scheduling/booking-draft.ts";
 import { loadAvailabilitiesSearch } from "../../scheduling/store/index.ts";
 import { fakeKivWithSlotList } from "../../scheduling/testing.ts";
 import { history } from "../../screen/index.ts";
@@ -80,7 +80,7 @@ it.each([
 it("updates a route that was saved before the patient was chosen", () => {
   const { KIV, go } = startApp({}, {}, { isLoggedIn: () => true, isAdminLoggedIn: () => true });
   go("availabilities/query/activityid%3D7%26userid%3D5");
-  updateDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "6" } });
+  updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "6" } });
   go("availabilities/query/activityid%3D7");
   go("availabilities/query/activityid%3D7%26userid%3D5");
   expect(getShownOptions()?.querystringObj).toMatchObject({ activityid: "7", userid: "6" });
@@ -96,8 +96,8 @@ it.each([
   const settings = { preSelectLastBookedInsurance: 1, insurances: { visibility: 1 } };
   const { KIV, go } = startApp({}, settings, { getLoggedUserDataField });
   loadAvailabilitiesSearch(KIV, { activityid: "7", insuranceid }, false);
-  updateDraftCriteria(KIV, { type: "follow", criteria: { activityid: "7", insuranceid } });
-  updateDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "6" } });
+  updateBookingDraftCriteria(KIV, { type: "follow", criteria: { activityid: "7", insuranceid } });
+  updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "6" } });
   go(`availabilities/query/${encodeURIComponent(url)}`);
   expect(getShownOptions()?.querystringObj.userid).toBe("6");
   expect(getShownOptions()?.querystringObj.insuranceid).toBe(expected);

@@ -3,7 +3,7 @@ import { showFailedPage } from "../../core/navigation/page-problem.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { SearchObject } from "../../records/search-object.ts";
 import { applyRouteCriteria, clearPreviousCriteria, updateBookingDraft } from "../../scheduling/booking-draft.ts";
-import { getServiceOrLegacyKey, questions } from "../../scheduling/criteria.ts";
+import { getServiceKeyFromAnyId, questions } from "../../scheduling/criteria.ts";
 import { addLastInsurance, getLastInsurance } from "../../scheduling/search-insurance.ts";
 import {
   isRescheduledAppointmentInStorage,
@@ -28,7 +28,7 @@ import { showSlotList } from "./list/show-slot-list.tsx";
 
 type RouteSegment = string | null | undefined;
 
-interface RescheduleCriteria {
+interface RescheduledAppointmentIds {
   reservationid?: Id;
   userid?: Id;
 }
@@ -98,7 +98,7 @@ function applyOpenedRoute(KIV: Kiv, criteria: SearchCriteria): SearchCriteria {
  * price of one.
  */
 const canSearchSlots = (KIV: Kiv, criteria: SearchCriteria): boolean =>
-  !empty(criteria.reservationid) || [criteria, KIV.querystring].some((fields) => getServiceOrLegacyKey(fields) !== "");
+  !empty(criteria.reservationid) || [criteria, KIV.querystring].some((fields) => getServiceKeyFromAnyId(fields) !== "");
 
 const hasSeveralValues = (value: unknown) => Array.isArray(value) && value.length > 1;
 
@@ -151,7 +151,7 @@ export function register(KIV: Kiv): void {
       setForcedCriteria(forced);
       showSlotList(KIV, { querystringObj, isMultiple: app.isMultipleSearch(querystringObj), isInsurancePrefilled });
     };
-    const { reservationid, userid } = querystringObj as RescheduleCriteria;
+    const { reservationid, userid } = querystringObj as RescheduledAppointmentIds;
     executeAction(async () => {
       if (!reservationid || empty(reservationid)) return openList();
       const route = KIV.getCurrentRoute() ?? "";

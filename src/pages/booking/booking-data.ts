@@ -149,9 +149,9 @@ function createInsuranceCardField(KIV: Kiv, slot: Availability): BookingField {
   });
 }
 
-const removeEmptyFields = (fields: BookingData): BookingData =>
-  Object.fromEntries(Object.entries(fields).filter(([, field]) => field !== undefined && !isEmptyRecord(field)));
-const isEmptyRecord = (value: unknown) =>
+const omitUnusedFields = (fields: BookingData): BookingData =>
+  Object.fromEntries(Object.entries(fields).filter(([, field]) => field !== undefined && !isEmptyObject(field)));
+const isEmptyObject = (value: unknown) =>
   typeof value === "object" && value !== null && Object.keys(value).length === 0;
 
 /** Creates all fields of the booking form. Call `addClientAvailabilityIds` for the slots first. */
@@ -171,7 +171,7 @@ export function buildBookingData(
   for (const slot of slots) {
     const id = slot.client_availabilityid ?? "";
     const fields = buildCustomFields(KIV, slot);
-    if (!isEmptyRecord(fields)) data.customFields = { ...data.customFields, [id]: fields };
+    if (!isEmptyObject(fields)) data.customFields = { ...data.customFields, [id]: fields };
     if (canSpecifyContacts(KIV)) {
       const contactFields = buildCommunicationFields(KIV, slot);
       data.communication_email ??= contactFields.communication_email;
@@ -181,7 +181,7 @@ export function buildBookingData(
   }
   return {
     userid,
-    ...removeEmptyFields({
+    ...omitUnusedFields({
       ...data,
       ...(hasPrescriptionFields && first && buildPrescriptionPolicyFields(KIV, first)),
       waiting_list: createWaitingListField(isMultiple, first, savedWaitingList),

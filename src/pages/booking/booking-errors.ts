@@ -6,8 +6,8 @@ import {
   type AvailabilitiesState,
   type BookingFormFieldName,
   bookingFormFieldNames,
-  clearResults,
-  findSavedSlot,
+  clearFoundSlots,
+  findChosenSlotInDraft,
   getSearchRoute,
   type StoreThunk,
   setBookingFieldError,
@@ -94,7 +94,7 @@ const retryOrGiveUp =
 export const showOtherSlots =
   (KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
-    dispatch(clearResults(KIV));
+    dispatch(clearFoundSlots(KIV));
     updateBookingDraft(KIV, { chosenSlot: undefined });
     dispatch(setLoader(false));
     KIV.trigger("availabilities:show", encodeFormData(getState().querystring));
@@ -110,7 +110,7 @@ export const leaveUnavailableSlot =
   (KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
     const { id } = getState();
-    const { sessionid } = findSavedSlot(KIV, id) ?? {};
+    const { sessionid } = findChosenSlotInDraft(KIV, id) ?? {};
     const isFromPreviousSession = Boolean(sessionid) && sessionid !== KIV.getSessionid();
     const takenKey = isFromPreviousSession ? "Kiv Slot Still Held" : "Kiv Slot Already Taken";
     const msg = t(hasSlotPassed(KIV, id) ? "Kiv Slot Passed" : takenKey);

@@ -39,14 +39,14 @@ const STEP_TRANSITIONS = {
 
 export type BookingEvent = { [Step in BookingStep]: keyof (typeof STEP_TRANSITIONS)[Step] }[BookingStep];
 
-export const getNextStep = (step: BookingStep, event: BookingEvent): BookingStep | undefined =>
+export const getStepAfterEvent = (step: BookingStep, event: BookingEvent): BookingStep | undefined =>
   (STEP_TRANSITIONS[step] as Partial<Record<BookingEvent, BookingStep>>)[event];
 
 /** Changes the booking step. Returns false if the event is not allowed now; the caller must then do nothing. */
 export const applyBookingEvent =
   (event: BookingEvent): StoreThunk<boolean> =>
   (dispatch, getState) => {
-    const nextStep = getNextStep(getState().bookingStep, event);
+    const nextStep = getStepAfterEvent(getState().bookingStep, event);
     if (nextStep) dispatch(setBookingStep(nextStep));
     return nextStep !== undefined;
   };

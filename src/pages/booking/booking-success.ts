@@ -194,8 +194,9 @@ const getSuccessText = (KIV: Kiv, msg: string | undefined, count = 1) =>
   KIV.isAdminLoggedIn() ? t(count > 1 ? "Kiv Bookings Found" : "Kiv Booking Found") : msg;
 
 /**
- * Creates the alert for the page that opens after the booking. If this is the payment page, it shows this alert only if
- * `isShownOnPaymentPage` is true or files are missing. Otherwise it shows an alert of its own.
+ * Creates the alert for the page that opens after the booking. The payment page shows this alert only if
+ * `isShownOnPaymentPage` is true or files are missing. Otherwise the payment page shows the alert of
+ * `createPaymentPageAlert`.
  */
 function createSingleBookingAlert(
   KIV: Kiv,

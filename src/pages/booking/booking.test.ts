@@ -11,7 +11,7 @@ import {
 } from "../../scheduling/store/index.ts";
 import { addClinicTranslations } from "../../translations/translator.ts";
 import { book } from "./book.ts";
-import { type BookingEvent, getNextStep } from "./booking-steps.ts";
+import { type BookingEvent, getStepAfterEvent } from "./booking-steps.ts";
 import { handleBookingSuccess } from "./booking-success.ts";
 import { cancelRetry, retryInsert } from "./insert-reservation.ts";
 import { showBookingSummary } from "./show-booking-summary.tsx";
@@ -46,7 +46,7 @@ it("changes the booking step only by allowed transitions", () => {
     ["unknown", "missing", "form"],
   ];
   for (const [step, event, next] of transitions)
-    expect([step, event, getNextStep(step, event)]).toEqual([step, event, next]);
+    expect([step, event, getStepAfterEvent(step, event)]).toEqual([step, event, next]);
 });
 
 describe("a booking", () => {

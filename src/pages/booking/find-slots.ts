@@ -7,8 +7,8 @@ import {
   type AvailabilitiesStore,
   fetchAvailabilities,
   fetchTranslatedSlots,
-  filterResponseEntries,
-  findSavedSlot,
+  filterSlotsInResponses,
+  findChosenSlotInDraft,
   findSlotOrSolution,
   getSearch,
   isStateOfCurrentStore,
@@ -29,7 +29,7 @@ const CHOSEN_SLOT_STORAGE_KEYS = ["last_availabilities_searched", "last_availabi
  * offered them, so the device's clock is wrong.
  */
 export function hasSlotPassed(KIV: Kiv, id: Id | null): boolean {
-  const { entry, chosenAt = Date.now() } = findSavedSlot(KIV, id) ?? {};
+  const { entry, chosenAt = Date.now() } = findChosenSlotInDraft(KIV, id) ?? {};
   const starts = entry ? getSlotsOfEntry(entry).map((slot) => getReservationStartDate(KIV, slot).getTime()) : [];
   return starts.some((start) => chosenAt < start && start < Date.now());
 }
@@ -43,7 +43,7 @@ export async function findOrFetchChosenSlots(KIV: Kiv, store: AvailabilitiesStor
   updateBookingDraft(KIV, { selected: undefined, selectedSlotCriteria: undefined });
   const listedEntry = findSlotOrSolution(store.getState(), id);
   if (listedEntry) saveChosenSlotById(KIV, store.getState(), id);
-  const savedChoice = listedEntry ? undefined : findSavedSlot(KIV, id);
+  const savedChoice = listedEntry ? undefined : findChosenSlotInDraft(KIV, id);
   if (savedChoice) store.dispatch(setMultipleData(savedChoice.areaStates));
   let selectedEntry = listedEntry ?? savedChoice?.entry;
   if (!selectedEntry && store.getState().availabilities.rawResponse.length === 0) {
@@ -78,7 +78,7 @@ export const removeBookedSlotsFromResults =
       !getSlotsOfEntry(entry).some((slot) => booked.some((bookedSlot) => areSlotsConflicting(slot, bookedSlot)));
     for (const name of ["main", "compared", "neighbour"] as const) {
       dispatch(
-        searchActions[name].setResponses(filterResponseEntries(getSearch(getState(), name).rawResponse, isFree)),
+        searchActions[name].setResponses(filterSlotsInResponses(getSearch(getState(), name).rawResponse, isFree)),
       );
     }
     const { isSearching, currentAvailabilitiesView } = getState();

@@ -28,7 +28,7 @@ export async function reopenWithOwnInsurance(
 ): Promise<boolean> {
   const [slot] = slots;
   const { insuranceid } = addLastInsurance(KIV, querystring_obj);
-  const isInsuranceChosen = getBookingDraft(KIV, "chosenSlot")?.isInsuranceChosen;
+  const isInsuranceChosen = getBookingDraft(KIV, "chosenSlot")?.isSearchWithInsurance;
   if (!slot || isInsuranceChosen || String(slot.insuranceid) === String(insuranceid)) return !isShown();
   const responses = await store.dispatch(fetchSlotResponses(KIV, slot.start_date, { insuranceid }));
   if (!isShown()) return true;
@@ -48,7 +48,7 @@ export async function reopenWithOwnInsurance(
     id,
     responses,
     areaStates: getAreaSearchStates(responses),
-    isInsuranceChosen: true,
+    isSearchWithInsurance: true,
     isInsurancePrefilled: true,
   });
   // Removes the store of the current search, so that the next summary creates one for the search with the user's

@@ -10,8 +10,8 @@ import { getServiceName } from "../../utilities/service-name.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
 
 /**
- * Creates an alert that explains how to prepare for several appointments. Their own pages explain it too, but do not
- * open after the booking. Returns an empty object if no preparation is needed.
+ * Creates an alert that explains how to prepare for several appointments. Each appointment's page explains this too,
+ * but these pages do not open after the booking. Returns an empty object if there is nothing to explain.
  */
 export function createPreparationAlert(KIV: Kiv, slots: readonly Availability[]): Partial<AlertOptions> {
   if (!isPageBlockVisible(KIV, "reservation_preparation_button")) return {};

@@ -2,7 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { WindowValues } from "../../core/memory/stored-values.ts";
 import type { RequestContext } from "../../core/page/request-context.ts";
 import { getResponseItems, type Id, type ResponseEnvelope, type ResponseList } from "../../core/platform-data.ts";
-import { checkResponseOrUndefined, fetchResponseOrUndefined } from "../../core/requests/checked-response.ts";
+import { checkResponseOrUndefined, fetchUncheckedResponse } from "../../core/requests/checked-response.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../../core/requests/request-types.ts";
 import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
@@ -37,15 +37,15 @@ export interface InsertResponse extends ResponseEnvelope<unknown> {
 const createAjaxOptions = (method: RequestMethod, data?: RequestData) => ({ options: { method }, data });
 const NO_LOADER = { loading: { enabled: false } };
 
-type ContextOptions = Pick<RequestOptions, "requestContext" | "onResponseDiscarded">;
+type RequestContextOptions = Pick<RequestOptions, "requestContext" | "onResponseDiscarded">;
 
 /** Resolves with undefined if there is no response. The appointment may exist all the same. */
 export const postReservation = (
   KIV: Kiv,
   request: ReservationRequest,
-  contextOptions: ContextOptions,
+  contextOptions: RequestContextOptions,
 ): Promise<InsertResponse | undefined> =>
-  fetchResponseOrUndefined(KIV, {
+  fetchUncheckedResponse(KIV, {
     ...contextOptions,
     searchPath: toWholeNumber(request.reserved) === 1 ? "reserved" : "reservations",
     ajax: createAjaxOptions("POST", request),
@@ -54,9 +54,9 @@ export const postReservation = (
 export const postReservations = (
   KIV: Kiv,
   availabilities: ReservationRequest[],
-  contextOptions: ContextOptions,
+  contextOptions: RequestContextOptions,
 ): Promise<InsertResponse | undefined> =>
-  fetchResponseOrUndefined(KIV, {
+  fetchUncheckedResponse(KIV, {
     ...contextOptions,
     searchPath: "reservations",
     ajax: createAjaxOptions("POST", { availabilities }),
@@ -68,7 +68,7 @@ export async function fetchReservationsOfDay(
   userid: Id | undefined,
   date: string,
 ): Promise<BookedReservation[] | undefined> {
-  const rawResponse = await fetchResponseOrUndefined(KIV, {
+  const rawResponse = await fetchUncheckedResponse(KIV, {
     searchPath: "reservations",
     querystring: { userid, start_date: date, end_date: date },
     ajax: { options: { method: "GET", nocache: 1 } },
@@ -79,13 +79,13 @@ export async function fetchReservationsOfDay(
 }
 
 export const uploadDocument = (KIV: Kiv, document: RequestData, resid: Id): Promise<ResponseEnvelope | undefined> =>
-  fetchResponseOrUndefined(KIV, {
+  fetchUncheckedResponse(KIV, {
     searchPath: `reservations/${encodePathSegment(resid)}/downloads`,
     ajax: { ...createAjaxOptions("POST", document), headers: { "Content-Type": "application/x-www-form-urlencoded" } },
   });
 
 const fetchWithoutCache = (KIV: Kiv, searchPath: string) =>
-  fetchResponseOrUndefined(KIV, { searchPath, ajax: { options: { method: "GET", nocache: 1 } } });
+  fetchUncheckedResponse(KIV, { searchPath, ajax: { options: { method: "GET", nocache: 1 } } });
 
 /** Counts the files of an appointment. Returns undefined if the request fails. */
 export async function fetchDocumentCount(KIV: Kiv, resid: Id): Promise<number | undefined> {
@@ -138,7 +138,7 @@ export async function getLeadContact(KIV: Kiv, id: Id): Promise<LeadContact> {
 
 /** Checks whether a coupon applies to a slot. Resolves with undefined if there is no response. */
 export const checkCoupon = (KIV: Kiv, data: RequestData, requestContext: RequestContext) =>
-  fetchResponseOrUndefined(KIV, {
+  fetchUncheckedResponse(KIV, {
     searchPath: "coupons/_validate",
     ajax: createAjaxOptions("POST", data),
     requestContext,

@@ -1,12 +1,12 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { sharedConstants } from "../../core/shared-constants.ts";
 import { noAreaRequestKey } from "../../scheduling/search-requests.ts";
-import { type Availability, getBookingFields } from "../../scheduling/slot.ts";
+import { type Availability, getSlotFieldsToSend } from "../../scheduling/slot.ts";
 import {
   type AvailabilitiesState,
   type BookingData,
   bookingFormFieldNames,
-  findSavedSlot,
+  findChosenSlotInDraft,
   getAreaSearchResults,
   getSearchedInsuranceId,
 } from "../../scheduling/store/index.ts";
@@ -79,7 +79,7 @@ export function buildReservationRequests(KIV: Kiv, state: AvailabilitiesState): 
   const commonFields = {
     userid: bookingData.userid,
     kiv_original_searched_insurance: getSearchedInsuranceId(state.availabilities) || "",
-    kiv_insurance_comparison_flow: findSavedSlot(KIV, state.id)?.comparisonFlow,
+    kiv_insurance_comparison_flow: findChosenSlotInDraft(KIV, state.id)?.comparisonFlow,
     ...(!empty(reservation_tags) && { tags: reservation_tags }),
     ...(!empty(lead_id) && { lead_id }),
   };
@@ -97,7 +97,7 @@ export function buildReservationRequests(KIV: Kiv, state: AvailabilitiesState): 
       return [
         id,
         omitMissingFields({
-          ...getBookingFields(slot),
+          ...getSlotFieldsToSend(slot),
           ...getFormValues(KIV, bookingData, id),
           ...commonFields,
           searchid,

@@ -84,13 +84,13 @@ export function getInitialBookingMode(KIV: Kiv, isMultiple: boolean, [slot]: rea
 
 /** Whether the patient has to pay for this slot in advance. Nothing is due if a coupon has reduced the price to 0. */
 export const isPrepaymentDue = (slot: Availability): boolean =>
-  isPaymentCompulsory(slot) && getPriceForMode(slot, "PAY") > 0;
+  isPaymentCompulsory(slot) && getPriceForPaymentMode(slot, "PAY") > 0;
 
 /** Returns the sum of all required prepayments, in cents. Staff never prepay. */
 export const getTotalPrepayment = (KIV: Kiv, slots: readonly Availability[]): number =>
   KIV.isAdminLoggedIn()
     ? 0
-    : slots.filter(isPrepaymentDue).reduce((sum, slot) => sum + getPriceForMode(slot, "PAY"), 0);
+    : slots.filter(isPrepaymentDue).reduce((sum, slot) => sum + getPriceForPaymentMode(slot, "PAY"), 0);
 
 /** Whether a prepayment is required, but this patient may not pay online. */
 export const isRequiredPaymentBlocked = (KIV: Kiv, slots: readonly Availability[]): boolean =>
@@ -180,14 +180,14 @@ export const getPriceAtClinic = ({ activityPrice, surcharges }: Availability): n
   sumInCents([activityPrice, ...getNestedItems(surcharges).map(({ total }): PriceOrDescription => total)]);
 
 /** Returns the price for the chosen way to pay, in cents. */
-export const getPriceForMode = (slot: Availability, mode: BookingMode | null): number =>
+export const getPriceForPaymentMode = (slot: Availability, mode: BookingMode | null): number =>
   (mode === "PAY" || isPaymentCompulsory(slot)) && hasOnlinePriceDetails(slot)
     ? toCents(slot.online_activityPrice)
     : getPriceAtClinic(slot);
 
 /** Returns the total price of several appointments, in cents. Prepaid ones count with their online price. */
 export const getTotalPrice = (slots: readonly Availability[]): number =>
-  slots.reduce((sum, slot) => sum + getPriceForMode(slot, "BOOK"), 0);
+  slots.reduce((sum, slot) => sum + getPriceForPaymentMode(slot, "BOOK"), 0);
 
 /** Returns to the slots of the same search, at the previous scroll position. */
 export function returnToAvailabilities(KIV: Kiv, isMultiple: boolean, query: SearchCriteria): void {

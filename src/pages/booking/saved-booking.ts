@@ -10,15 +10,15 @@ import {
   getBookingDraft,
   type SavedBookingForm,
   updateBookingDraft,
-  updateDraftCriteria,
+  updateBookingDraftCriteria,
 } from "../../scheduling/booking-draft.ts";
-import { type Availability, convertToPortalIds, getBookingFields } from "../../scheduling/slot.ts";
+import { type Availability, convertToPortalIds, getSlotFieldsToSend } from "../../scheduling/slot.ts";
 import { deleteStaffDraft, findStaffDraft, getStaffDraftKey, saveStaffDraft } from "../../scheduling/staff-drafts.ts";
 import {
   type AvailabilitiesState,
   type BookingData,
   type BookingField,
-  findSavedSlot,
+  findChosenSlotInDraft,
   type StoreThunk,
   saveBookingHandOff,
 } from "../../scheduling/store/index.ts";
@@ -98,8 +98,8 @@ const getFormScope = (
 });
 
 /**
- * Returns the locations' questions as text for comparison. Locations may use the same field name for different
- * questions.
+ * Returns the settings of the clinic's own fields at these locations, as text for comparison. Locations may use the
+ * same field name for different questions.
  */
 const getComparableQuestions = (KIV: Kiv, locations: SavedBookingForm["locations"]): string =>
   JSON.stringify(
@@ -309,7 +309,7 @@ function createPendingBooking(KIV: Kiv, booking: AvailabilitiesState): PendingBo
     const slot = slots.find((slot) => slot.client_availabilityid === slotId);
     return [
       slotId,
-      { ...(slot && getBookingFields(slot)), ...pickKeys(request, ["userid", ...WEBSITE_REQUEST_ID_NAMES]) },
+      { ...(slot && getSlotFieldsToSend(slot)), ...pickKeys(request, ["userid", ...WEBSITE_REQUEST_ID_NAMES]) },
     ];
   });
   return {
@@ -428,10 +428,10 @@ export function completeBooking(
     userid: bookingData.userid,
     patientName: getSearchedPatientName(KIV, booking),
   });
-  if (!findSavedSlot(KIV, id)) return;
+  if (!findChosenSlotInDraft(KIV, id)) return;
   // Clears the chosen patient, because the next appointment that the user books from the same list is rarely for the
   // same person.
-  const { patient, service } = updateDraftCriteria(KIV, { type: "give", group: "patient", fields: {} });
+  const { patient, service } = updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: {} });
   deleteBookingDraft(KIV);
   if (!KIV.isAdminLoggedIn()) updateBookingDraft(KIV, { criteria: { patient, service } });
 }

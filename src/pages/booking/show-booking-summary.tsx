@@ -78,7 +78,7 @@ export interface BookingSummaryOptions {
 
 /**
  * Waits until the store has finished its previous booking, because that booking's result must not change another slot's
- * form. If the user was still asked whether to retry, opening another slot cancels the previous booking.
+ * form. If the retry dialog of the previous booking is still shown, closes the dialog and cancels that booking.
  */
 function waitForPreviousBooking({ dispatch, getState, subscribe }: AvailabilitiesStore): Promise<void> {
   if (getState().retryInsertReservation.showDialog) {

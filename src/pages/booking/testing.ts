@@ -25,8 +25,8 @@ type Reply = FakeResponse | "lost" | ((request: SentRequest) => FakeResponse | "
 export const route = (id: string, query = "activityid%3D12") => `availabilities/query/${query}/summary/${id}`;
 
 /**
- * Creates a simulated app on the summary page. `replies` contains the responses by the beginning of "METHOD path", and
- * the first match is used. `sent` contains all requests.
+ * Creates a simulated app on the summary page. Tests set the responses in `replies`, by the beginning of method and
+ * path, for example "GET reservations". The first matching key is used. `sent` contains all requests.
  */
 export function createBookingKiv(
   settings: Record<string, unknown> = {},

@@ -75,7 +75,7 @@ function getProfileValues(KIV: Kiv): FormValues {
   return { ...emptyFormValues, name, email: email ?? "", phone: phone ?? "" };
 }
 
-const DRAFT_STORAGE_KEY = `${MEMORY_ONLY_DRAFT_PREFIX}support-message`;
+const SUPPORT_MESSAGE_DRAFT_STORAGE_KEY = `${MEMORY_ONLY_DRAFT_PREFIX}support-message`;
 const messageDraftInfo: FreeTextInfo = { kind: "message", route: "contactus/support" };
 
 /**
@@ -88,7 +88,7 @@ function loadDraftValues(KIV: Kiv): Partial<FormValues> {
     selectSupportType: supportType.values,
     selectAdditionalInfo: additionalInfo.values,
   };
-  const draftEntries = Object.entries(loadDraft(KIV, DRAFT_STORAGE_KEY)).filter(
+  const draftEntries = Object.entries(loadDraft(KIV, SUPPORT_MESSAGE_DRAFT_STORAGE_KEY)).filter(
     // Leaves out empty values, so that the profile's values fill these fields if the user has signed in meanwhile.
     ([key, value]) => value && (choices[key]?.includes(String(value)) ?? true),
   );
@@ -103,9 +103,15 @@ function saveDraftOnChange(KIV: Kiv, { getState, subscribe }: ContactStore): voi
     const { formValues, showThumbsUp } = getState();
     const currentJson = JSON.stringify(formValues);
     if (showThumbsUp || (currentJson !== previousJson && currentJson === initialJson))
-      deleteDraft(KIV, DRAFT_STORAGE_KEY);
+      deleteDraft(KIV, SUPPORT_MESSAGE_DRAFT_STORAGE_KEY);
     else if (currentJson !== previousJson)
-      saveDraft(KIV, DRAFT_STORAGE_KEY, formValues, owner, formValues.textArea ? messageDraftInfo : undefined);
+      saveDraft(
+        KIV,
+        SUPPORT_MESSAGE_DRAFT_STORAGE_KEY,
+        formValues,
+        owner,
+        formValues.textArea ? messageDraftInfo : undefined,
+      );
     previousJson = currentJson;
   });
 }

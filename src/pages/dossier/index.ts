@@ -10,7 +10,7 @@ import { showDocument } from "./document/show-document.ts";
 import { checkAccessOrRedirect, type DossierApp, openRoute, redirectTo, routeBuilders } from "./dossier-app.ts";
 import { showEpisode } from "./episode/show-episode.ts";
 import { redirectToTagsOrTimeline, showTags, showTimeline, showTimelineWithTag } from "./lists/show-lists.ts";
-import { openSharedDocument, showPasscodeForm, showSharedDocument } from "./shared/show-shared-document.ts";
+import { openSharedLinkWithoutPasscode, showPasscodeForm, showSharedDocument } from "./shared/show-shared-document.ts";
 import { showSendByEmail } from "./sharing/send-by-email.ts";
 import "./dossier.css";
 
@@ -102,7 +102,7 @@ export function register(KIV: Kiv): void {
         showSendByEmail(KIV, app, userid, id),
       ),
       "dossier/sharedDocuments/:idDocument/shares/:idSharing": (id, sharingid) =>
-        runGuarded(() => openSharedDocument(KIV, app, id ?? "", sharingid ?? "")),
+        runGuarded(() => openSharedLinkWithoutPasscode(KIV, app, id ?? "", sharingid ?? "")),
       "dossier/sharedDocuments/:idDocument/dsp/:idSharing": (id, sharingid) =>
         runGuarded(() => showPasscodeForm(KIV, app, id ?? "", sharingid ?? "")),
       "dossier/sharedDocuments/:idDocument": (id) => runGuarded(() => showSharedDocument(KIV, app, id ?? "")),

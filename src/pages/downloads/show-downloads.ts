@@ -18,10 +18,10 @@ import {
 import { getResultOptions } from "./settings.ts";
 
 /**
- * Storage key of the draft, so that users need not type the codes of their result slip again after they have opened
- * another page.
+ * Storage key for the draft of the search form. Users need not type the codes of their result slip again after they
+ * have opened another page.
  */
-const DRAFT_STORAGE_KEY = `${MEMORY_ONLY_DRAFT_PREFIX}result-slip`;
+const RESULT_SLIP_DRAFT_STORAGE_KEY = `${MEMORY_ONLY_DRAFT_PREFIX}result-slip`;
 
 /** The password form has its own route, so that the phone's back button leads to the search form. */
 export const PASSWORD_ROUTE = "downloads/password";
@@ -69,7 +69,7 @@ export function showDownloads(KIV: Kiv): void {
 
   const searchResults = async (slipFields: SlipFields) => {
     KIV.execute("KIV:clearAlert");
-    saveDraft(KIV, DRAFT_STORAGE_KEY, slipFields);
+    saveDraft(KIV, RESULT_SLIP_DRAFT_STORAGE_KEY, slipFields);
     const slip: ResultSlip = { ...slipFields, ...getPortalCentreParameters(KIV) };
     // Shows an error as information, because usually the result is just not ready yet.
     const response = await awaitOkResponse(fetchResultsAndSendPassword(KIV, slip), "info");
@@ -81,7 +81,7 @@ export function showDownloads(KIV: Kiv): void {
     view.on("execute:click", async ({ password }: { password: string }) => {
       const unlockResponse = await awaitOkResponse(unlockResults(KIV, slip, password));
       if (!unlockResponse || view.isDestroyed) return;
-      deleteDraft(KIV, DRAFT_STORAGE_KEY);
+      deleteDraft(KIV, RESULT_SLIP_DRAFT_STORAGE_KEY);
       view.showDownloadButtons({ viewOptions: getResultOptions(KIV), tokens: unlockResponse.return ?? {} });
       notifySuccess(unlockResponse);
     });
@@ -103,7 +103,7 @@ export function showDownloads(KIV: Kiv): void {
     layout.execute.show(view);
   };
 
-  const draft = loadDraft(KIV, DRAFT_STORAGE_KEY) as Partial<SlipFields>;
+  const draft = loadDraft(KIV, RESULT_SLIP_DRAFT_STORAGE_KEY) as Partial<SlipFields>;
   const form = new RequestDownloads(KIV, layout, {
     result_code: takeUrlParameter(KIV, "result_code") ?? draft.description,
     user_idnumber: takeUrlParameter(KIV, "user_idnumber") ?? draft.user_idnumber,

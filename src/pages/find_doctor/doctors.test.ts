@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
-import { getRecentDoctors } from "./doctors.ts";
+import { getDoctorsOfPastAppointments } from "./doctors.ts";
 
 const TODAY = 1000;
 const createReservation = (
@@ -25,7 +25,7 @@ it("lists doctors only if the appointment that was booked last is in the past", 
     createReservation("to come", 1, 5),
     createReservation("booked late", 3, 900),
   ];
-  const recentDoctors = getRecentDoctors(
+  const recentDoctors = getDoctorsOfPastAppointments(
     reservations,
     ({ start_date_timestamp }) => Number(start_date_timestamp) <= TODAY,
   );

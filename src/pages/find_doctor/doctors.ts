@@ -25,7 +25,7 @@ export interface Doctor extends ResourceFields {
 }
 
 /** A doctor with whom the patient has had an appointment. */
-export interface RecentDoctor extends Doctor {
+export interface DoctorWithAppointments extends Doctor {
   typologyTitle?: string | null;
   adminEmail?: string | null;
   /** The patient's latest appointments with this doctor. The appointment that was booked last comes first. */
@@ -47,10 +47,10 @@ export const getFavouriteDoctors = (KIV: Kiv, doctors: readonly Doctor[]): Docto
  * Returns the doctors of the patient's past appointments. Leaves out hidden doctors, and doctors whose most recently
  * booked appointment is in the future.
  */
-export function getRecentDoctors(
+export function getDoctorsOfPastAppointments(
   reservations: readonly ReservationFields[],
   isPast: (reservation: ReservationFields) => boolean,
-): RecentDoctor[] {
+): DoctorWithAppointments[] {
   const reservationsByDoctor = new Map<string, ReservationFields[]>();
   for (const reservation of reservations) {
     const key = String(reservation.machid);

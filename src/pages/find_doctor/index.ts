@@ -3,12 +3,12 @@ import type { Id } from "../../core/platform-data.ts";
 import { addRoutes, type SubApp } from "../../screen/index.ts";
 import { createSignInGuard } from "../../shell/sign-in-guard.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
-import type { Doctor, RecentDoctor } from "./doctors.ts";
+import type { Doctor, DoctorWithAppointments } from "./doctors.ts";
 import {
   showAreas,
-  showHome,
+  showDoctorSearch,
+  showDoctorsOfPastAppointments,
   showInsurances,
-  showRecentDoctors,
   showResource,
   showResources,
   showTypologies,
@@ -17,7 +17,7 @@ import {
 export interface FindDoctorApp extends SubApp {
   /** All doctors of the clinic. They are loaded once and kept until the user leaves the doctor search. */
   resources: Doctor[] | null;
-  recentResources: RecentDoctor[] | null;
+  recentResources: DoctorWithAppointments[] | null;
 }
 
 declare module "../../core/kiv.ts" {
@@ -63,12 +63,12 @@ export function register(KIV: Kiv): void {
     (...parameters: Parameters) =>
       KIV.executeAction(app.name, show, parameters, canEnter);
 
-  const openHome = createRouteHandler(() => showHome(KIV, app));
+  const openDoctorSearch = createRouteHandler(() => showDoctorSearch(KIV, app));
   const openTypologies = createRouteHandler(() => showTypologies(KIV));
   const openAreas = createRouteHandler(() => showAreas(KIV));
   const openInsurances = createRouteHandler(() => showInsurances(KIV));
-  const openRecentDoctors = createRouteHandler(() => showRecentDoctors(KIV, app, "list"));
-  const openContactList = createRouteHandler(() => showRecentDoctors(KIV, app, "contact"));
+  const openDoctorsOfPastAppointments = createRouteHandler(() => showDoctorsOfPastAppointments(KIV, app, "list"));
+  const openContactList = createRouteHandler(() => showDoctorsOfPastAppointments(KIV, app, "contact"));
   const openDoctorsByTypology = createRouteHandler((typologyid: Id | null) =>
     showResources(KIV, "typologyid", typologyid),
   );
@@ -83,7 +83,7 @@ export function register(KIV: Kiv): void {
 
   KIV.addInitializer(() =>
     addRoutes({
-      [PAGE]: openHome,
+      [PAGE]: openDoctorSearch,
       [`${PAGE}/typologies`]: openTypologies,
       [`${PAGE}/areas`]: openAreas,
       [`${PAGE}/insurances`]: openInsurances,
@@ -91,11 +91,11 @@ export function register(KIV: Kiv): void {
       [`${PAGE}/resources/areaid/:id`]: openDoctorsByArea,
       [`${PAGE}/resources/insuranceid/:id`]: openDoctorsByInsurance,
       [`${PAGE}/resources/resourceName/:name`]: openDoctorsByName,
-      [`${PAGE}/resources/recents`]: openRecentDoctors,
+      [`${PAGE}/resources/recents`]: openDoctorsOfPastAppointments,
       [`${PAGE}/resources/contact`]: openContactList,
       [`${PAGE}/resource/:id`]: openDoctor,
       // Opens the start page, because older versions of the phone app have this route in their menu.
-      [`${PAGE}/preferred`]: openHome,
+      [`${PAGE}/preferred`]: openDoctorSearch,
     }),
   );
 
@@ -105,11 +105,13 @@ export function register(KIV: Kiv): void {
     KIV.navigate(route);
     show();
   };
-  KIV.on("find_doctor:home", () => navigateAndShow(PAGE, openHome));
+  KIV.on("find_doctor:home", () => navigateAndShow(PAGE, openDoctorSearch));
   KIV.on("find_doctor:showTypologies", () => navigateAndShow(`${PAGE}/typologies`, openTypologies));
   KIV.on("find_doctor:showAreas", () => navigateAndShow(`${PAGE}/areas`, openAreas));
   KIV.on("find_doctor:showInsurances", () => navigateAndShow(`${PAGE}/insurances`, openInsurances));
-  KIV.on("find_doctor:showRecentsResources", () => navigateAndShow(`${PAGE}/resources/recents`, openRecentDoctors));
+  KIV.on("find_doctor:showRecentsResources", () =>
+    navigateAndShow(`${PAGE}/resources/recents`, openDoctorsOfPastAppointments),
+  );
   const createIdHandler = (route: string, show: (id: Id | null) => void) => (id: Id) =>
     navigateAndShow(`${PAGE}/${route}/${encodePathSegment(id)}`, () => show(id));
   KIV.on("find_doctor:showResourcesByTypologyid", createIdHandler("resources/typologyid", openDoctorsByTypology));

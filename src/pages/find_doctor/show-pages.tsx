@@ -10,7 +10,7 @@ import { fetchPageList, showPageLoadError } from "../../shell/page-loading.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { DoctorPage } from "./doctor/doctor-page.tsx";
-import { type Doctor, getFavouriteDoctors, getLocationTitle, getRecentDoctors } from "./doctors.ts";
+import { type Doctor, getDoctorsOfPastAppointments, getFavouriteDoctors, getLocationTitle } from "./doctors.ts";
 import type { FindDoctorApp } from "./index.ts";
 import { Home } from "./lists/home.tsx";
 import { AreasList, InsurancesList, ResourcesList, TypologiesList } from "./lists/lists.tsx";
@@ -26,25 +26,25 @@ const showScreen = (KIV: Kiv, screen: ReactNode) =>
  * Shows the start page of the doctor search instead of a page that has no results or could not be loaded. Replaces the
  * history entry, otherwise the back button would lead to that page again.
  */
-function redirectToHome(KIV: Kiv): void {
+function redirectToDoctorSearch(KIV: Kiv): void {
   KIV.navigate("find_doctor", { replace: true });
   KIV.trigger("find_doctor:home");
 }
 
-function redirectToHomeWithAlert(KIV: Kiv, alert: Partial<AlertOptions> = {}): void {
-  redirectToHome(KIV);
+function redirectToDoctorSearchWithAlert(KIV: Kiv, alert: Partial<AlertOptions> = {}): void {
+  redirectToDoctorSearch(KIV);
   KIV.execute("KIV:alert", { type: alert.type ?? "warning", msg: alert.msg || t("No Results") });
 }
 
 /**
- * Shows the error text, also if there was no response. Empties `exception`, because `showPageLoadError` shows no alert
- * about a missing response.
+ * Shows the reason for a failed request in an alert. Empties `exception`, otherwise `showPageLoadError` would show no
+ * alert if the platform has not responded.
  */
 const showLoadError = (KIV: Kiv, refusal: ResponseEnvelope) => showPageLoadError(KIV, { ...refusal, exception: "" });
 
 const isRecordVisible = ({ isHiddenResource }: { [field: string]: unknown }) => empty(isHiddenResource);
 
-export async function showHome(KIV: Kiv, app: FindDoctorApp): Promise<void> {
+export async function showDoctorSearch(KIV: Kiv, app: FindDoctorApp): Promise<void> {
   if (!app.resources) {
     const result = await fetchPageList(KIV, KIV.request("resource:entities:new"));
     if (!result) return;
@@ -63,34 +63,34 @@ export async function showHome(KIV: Kiv, app: FindDoctorApp): Promise<void> {
  * Fetches a list for the doctor search. If the platform responds with an error or does not respond, shows the start
  * page with the reason. Returns undefined if the request has failed or the user has left the page.
  */
-async function fetchListOrRedirectToHome<Entry>(
+async function fetchListOrRedirect<Entry>(
   KIV: Kiv,
   ...listRequest: ListRequestArguments<Entry>
 ): Promise<Entry[] | undefined> {
   const result = await fetchPageList(KIV, ...listRequest);
   if (result && "items" in result) return result.items;
-  if (result) redirectToHomeWithAlert(KIV, { msg: result.errorResponse.msg });
+  if (result) redirectToDoctorSearchWithAlert(KIV, { msg: result.errorResponse.msg });
   return undefined;
 }
 
 export async function showTypologies(KIV: Kiv): Promise<void> {
-  const typologies = await fetchListOrRedirectToHome<TypologyFields>(KIV, KIV.request("typology:entities:new"));
+  const typologies = await fetchListOrRedirect<TypologyFields>(KIV, KIV.request("typology:entities:new"));
   if (typologies) showScreen(KIV, <TypologiesList typologies={typologies.filter(isRecordVisible)} />);
 }
 
 export async function showAreas(KIV: Kiv): Promise<void> {
-  const areas = await fetchListOrRedirectToHome<AreaFields>(KIV, KIV.request("area:entities:new"));
-  if (areas?.length === 0) redirectToHomeWithAlert(KIV);
+  const areas = await fetchListOrRedirect<AreaFields>(KIV, KIV.request("area:entities:new"));
+  if (areas?.length === 0) redirectToDoctorSearchWithAlert(KIV);
   else if (areas) {
     showScreen(KIV, <AreasList areas={areas.filter(({ tags }) => !String(tags ?? "").includes("isHiddenArea"))} />);
   }
 }
 
 export async function showInsurances(KIV: Kiv): Promise<void> {
-  const insurances = (
-    await fetchListOrRedirectToHome<InsuranceFields>(KIV, KIV.request("insurance:entities:new"))
-  )?.filter(isRecordVisible);
-  if (insurances?.length === 0) redirectToHomeWithAlert(KIV);
+  const insurances = (await fetchListOrRedirect<InsuranceFields>(KIV, KIV.request("insurance:entities:new")))?.filter(
+    isRecordVisible,
+  );
+  if (insurances?.length === 0) redirectToDoctorSearchWithAlert(KIV);
   else if (insurances) showScreen(KIV, <InsurancesList insurances={insurances} />);
 }
 
@@ -117,8 +117,8 @@ export async function showResources(KIV: Kiv, ...criterion: [name: string, value
   const route = KIV.getCurrentRoute();
   const titlePromise = fetchListTitle(KIV, criterion);
   const query = Object.fromEntries([criterion]);
-  const doctors = await fetchListOrRedirectToHome<Doctor>(KIV, KIV.request("resource:entities:new"), query);
-  if (doctors?.length === 0) redirectToHomeWithAlert(KIV);
+  const doctors = await fetchListOrRedirect<Doctor>(KIV, KIV.request("resource:entities:new"), query);
+  if (doctors?.length === 0) redirectToDoctorSearchWithAlert(KIV);
   if (!doctors?.length) return;
   const title = await titlePromise;
   if (KIV.getCurrentRoute() === route) showScreen(KIV, <ResourcesList title={title} doctors={doctors} />);
@@ -135,7 +135,7 @@ export async function showResource(KIV: Kiv, resourceid: unknown): Promise<void>
   const [doctor] = result.items;
   // Returns to the start page, because the doctor of an old link may have left the clinic.
   if (!doctor) {
-    redirectToHomeWithAlert(KIV, { msg: `${t("Kiv Doctor Missed")} ${t("Kiv Missed Then")}` });
+    redirectToDoctorSearchWithAlert(KIV, { msg: `${t("Kiv Doctor Missed")} ${t("Kiv Missed Then")}` });
     return;
   }
   KIV.TM.scrollTop();
@@ -146,7 +146,11 @@ export async function showResource(KIV: Kiv, resourceid: unknown): Promise<void>
  * Shows the doctors of the patient's past appointments. "list" opens the pages of the doctors, "contact" offers to
  * write them an email.
  */
-export async function showRecentDoctors(KIV: Kiv, app: FindDoctorApp, purpose: "list" | "contact"): Promise<void> {
+export async function showDoctorsOfPastAppointments(
+  KIV: Kiv,
+  app: FindDoctorApp,
+  purpose: "list" | "contact",
+): Promise<void> {
   if (!app.recentResources && KIV.isLoggedIn()) {
     const result = await fetchPageList(KIV, KIV.request("reservation:entities:new"), getLatestAppointmentsQuery(KIV));
     if (!result) return;
@@ -154,7 +158,7 @@ export async function showRecentDoctors(KIV: Kiv, app: FindDoctorApp, purpose: "
       showLoadError(KIV, result.errorResponse);
       return;
     }
-    app.recentResources = getRecentDoctors(result.items, (lastAppointment) =>
+    app.recentResources = getDoctorsOfPastAppointments(result.items, (lastAppointment) =>
       isReservationStartPast(KIV, lastAppointment),
     );
   }

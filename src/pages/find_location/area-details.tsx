@@ -4,7 +4,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { goBackToList } from "../../core/navigation/return-route.ts";
 import { UiIcon, useKiv } from "../../kit/index.ts";
 import { sanitizeMarkup } from "../../kit/sanitize-markup.ts";
-import { startBooking } from "../../scheduling/booking-draft.ts";
+import { openSearchForNewBooking } from "../../scheduling/booking-draft.ts";
 import { openRightMap } from "../../services/navigation-apps.ts";
 import { PageBackButton, useHeaderBackButton } from "../../shell/components/index.ts";
 import { t } from "../../translations/translator.ts";
@@ -21,7 +21,7 @@ function startBookingAtLocation(KIV: Kiv, { areaid, areaTitle, province, region 
     ...(config.isSettingOn("activateProvincesResearch") && { province }),
     ...(config.isSettingOn("activateRegionsResearch") && { region }),
   };
-  startBooking(KIV, criteria, { entity: "area" });
+  openSearchForNewBooking(KIV, criteria, { entity: "area" });
 }
 
 /**

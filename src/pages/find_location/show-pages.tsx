@@ -58,8 +58,8 @@ async function fetchLocations(KIV: Kiv, position?: Position): Promise<ClinicLoca
     records.fetch(KIV, { querystring: getLocationListQuery(position), background: true }),
   );
   if (response?.result !== "OK") {
-    // Shows the error text, also if there was no response. Empties `exception`, because `showPageLoadError` shows no
-    // alert about a missing response.
+    // Shows the reason for the failed request in an alert. Empties `exception`, otherwise `showPageLoadError` would
+    // show no alert if the platform has not responded.
     if (response) showPageLoadError(KIV, { ...response, exception: "" });
     return undefined;
   }

@@ -3,7 +3,7 @@ import { addRoutes, type SubApp } from "../../screen/index.ts";
 import { showLazyScreen } from "../../shell/lazy-screen.ts";
 import { createSignInController, type SignInParameters } from "./sign-in/sign-in-controller.ts";
 import { signInPageGuard } from "./sign-in-page-guard.ts";
-import { startExternalSignIn } from "./single-sign-on/external-sign-in-events.ts";
+import { importAndRunExternalSignIn } from "./single-sign-on/external-sign-in-events.ts";
 import { parseSsoRoute, type SsoParameters } from "./sso-parameters.ts";
 
 export interface LoginApp extends SubApp {
@@ -25,7 +25,9 @@ export function register(KIV: Kiv): void {
     name: "LoginApp",
     page: "login",
     handleSSOPostRedirection: (url, params) =>
-      void startExternalSignIn(KIV, async ({ handleSSOPostRedirection }) => handleSSOPostRedirection(KIV, url, params)),
+      void importAndRunExternalSignIn(KIV, async ({ handleSSOPostRedirection }) =>
+        handleSSOPostRedirection(KIV, url, params),
+      ),
   };
   KIV.registerSubApp(app);
 

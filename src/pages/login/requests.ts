@@ -24,20 +24,20 @@ const putUserRequest = <Value>(
     requestContext,
   });
 
-type ValidationResponse = ResponseEnvelope<{ validated?: UserFields["validated"] }>;
+type ContactVerificationResponse = ResponseEnvelope<{ validated?: UserFields["validated"] }>;
 
 /**
  * Confirms a contact with its code. If the platform does not accept the code, checks the user's record, because the
  * contact may be confirmed already.
  */
-export async function validateContact(
+export async function verifyContactByCode(
   KIV: Kiv,
   userid: Id,
   vcode: string,
   requestContext: RequestContext,
-): Promise<ValidationResponse> {
+): Promise<ContactVerificationResponse> {
   const previouslyValidatedAt = Number(KIV.getLoggedUserDataField("validated") || 0);
-  const response: ValidationResponse = await putUserRequest(
+  const response: ContactVerificationResponse = await putUserRequest(
     KIV,
     userid,
     "_validate",

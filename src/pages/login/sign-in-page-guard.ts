@@ -14,7 +14,7 @@ const EMAIL_VALIDATION_ROUTE_PREFIX = "login/email-validation-code/";
  * direction: after the page was skipped backwards, the user can only reach it by going forward, so the next skip goes
  * forward.
  */
-function skipSignInPage({ history } = window): void {
+function skipSignInHistoryEntry({ history } = window): void {
   const { isAhead } = history.state;
   history.replaceState({ ...history.state, isAhead: !isAhead }, "");
   if (isAhead) history.forward();
@@ -39,7 +39,8 @@ export function signInPageGuard(KIV: Kiv): boolean {
     else if (page && !KIV.isNavigationBlocked()) KIV.goToAnchorPage();
     // Skips the sign-in page if the user has reached it with the browser's Back or Forward button, for example after a
     // registration.
-    else if (window.history.state?.isSignIn && KIV.currentApp && KIV.currentApp.page !== "login") skipSignInPage();
+    else if (window.history.state?.isSignIn && KIV.currentApp && KIV.currentApp.page !== "login")
+      skipSignInHistoryEntry();
     else if (linkSession) {
       const firstPage = KIV.getFirstActivePage();
       KIV.changePage(firstPage.page, firstPage.route);

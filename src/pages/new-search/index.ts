@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { sendPendingDeferredRequest } from "../../scheduling/deferred/pending-request.ts";
+import { sendSavedDeferredRequest } from "../../scheduling/deferred/send-saved-request.ts";
 import { addRoutes } from "../../screen/index.ts";
 import { createSignInGuard } from "../../shell/sign-in-guard.ts";
 import { decodeQuery, encodeQuery } from "../../utilities/query.ts";
@@ -42,7 +42,7 @@ export function register(KIV: Kiv): void {
     addRoutes({
       search: showEmptySearch,
       "search/": showEmptySearch,
-      "search/deferred": () => KIV.executeAction(app.name, sendPendingDeferredRequest, [KIV], searchRouteGuard),
+      "search/deferred": () => KIV.executeAction(app.name, sendSavedDeferredRequest, [KIV], searchRouteGuard),
       "search/query(/:encoded_querystring)(/forceQuery/:encoded_forcequerystring)": showEncodedQuery,
       "search/:entity/query(/:encoded_querystring)": (_entity, query) => showOlderRoute(query),
       "search/:entity/preselectionQuery(/:encoded_querystring)": (_entity, query) => showOlderRoute(query),

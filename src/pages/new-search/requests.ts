@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { getResponseItems, type Id, type ResponseEnvelope, type ResponseList } from "../../core/platform-data.ts";
-import { fetchResponseOrUndefined } from "../../core/requests/checked-response.ts";
+import { fetchUncheckedResponse } from "../../core/requests/checked-response.ts";
 import { ALWAYS_SETTLE_OPTIONS, NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
@@ -86,7 +86,7 @@ export async function fetchPrescription(
   code: string,
   idnumber: string,
 ): Promise<ResponseEnvelope<ResponseList<PrescribedService>> | undefined> {
-  const response = await fetchResponseOrUndefined(KIV, {
+  const response = await fetchUncheckedResponse(KIV, {
     searchPath: `prescriptions/${encodePathSegment(code)}/users/${encodePathSegment(idnumber)}`,
     ajax: { options: { method: "GET" } },
   });

@@ -2,7 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { getInsuranceId } from "../../records/reservation-patient.ts";
-import { startBooking } from "../../scheduling/booking-draft.ts";
+import { openSearchForNewBooking } from "../../scheduling/booking-draft.ts";
 import { signOutAndSearch } from "../../scheduling/sign-out-and-search.ts";
 import { startRescheduling } from "../../scheduling/start-rescheduling.ts";
 import { saveListPosition } from "../../shell/list-position.ts";
@@ -48,7 +48,7 @@ export function startBookingForPatient(KIV: Kiv, userid: Id, card: Partial<Patie
     ...getPreferredLocationCriteria(KIV, card),
     ...getInsurancePlanCriteria(card),
   };
-  startBooking(KIV, criteria, { anchor: getPatientsReturnRoute(KIV), isSuggestion: true });
+  openSearchForNewBooking(KIV, criteria, { anchor: getPatientsReturnRoute(KIV), isSuggestion: true });
 }
 
 /**
@@ -80,7 +80,7 @@ export async function bookAgainForPatient(
     return;
   }
   saveListPosition(KIV);
-  startBooking(KIV, criteria, { anchor: getPatientsReturnRoute(KIV) });
+  openSearchForNewBooking(KIV, criteria, { anchor: getPatientsReturnRoute(KIV) });
 }
 
 export function startReschedulingForPatient(

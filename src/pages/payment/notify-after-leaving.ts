@@ -10,7 +10,7 @@ import { t } from "../../translations/translator.ts";
 import { sleep } from "../../utilities/promises.ts";
 import { getPaymentChangeSubject, invalidatePayableRecords, paymentChange } from "./changes.ts";
 import {
-  deleteAttempt,
+  deleteSavedAttempt,
   isAttemptPending,
   PAYMENT_CHECK_INTERVAL_MS,
   PAYMENT_CONFIRMATION_TIMEOUT_MS,
@@ -100,7 +100,7 @@ export async function checkAndNotifyPaymentResult(
     }
     if (response) return finish(createDangerAlert(response.msg || t("Transaction Ko Title")));
     if (currentRecord && hasTimedOut) {
-      deleteAttempt(KIV, payment);
+      deleteSavedAttempt(KIV, payment);
       return finish(createWarningAlert(t("Kiv Payment Not Received")));
     }
     if (!canCheck || hasTimedOut) {

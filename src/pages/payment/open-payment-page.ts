@@ -20,11 +20,11 @@ import {
   checkStillPayable,
   checkUnknownPayment,
   handleProviderResult,
-  refreshPayment,
+  refreshPaymentOrRedirect,
   saveProviderAttempt,
   sendPayment,
   waitForPaymentAtProvider,
-  warnAboutProviderAttempt,
+  warnAndPollProviderAttempt,
 } from "./process-payment.ts";
 import { POST_TO_PLATFORM, WAIT_FOR_PROVIDER } from "./provider-contract.ts";
 import { RecordRefusedError } from "./requests.ts";
@@ -179,7 +179,7 @@ function showPaymentView(
   view.on("destroy", () => updatePendingPaymentChange(KIV, payment));
   reloadWhenRestoredFromCache(view);
 
-  KIV.mainRegion.show(view, () => refreshPayment(KIV, payment));
+  KIV.mainRegion.show(view, () => refreshPaymentOrRedirect(KIV, payment));
   // Stops the change tracker, because this page now checks the payment.
   untrackChange(KIV, subject);
   const previousAttempt = findPendingPayment(KIV, key);
@@ -189,7 +189,7 @@ function showPaymentView(
     return;
   }
   if (previousAttempt && isPossiblyPaidAtProvider(previousAttempt)) {
-    warnAboutProviderAttempt(KIV, payment, previousAttempt);
+    warnAndPollProviderAttempt(KIV, payment, previousAttempt);
   } else if (!empty(entity.payment_legacy_message)) {
     KIV.execute("KIV:alert", { type: "warning", msg: entity.payment_legacy_message ?? "" });
   }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { getNextStep, type PaymentEvent, PaymentProgress, type PaymentStep } from "./payment-progress.ts";
+import { getStepAfterEvent, type PaymentEvent, PaymentProgress, type PaymentStep } from "./payment-progress.ts";
 
 const steps: PaymentStep[] = ["form", "checking", "provider", "sending", "waiting", "unknown", "away", "done"];
 
@@ -27,7 +27,7 @@ const expectedTransitions: Record<PaymentEvent, Partial<Record<PaymentStep, Paym
 test.each(Object.entries(expectedTransitions) as [PaymentEvent, Partial<Record<PaymentStep, PaymentStep>>][])(
   '"%s" changes only the expected steps',
   (event, expected) => {
-    expect(Object.fromEntries(steps.map((step) => [step, getNextStep(step, event)]))).toEqual({
+    expect(Object.fromEntries(steps.map((step) => [step, getStepAfterEvent(step, event)]))).toEqual({
       ...Object.fromEntries(steps.map((step) => [step, undefined])),
       ...expected,
     });

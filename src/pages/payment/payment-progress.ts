@@ -59,7 +59,7 @@ export type PaymentStep = keyof typeof TRANSITIONS;
 type EventsOf<Step> = Step extends PaymentStep ? keyof (typeof TRANSITIONS)[Step] : never;
 export type PaymentEvent = EventsOf<PaymentStep>;
 
-export const getNextStep = (step: PaymentStep, event: PaymentEvent): PaymentStep | undefined =>
+export const getStepAfterEvent = (step: PaymentStep, event: PaymentEvent): PaymentStep | undefined =>
   (TRANSITIONS[step] as Partial<Record<PaymentEvent, PaymentStep>>)[event];
 
 /** The current step of the payment on an open page. */
@@ -71,7 +71,7 @@ export class PaymentProgress {
    * start or send a payment must then stop.
    */
   advance(event: PaymentEvent): boolean {
-    const nextStep = getNextStep(this.step, event);
+    const nextStep = getStepAfterEvent(this.step, event);
     if (nextStep) this.step = nextStep;
     return nextStep !== undefined;
   }

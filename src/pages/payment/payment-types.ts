@@ -46,7 +46,7 @@ export interface Surcharge {
   amount?: NumericValue;
 }
 
-interface DocumentFields {
+interface PayableDocumentFields {
   downloadid?: Id;
   episodeid?: Id | null;
   category_description?: string;
@@ -67,7 +67,7 @@ interface PaymentRequestFields {
  */
 export interface PayableRecord
   extends PaymentFields,
-    DocumentFields,
+    PayableDocumentFields,
     PaymentRequestFields,
     Omit<ReservationFields, "payment_method" | "payment_status" | "payment_required"> {
   price?: NumericValue | null;

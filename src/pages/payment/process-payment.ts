@@ -27,7 +27,7 @@ import {
   updatePendingPaymentChange,
 } from "./notify-after-leaving.ts";
 import {
-  deleteAttempt,
+  deleteSavedAttempt,
   fetchRecordBeforePayment,
   NO_RESPONSE_TIMEOUT_MS,
   PAYMENT_CHECK_INTERVAL_MS,
@@ -83,12 +83,12 @@ function handlePaymentInOtherWindow(KIV: Kiv, payment: PaymentContext): boolean 
   }
   const otherAttempt = findPendingPayment(KIV, payment.key, isPossiblyPaidAtProvider);
   if (!otherAttempt || otherAttempt.startedAt <= (payment.notifiedAttemptStartedAt ?? 0)) return false;
-  warnAboutProviderAttempt(KIV, payment, otherAttempt);
+  warnAndPollProviderAttempt(KIV, payment, otherAttempt);
   return true;
 }
 
 /** Warns the patient that they may already have paid at the provider, and polls the platform for that payment. */
-export function warnAboutProviderAttempt(KIV: Kiv, payment: PaymentContext, { startedAt }: PaymentAttempt): void {
+export function warnAndPollProviderAttempt(KIV: Kiv, payment: PaymentContext, { startedAt }: PaymentAttempt): void {
   payment.notifiedAttemptStartedAt = startedAt;
   KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Left For Provider") });
   completePaymentWhenFound(KIV, payment);
@@ -123,7 +123,7 @@ export async function checkStillPayable(KIV: Kiv, payment: PaymentContext): Prom
  * nothing if the patient has started to pay or typed anything, because the pay button checks the record too. Returns
  * false if the request fails.
  */
-export async function refreshPayment(KIV: Kiv, payment: PaymentContext): Promise<boolean> {
+export async function refreshPaymentOrRedirect(KIV: Kiv, payment: PaymentContext): Promise<boolean> {
   const { view } = payment;
   const fields = () => view.findAll<HTMLInputElement>("input:not([type=checkbox], [type=radio])");
   const hasTypedText = () => fields().some(({ value, defaultValue }) => value !== defaultValue);
@@ -189,7 +189,7 @@ async function checkAndSendPayment(
   // check it.
   if (response?.exception === PAYMENT_ONGOING_CODE) saveProviderAttempt(KIV, payment, payment.attemptStartedAt);
   else if (response?.result === "OK") deletePendingPayment(KIV, key);
-  else if (response) deleteAttempt(KIV, payment);
+  else if (response) deleteSavedAttempt(KIV, payment);
   invalidatePayableRecords(KIV, payment.kind);
   if (payment.isPageLeft()) {
     // Notifies the patient in the background, so that the patient can open the payment again immediately.
@@ -265,7 +265,7 @@ export async function checkUnknownPayment(KIV: Kiv, payment: PaymentContext, sen
     await sleep(PAYMENT_CHECK_INTERVAL_MS);
     if (payment.isPageLeft()) return checkAndNotifyPaymentResult(KIV, payment, undefined, sentAt);
   }
-  deleteAttempt(KIV, payment);
+  deleteSavedAttempt(KIV, payment);
   view.progress.advance("missing");
   KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Not Received") });
   // Reports the payment to the provider's code as not sent, because the platform has no payment.
@@ -312,7 +312,7 @@ export async function handleProviderResult(KIV: Kiv, payment: PaymentContext, re
     return;
   }
   if (result === "success") invalidatePayableRecords(KIV, payment.kind);
-  else deleteAttempt(KIV, payment);
+  else deleteSavedAttempt(KIV, payment);
   progress.advance(result === "close" && kind === "request" ? "close" : "end");
   if (!resultHandlers.onProviderResult(result)) KIV.TM.show(view.find("#paymentConditionContainer"));
 }

@@ -2,7 +2,7 @@ import { constants } from "../../core/constants.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { RequestContext } from "../../core/page/request-context.ts";
 import type { Id, ResponseEnvelope } from "../../core/platform-data.ts";
-import { checkResponseOrUndefined, fetchResponseOrUndefined } from "../../core/requests/checked-response.ts";
+import { checkResponseOrUndefined, fetchUncheckedResponse } from "../../core/requests/checked-response.ts";
 import type { RequestData } from "../../core/requests/request-types.ts";
 import { isSessionLost } from "../../core/requests/response-check.ts";
 import { isUserOrFamilyMember } from "../../records/link-for-other-user.ts";
@@ -63,7 +63,7 @@ export async function fetchPayableRecord(
   query: RequestData = {},
 ): Promise<PayableRecord> {
   const patient = fetchPatientName(KIV, kind, userid);
-  const rawResponse = await fetchResponseOrUndefined(KIV, {
+  const rawResponse = await fetchUncheckedResponse(KIV, {
     searchPath: `${ENDPOINT_BY_KIND[kind].collection}/${encodePathSegment(id)}`,
     querystring: { ...query, ...(!empty(userid) && { userid }) },
     ajax: { options: { method: "GET", nocache: 1 } },
@@ -88,7 +88,7 @@ export async function fetchPayableRecordSilently(
   KIV: Kiv,
   { kind, id, userid }: { kind: PaymentKind; id: Id; userid?: Id | null | undefined },
 ): Promise<PayableRecord | undefined> {
-  const response = await fetchResponseOrUndefined(KIV, {
+  const response = await fetchUncheckedResponse(KIV, {
     searchPath: `${ENDPOINT_BY_KIND[kind].collection}/${encodePathSegment(id)}`,
     querystring: empty(userid) ? {} : { userid },
     ajax: { options: { method: "GET", nocache: 1 } },
@@ -127,7 +127,7 @@ export async function postPayment(
   onResponseDiscarded?: () => void,
 ): Promise<ResponseEnvelope | undefined> {
   const { collection, idField } = ENDPOINT_BY_KIND[kind];
-  const rawResponse = await fetchResponseOrUndefined(KIV, {
+  const rawResponse = await fetchUncheckedResponse(KIV, {
     searchPath: `${collection}/${encodePathSegment(id)}/_pay`,
     ajax: { options: { method: "POST" }, data: { ...removeReplacedCard(removeInternalFields(data)), [idField]: id } },
     requestContext,

@@ -4,7 +4,7 @@ import { UiIcon, useKiv } from "../../kit/index.ts";
 import { addServicesToPrescriptionSearch } from "../../records/fetch-prescribed-services.ts";
 import { createPrescriptionDraftStorage } from "../../records/prescription-draft.ts";
 import type { PrescriptionSearch } from "../../records/prescription-search.ts";
-import { addPatientToRoute, startBooking } from "../../scheduling/booking-draft.ts";
+import { addPatientToRoute, openSearchForNewBooking } from "../../scheduling/booking-draft.ts";
 import type { CriteriaFields } from "../../scheduling/criteria.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -76,7 +76,7 @@ export function PrescriptionForm({ person, onFound }: PrescriptionFormProps) {
     }
     const { kind, code, idnumber, priority } = normalizedValues;
     if (kind === PAPER_KIND) {
-      startBooking(KIV, { ...person, priority }, { entity: "activity", isPrescribed: true });
+      openSearchForNewBooking(KIV, { ...person, priority }, { entity: "activity", isPrescribed: true });
       return;
     }
     const search: PrescriptionSearch = {

@@ -13,7 +13,7 @@ import {
   saveFoundPrescription,
   savePrescriptionSearch,
 } from "../../records/prescription-search.ts";
-import { startBooking } from "../../scheduling/booking-draft.ts";
+import { openSearchForNewBooking } from "../../scheduling/booking-draft.ts";
 import type { CriteriaFields } from "../../scheduling/criteria.ts";
 import { omitMissingFields } from "../../utilities/record-keys.ts";
 import { PrescribedServices } from "./prescribed-services.tsx";
@@ -34,7 +34,11 @@ async function startPrescribedBooking(
   if (KIV.getCurrentPage() !== "prescriptions") return;
   savePrescriptionSearch(KIV, { ...search, activityid });
   const patientCriteria = patient === undefined ? person : omitMissingFields({ userid: patient });
-  startBooking(KIV, { ...patientCriteria, activityid, activityTitle }, { entity: "activity", isPrescribed: true });
+  openSearchForNewBooking(
+    KIV,
+    { ...patientCriteria, activityid, activityTitle },
+    { entity: "activity", isPrescribed: true },
+  );
 }
 
 function Prescriptions({ person }: { person: CriteriaFields }) {

@@ -2,7 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { getReturnRoute, goBackToList, hasReturnRoute, saveReturnRoute } from "../../core/navigation/return-route.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import type { Id } from "../../core/platform-data.ts";
-import { updateDraftCriteria } from "../../scheduling/booking-draft.ts";
+import { updateBookingDraftCriteria } from "../../scheduling/booking-draft.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 import { getRouteWithPatient } from "../../utilities/query.ts";
@@ -11,7 +11,7 @@ import { getRouteWithPatient } from "../../utilities/query.ts";
  * Returns options for `changePage` with the page that opens after registration and sign-in. Returns no options if the
  * user already has a page to return to.
  */
-export const getReturnPageOptions = (KIV: Kiv, page = "search"): { anchor?: { page: string } } =>
+export const getDefaultReturnPageOptions = (KIV: Kiv, page = "search"): { anchor?: { page: string } } =>
   hasReturnRoute(KIV) ? {} : { anchor: { page } };
 
 /** Returns to the page that needed a patient, and selects that patient there. */
@@ -26,7 +26,7 @@ export function goBackToAnchorPageWithUserID(KIV: Kiv, userid: Id | undefined, a
     // Goes back in the history if the booking summary has opened this page. Opening the summary again would add a
     // second entry, so the back button would lead to the same summary.
     if (goBackToList(KIV)) {
-      updateDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid } });
+      updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid } });
       return;
     }
     KIV.changePage("availabilities", getRouteWithPatient(`/query/${searchPart}`, String(userid ?? "")).slice(1), {

@@ -7,7 +7,7 @@ interface LinkRowProps {
   children: ReactNode;
   description?: string;
   onClick(): void;
-  /** Whether the linked page has something new. */
+  /** Whether to mark the icon, because the linked page has something new. */
   hasNews?: boolean;
   className?: string;
   disabled?: boolean;

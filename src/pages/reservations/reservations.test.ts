@@ -3,7 +3,7 @@ import { createTestWindowStore, fakeKiv } from "../../core/testing.ts";
 import { createNoteHtml } from "../../kit/clinic/create-note-html.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { getServiceDescription } from "../../records/reservation-notices.ts";
-import { applyRouteCriteria, updateDraftCriteria } from "../../scheduling/booking-draft.ts";
+import { applyRouteCriteria, updateBookingDraftCriteria } from "../../scheduling/booking-draft.ts";
 import { history } from "../../screen/index.ts";
 import { buildPaymentKey, savePendingPayment } from "../../services/pending-payments.ts";
 import { parseQueryString } from "../../utilities/query.ts";
@@ -306,7 +306,7 @@ it("searches for the family member when their appointment is booked again", asyn
     const [, query = ""] = String(changePage.mock.lastCall?.[1]).split("query/");
     searchedUserIds.push(applyRouteCriteria(KIV, parseQueryString(query)).userid);
     for (const userid of [memberid, ""])
-      updateDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid } });
+      updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid } });
   }
   expect(searchedUserIds).toEqual([undefined, "6", "6"]);
 });

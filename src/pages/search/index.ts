@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { SearchObject } from "../../records/search-object.ts";
 import { removeAllLinkCriteria } from "../../scheduling/booking-draft.ts";
-import { sendPendingDeferredRequest } from "../../scheduling/deferred/pending-request.ts";
+import { sendSavedDeferredRequest } from "../../scheduling/deferred/send-saved-request.ts";
 import { addRoutes } from "../../screen/index.ts";
 import { showLazyScreen } from "../../shell/lazy-screen.ts";
 import { createSignInGuard } from "../../shell/sign-in-guard.ts";
@@ -125,11 +125,11 @@ export function register(KIV: Kiv): void {
   KIV.addInitializer(() =>
     addRoutes({
       "search(/)": () => open(),
-      "search/deferred": () => sendPendingDeferredRequest(KIV),
+      "search/deferred": () => sendSavedDeferredRequest(KIV),
       "search/:entity(/)": (entity) => open(entity),
       "search/:entity/query(/:encoded_querystring)": (entity, query) => show(entity, decodeSegment(query)),
       "search/:entity/thanks(/:autoRequest)": (entity, autoRequest) =>
-        autoRequest ? sendPendingDeferredRequest(KIV, `${getValidEntity(entity)}/thanks`) : showSummary(),
+        autoRequest ? sendSavedDeferredRequest(KIV, `${getValidEntity(entity)}/thanks`) : showSummary(),
       "search/:entity/thanks/user/:id": (_entity, id) => showSummary(id),
       "search/:entity/preselectionQuery(/:encoded_querystring)": openPreselected,
       ...entityRoutes("activity"),

@@ -188,7 +188,8 @@ export function getIgnoredFilters(
   const needsValue = isCompulsory && !states[name]?.hasValue;
   return allRules
     .filter((otherRules) => {
-      // Ignores a value that the app has selected. Otherwise this list would contain only one item, too.
+      // Ignores a value that the app has selected, because it would limit this list. For example, the selected doctor's
+      // only location would hide the doctors of other locations.
       if (mutualFilters.includes(otherRules.name)) return states[otherRules.name]?.isPrefilled;
       return (
         otherRules.name === name ||

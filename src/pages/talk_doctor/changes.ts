@@ -17,14 +17,14 @@ const getResultAlert: ChangeKind<object>["getAlert"] = (_KIV, _data, { state, re
   return response?.msg ? { msg: t(response.msg) } : {};
 };
 
-interface NewQuestionData {
+interface NewQuestionChangeData {
   resourceid: Id;
   subjectHash: number;
   /** Ids of the conversations that existed before the question was sent. */
   knownIssueIds: string[];
 }
 
-export const newQuestionChange: ChangeKind<NewQuestionData, TalkIssue> = {
+export const newQuestionChange: ChangeKind<NewQuestionChangeData, TalkIssue> = {
   name: "newQuestionChange",
   invalidates: "messages",
   createsRecord: true,
@@ -43,7 +43,7 @@ export const newQuestionChange: ChangeKind<NewQuestionData, TalkIssue> = {
   getAlert: getResultAlert,
 };
 
-interface NewMessageData {
+interface NewMessageChangeData {
   issueid: Id;
   writerId: Id;
   textHash: number;
@@ -56,10 +56,10 @@ interface NewMessageData {
 
 export const hasSameWriterAndText = (
   note: TalkNote,
-  { writerId, textHash }: Pick<NewMessageData, "writerId" | "textHash">,
+  { writerId, textHash }: Pick<NewMessageChangeData, "writerId" | "textHash">,
 ): boolean => String(note.senderid) === String(writerId) && hashText(note.text) === textHash;
 
-export const newMessageChange: ChangeKind<NewMessageData, TalkNote> = {
+export const newMessageChange: ChangeKind<NewMessageChangeData, TalkNote> = {
   name: "newMessageChange",
   invalidates: "messages",
   createsRecord: true,

@@ -34,7 +34,7 @@ export interface DoctorContact {
 export const isIssueOpen = ({ status }: Pick<TalkIssue, "status">): boolean => Number(status) === 1;
 export const isIssueClosed = ({ status }: TalkIssue): boolean => Number(status) === 0;
 
-export function hasNewMessage(KIV: Kiv, { additional_info }: TalkIssue): boolean {
+export function isLatestMessageFromOther(KIV: Kiv, { additional_info }: TalkIssue): boolean {
   const lastWriterId = additional_info?.last_modifierid;
   return !empty(lastWriterId) && String(lastWriterId) !== String(KIV.getLoggedUserId());
 }
@@ -79,7 +79,7 @@ export function makeDoctorContact(KIV: Kiv, lastAppointment: ReservationFields, 
     issues,
     status,
     ...(latest && { updated: getIssueUpdateTime(latest) }),
-    ...(latest && status && { new_msg: hasNewMessage(KIV, latest) }),
+    ...(latest && status && { new_msg: isLatestMessageFromOther(KIV, latest) }),
   };
 }
 
@@ -128,7 +128,6 @@ export type LoadResult<Value> = { value: Value } | { refusal?: ResponseEnvelope 
 const getOkResponseItems = <Item>(response?: ResponseEnvelope<ResponseList<Item>>): Item[] | undefined =>
   response?.result === "OK" ? getResponseItems(response.return) : undefined;
 
-/** Loads the doctors in the order of the list. */
 export async function loadDoctorContacts(
   KIV: Kiv,
   requestContext?: RequestContext,
@@ -148,7 +147,6 @@ export async function loadDoctorContacts(
     : { refusal: reservationsResponse };
 }
 
-/** Loads all conversations of one doctor. */
 export async function fetchDoctorIssues(
   KIV: Kiv,
   resourceid: Id,

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { createWidgetMembers } from "../../core/page/widgets.ts";
+import { createLazyWidgetMembers } from "../../core/page/widgets.ts";
 import { fakeKiv } from "../../core/testing.ts";
 import { createVoipStore } from "./store.ts";
 import { hangUpCall, restartCall, startCall, toggleMute } from "./voice-call.ts";
@@ -48,7 +48,7 @@ const open = (resid = "") => {
     getDbName: () => "demo",
     ajaxRest: async () => token,
   });
-  Object.assign(KIV, createWidgetMembers(KIV, {}));
+  Object.assign(KIV, createLazyWidgetMembers(KIV, {}));
   KIV.initGlobalVoipObject();
   return { KIV, store: createVoipStore({ resid, memberid: "42", name: "Anna" }) };
 };
@@ -110,7 +110,9 @@ test("shows an alert if the widget cannot be loaded", async () => {
   const alert = vi.fn();
   const KIV = fakeKiv({ log: vi.fn(), retryLoad: (load: () => unknown) => load() });
   KIV.commands.setHandlers({ "KIV:alert": alert });
-  const { loadVoipWidget } = createWidgetMembers(KIV, { loadVoipWidget: () => Promise.reject(new Error("offline")) });
+  const { loadVoipWidget } = createLazyWidgetMembers(KIV, {
+    loadVoipWidget: () => Promise.reject(new Error("offline")),
+  });
   const cleanup = vi.fn();
   await loadVoipWidget("", "42", "Anna", cleanup);
   expect([cleanup.mock.calls.length, alert.mock.calls.length]).toEqual([1, 1]);

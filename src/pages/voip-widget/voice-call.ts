@@ -7,7 +7,7 @@ import { createVoiceSession, fetchCallToken, type VoiceCall, type VoiceConversat
 export const widgetRegion = new Region("#qv-voip-widget-region");
 
 /** A call that does not ring within this time is given up. */
-const CALL_TIMEOUT_MS = 45_000;
+const CALL_SETUP_TIMEOUT_MS = 45_000;
 
 /** The latest attempt to call. Reports of earlier attempts are ignored, because their clients continue to send some. */
 let latestCallAttempt: symbol | undefined;
@@ -28,7 +28,7 @@ export const startCall =
       // Gives up the call in these two states, because the widget has no buttons then, and no other patient can be
       // called while it is shown.
       if (isLatest() && [null, "started"].includes(getState().callState)) endAttempt("timeout");
-    }, CALL_TIMEOUT_MS);
+    }, CALL_SETUP_TIMEOUT_MS);
     const endAttempt = (state: string) => {
       clearTimeout(timer);
       if (!isLatest()) return;

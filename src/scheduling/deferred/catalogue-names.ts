@@ -5,7 +5,7 @@ import type { DeferredRequest } from "../../services/deferred-requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 
-const CATALOGUE_REQUESTS = {
+const CATALOGUE_REQUEST_NAMES = {
   activityid: "activity:entities:new",
   areaid: "area:entities:new",
   resourceid: "resource:entities:new",
@@ -15,8 +15,8 @@ const CATALOGUE_REQUESTS = {
  * Fetches a service, a location or a doctor from the clinic's catalogue. Returns an empty object if the catalogue does
  * not contain the id, and rejects if the catalogue cannot be loaded.
  */
-async function fetchCatalogueEntry(KIV: Kiv, name: keyof typeof CATALOGUE_REQUESTS, id: Id | undefined) {
-  const list = KIV.request(CATALOGUE_REQUESTS[name]) as unknown as BaseCollection<BaseModel<DeferredRequest>>;
+async function fetchCatalogueEntry(KIV: Kiv, name: keyof typeof CATALOGUE_REQUEST_NAMES, id: Id | undefined) {
+  const list = KIV.request(CATALOGUE_REQUEST_NAMES[name]) as unknown as BaseCollection<BaseModel<DeferredRequest>>;
   const response = await list.fetch(KIV, { querystring: { [name]: id }, background: true });
   if (response.result !== "OK") throw new Error(response.msg);
   return list.find((entry) => String(entry.get(name)) === String(id))?.toJSON() ?? {};
@@ -35,14 +35,16 @@ const TITLE_FIELDS = {
  * Fetches the names of the service, location and doctor if the criteria contain only their ids, for example after a
  * link. Ignores criteria with several ids.
  */
-export async function fetchMissingCriteriaTitles(
+export async function fetchMissingTitlesForCriteria(
   KIV: Kiv,
   criteria: Record<string, unknown>,
 ): Promise<Record<string, unknown>> {
   const namesOfEntries = Object.entries(TITLE_FIELDS).map(async ([name, titleFields]) => {
     const [id, ...otherIds] = [criteria[name]].flat();
     if (empty(id) || otherIds.length > 0 || !empty(criteria[titleFields[0]])) return {};
-    const entry = await fetchCatalogueEntry(KIV, name as keyof typeof CATALOGUE_REQUESTS, id as Id).catch(() => ({}));
+    const entry = await fetchCatalogueEntry(KIV, name as keyof typeof CATALOGUE_REQUEST_NAMES, id as Id).catch(
+      () => ({}),
+    );
     return pickKeys(entry as Record<string, unknown>, titleFields);
   });
   return Object.assign({}, ...(await Promise.all(namesOfEntries)));

@@ -21,7 +21,7 @@ import { pickKeys } from "../../utilities/record-keys.ts";
 import { getServiceName } from "../../utilities/service-name.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
 import { getBookingDraft, updateBookingDraft } from "../booking-draft.ts";
-import { LATEST_REQUEST_SUBJECT } from "./latest-request-alert.ts";
+import { LATEST_REQUEST_ALERT_KEY } from "./latest-request-alert.ts";
 import { findDeferredRequestPatientId, omitOtherPatientsPrescription } from "./request-patient.ts";
 
 /**
@@ -62,7 +62,7 @@ export const isDeferredRequestSent = (
  * Returns the status for a response of the platform. Opens the sign-in or the maintenance page if the response requires
  * it. An empty response counts as sent.
  */
-function handleRequestResponse(KIV: Kiv, response: ResponseEnvelope | undefined): DeferredRequestStatus {
+function handleDeferredRequestResponse(KIV: Kiv, response: ResponseEnvelope | undefined): DeferredRequestStatus {
   if (!response || response.result === "OK") return { kind: "sent", id: response?.return as Id | undefined };
   if (response.exception === NO_RESPONSE_EXCEPTION) return { kind: "unanswered" };
   if (handleAppWideError(KIV, response)) return { kind: "told" };
@@ -111,10 +111,10 @@ function getStatusAlert(result: DeferredRequestResult): AlertOptions | undefined
 }
 
 /**
- * Returns the name under which the request is tracked. Contains the patient, because the same service can be requested
+ * Returns the key under which the request is tracked. Contains the patient, because the same service can be requested
  * for several people.
  */
-const getRequestSubject = (KIV: Kiv, request: DeferredRequest, patientId: Id | undefined): string =>
+const getRequestSubjectKey = (KIV: Kiv, request: DeferredRequest, patientId: Id | undefined): string =>
   `request:${patientId ?? KIV.getLoggedUserId()}:${formatServiceNames(request)}`;
 
 /** Shows that the result of the request is still unknown. Call this when the user returns to such a request. */
@@ -123,7 +123,7 @@ export function notifyUnknownRequestResult(
   request: DeferredRequest,
   { patientId, patient }: Partial<Pick<DeferredRequestFormValues, "patientId" | "patient">>,
 ): void {
-  const subject = getRequestSubject(KIV, request, patientId);
+  const subject = getRequestSubjectKey(KIV, request, patientId);
   KIV.execute("KIV:alert", { ...getDeferredRequestAlert({ kind: "unanswered", patient }), subject });
 }
 
@@ -156,7 +156,7 @@ export function leaveDeferredRequestPage(
   // Replaces the request page in the browser's history, because its request was already sent.
   if (KIV.isKioskKiv()) KIV.changePage("availabilities", "kiosk/request", { alert, replace: true });
   else {
-    const subject = alert?.type === "success" ? LATEST_REQUEST_SUBJECT : undefined;
+    const subject = alert?.type === "success" ? LATEST_REQUEST_ALERT_KEY : undefined;
     // `isFromPreviousPage` keeps the alert when the next page shows its own alert.
     const alertOnNextPage = alert && { ...alert, subject, isFromPreviousPage: true };
     const canOpenPatient = KIV.isAdminLoggedIn() && KIV.TM.isMenuPageVisibileForUserRole("patients");
@@ -186,7 +186,7 @@ const sendServiceRequest = (
       KIV,
       formValues,
       true,
-      (response) => resolve(handleRequestResponse(KIV, response)),
+      (response) => resolve(handleDeferredRequestResponse(KIV, response)),
       null,
       request,
       patientId,
@@ -227,7 +227,7 @@ export async function sendDeferredRequestToClinic(
   // Sends nothing if another user has signed in meanwhile.
   if (KIV.getLoggedUserId() !== ownerId) return { kind: "told" };
   const subjectName = [findFamilyMemberName(KIV, patientId), formatServiceNames(request)].filter(Boolean).join(", ");
-  const subject = getRequestSubject(KIV, request, patientId);
+  const subject = getRequestSubjectKey(KIV, request, patientId);
   let result = { kind: "told" } as DeferredRequestResult;
   await submitChange(KIV, clinicRequestChange, {
     subject,

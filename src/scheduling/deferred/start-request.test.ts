@@ -4,7 +4,7 @@ import { markPageAsLeft } from "../../core/page/page-left-check.ts";
 import type { RequestOptions } from "../../core/requests/request-types.ts";
 import { createTestWindowStore, fakeKiv } from "../../core/testing.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
-import { getBookingDraft, updateDraftCriteria } from "../booking-draft.ts";
+import { getBookingDraft, updateBookingDraftCriteria } from "../booking-draft.ts";
 import { buildFallbackDeferredObject } from "../store/deferred-request.ts";
 import { getDeferredRequestAlert, sendDeferredRequestToClinic } from "./send-request.ts";
 import { startDeferredRequest } from "./start-request.ts";
@@ -120,7 +120,7 @@ test("sends the patient's data to the clinic's own form, or does not open it", a
   });
   vi.spyOn(window, "open").mockReturnValue({} as Window);
   const { KIV } = open({ getLoggedUserData: () => ({ fname: "Anna", parents: { 8: "Leo" } }) });
-  updateDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "8" } });
+  updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "8" } });
   const answers = [{ result: "ERROR", msg: "Busy" }, { result: "OK" }];
   const leo = { get: (name: string) => (name === "fname" ? "Leo" : ""), fetch: async () => answers.shift() };
   KIV.reqres.setHandlers({ "user:entity:new": () => leo as never });
@@ -164,7 +164,7 @@ test("sends one request for each service, and retries only those that have faile
     return { result: "OK", return: sent.length };
   };
   const { KIV } = open({ ajaxRest, isAdminLoggedIn: () => true });
-  updateDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "1001" } });
+  updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "1001" } });
   const requestForServices = {
     activityid: "303",
     activityTitle: "Visit",
@@ -242,7 +242,7 @@ test("does not open another page if the user has left while the patient was load
     return { result: "OK" };
   };
   const { KIV } = open({ ajaxRest, isAdminLoggedIn: () => true });
-  updateDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "1001" } });
+  updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "1001" } });
   const { kind, requestContext } = await sendDeferredRequestToClinic(KIV, request);
   expect([kind, requestContext?.isStillOnPage()]).toEqual(["sent", false]);
 });
@@ -256,7 +256,7 @@ test("sends no request if another user has signed in meanwhile", async () => {
     return { result: "OK" };
   };
   const { KIV, alerts } = open({ ajaxRest, isAdminLoggedIn: () => true, getLoggedUserId: () => userid });
-  updateDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "1001" } });
+  updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "1001" } });
   expect([await sendDeferredRequestToClinic(KIV, request), sent, alerts]).toEqual([{ kind: "told" }, [], []]);
 });
 

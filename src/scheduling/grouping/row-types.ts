@@ -68,7 +68,7 @@ export interface WeekRow {
 }
 
 /** Keeps only the labels of the days. */
-export const copyDaysWithoutSlots = (days: WeekRow["days"]): WeekRow["days"] =>
+export const omitSlotsFromDays = (days: WeekRow["days"]): WeekRow["days"] =>
   Object.fromEntries(
     dayColumnKeys.map((key) => [key, { dayUi: days[key].dayUi, slots: [] }]),
   ) as unknown as WeekRow["days"];

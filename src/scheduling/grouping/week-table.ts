@@ -4,7 +4,7 @@ import { formatDistanceToPrint } from "../../utilities/distance.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { toWholeNumber } from "../../utilities/numbers.ts";
 import { getAreaConfiguration } from "../area-configuration.ts";
-import { type Availability, getRowGroupingField, isHiddenResource } from "../slot.ts";
+import { type Availability, getSlotGroupingField, isHiddenResource } from "../slot.ts";
 import { getOrCreateGroup, sortGroupsByKey } from "./group-by-key.ts";
 import {
   type DayColumnKey,
@@ -57,7 +57,11 @@ function addSlotOrReplaceRandomly(slotsByStart: Map<number, SimultaneousSlots>, 
   if (Math.random() * simultaneousSlots.slotCount < 1) simultaneousSlots.slot = slot;
 }
 
-function collectRows(slots: readonly Availability[], key: keyof Availability, { keysByDate }: DayColumns): RowSlots[] {
+function groupSlotsIntoRows(
+  slots: readonly Availability[],
+  key: keyof Availability,
+  { keysByDate }: DayColumns,
+): RowSlots[] {
   const rows = new Map<string, RowSlots>();
   for (const slot of slots) {
     const row = getOrCreateGroup(rows, String(slot[key]), () => ({ firstSlot: slot, days: new Map() }));
@@ -124,7 +128,9 @@ export function groupAvailabilitiesByMergerKey(
   const week = buildWeekDays(KIV, humanDateToDateObj(KIV, earliest.start_date));
   const dates = Object.fromEntries(Object.entries(week.keysByDate).map(([text, key]) => [key, text]));
   const longDates = Object.fromEntries(Object.entries(dates).map(([key, text]) => [key, formatDayWithYear(KIV, text)]));
-  const groupKey = mergerType ? KIV.config.getAvailabilitiesGroupByKey(mergerType) : getRowGroupingField(KIV, slots[0]);
+  const groupKey = mergerType
+    ? KIV.config.getAvailabilitiesGroupByKey(mergerType)
+    : getSlotGroupingField(KIV, slots[0]);
   const showResource = !hideResource && !KIV.isFromKEZ111() && !isHiddenResource(KIV, slots[0]);
   const isTwelveHourClock = toWholeNumber(KIV.config.getInstanceConfig("timeFormat")) === 12;
 
@@ -149,7 +155,7 @@ export function groupAvailabilitiesByMergerKey(
     };
   };
 
-  const rows = collectRows(slots, groupKey as keyof Availability, week).map(({ firstSlot, days }): WeekRow => {
+  const rows = groupSlotsIntoRows(slots, groupKey as keyof Availability, week).map(({ firstSlot, days }): WeekRow => {
     const { areaid, member_name } = firstSlot;
     const isFirstSlotOnly = !empty(getAreaConfiguration(KIV, "showOnlyFirstAvailability", areaid, member_name));
     const filledDays = Object.fromEntries(

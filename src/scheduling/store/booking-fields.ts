@@ -25,29 +25,30 @@ const bookingDataField = createValueField<BookingData>("bookingData", {});
 export const setBookingData = bookingDataField.set;
 export const setBookingUserId = (userid: Id | null) => bookingDataMergeField.change({ userid });
 
-type BookingFieldPath =
+type BookingFormFieldPath =
   | { field: BookingFormFieldName }
   | { custom: string; slot: string }
   /** `note` is the `client_availabilityid` of the slot to which the note belongs. */
   | { note: string };
-const updateBookingField = createAction<{ path: BookingFieldPath; change: Partial<BookingField> }>(
+const updateBookingFormField = createAction<{ path: BookingFormFieldPath; change: Partial<BookingField> }>(
   "bookingData/changeField",
 );
 
-const createSetValueAction = (path: BookingFieldPath, data: unknown) =>
-  updateBookingField({ path, change: { data, error: false } });
-const createSetErrorAction = (path: BookingFieldPath) => updateBookingField({ path, change: { error: true } });
-const createFieldSetter = (field: BookingFormFieldName) => (value: unknown) => createSetValueAction({ field }, value);
+const createSetValueAction = (path: BookingFormFieldPath, data: unknown) =>
+  updateBookingFormField({ path, change: { data, error: false } });
+const createSetErrorAction = (path: BookingFormFieldPath) => updateBookingFormField({ path, change: { error: true } });
+const createFormFieldSetter = (field: BookingFormFieldName) => (value: unknown) =>
+  createSetValueAction({ field }, value);
 
-export const setWaitingList = createFieldSetter("waiting_list");
-export const setInsuranceCardNumber = createFieldSetter("insurance_card_number");
-export const setContactEmail = createFieldSetter("communication_email");
-export const setContactPhone = createFieldSetter("communication_phone");
-export const setPrescriptionCode = createFieldSetter("prescription_code");
-export const setPrescriptionPriority = createFieldSetter("prescription_priority");
-export const setPrescriptionSummary = createFieldSetter("prescription_summary");
-export const setPrescriptionDoctor = createFieldSetter("prescription_doctor");
-export const setPrivacy = createFieldSetter("privacy");
+export const setWaitingList = createFormFieldSetter("waiting_list");
+export const setInsuranceCardNumber = createFormFieldSetter("insurance_card_number");
+export const setContactEmail = createFormFieldSetter("communication_email");
+export const setContactPhone = createFormFieldSetter("communication_phone");
+export const setPrescriptionCode = createFormFieldSetter("prescription_code");
+export const setPrescriptionPriority = createFormFieldSetter("prescription_priority");
+export const setPrescriptionSummary = createFormFieldSetter("prescription_summary");
+export const setPrescriptionDoctor = createFormFieldSetter("prescription_doctor");
+export const setPrivacy = createFormFieldSetter("privacy");
 export const setCustomFields = ({ id, name, data }: { id: string; name: string; data: unknown }) =>
   createSetValueAction({ custom: name, slot: id }, data);
 export const setReservationNote = ({ id, text }: { id: string; text: string }) =>
@@ -72,7 +73,7 @@ function updateFieldIfPresent<Fields extends object>(
 
 const bookingDataReducer: FieldReducer<BookingData> = (previousData, action) => {
   const data = bookingDataMergeField.reducer(bookingDataField.reducer(previousData, action), action);
-  if (!updateBookingField.match(action)) return data;
+  if (!updateBookingFormField.match(action)) return data;
   const { path, change } = action.payload;
   if ("field" in path) return updateFieldIfPresent(data, path.field, change) ?? data;
   if ("note" in path) return { ...data, summary: updateFieldIfPresent(data.summary, path.note, change) };

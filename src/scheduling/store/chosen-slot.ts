@@ -11,7 +11,7 @@ import {
   type Solution,
 } from "../slot.ts";
 import type { StoreThunk } from "./hooks.ts";
-import { findSlotOrSolution, getAreaSearchResults, getSearchAnswers, isInsuranceChosen } from "./selectors.ts";
+import { findSlotOrSolution, getAreaSearchResults, getSearchAnswers, isSearchWithInsurance } from "./selectors.ts";
 import {
   type AvailabilitiesState,
   COMPARED_VIEW,
@@ -20,7 +20,7 @@ import {
 } from "./state.ts";
 
 /** Returns the same responses, but only with those slots and solutions for which `isIncluded` returns true. */
-export const filterResponseEntries = (
+export const filterSlotsInResponses = (
   responses: readonly SlotResponse[],
   isIncluded: (entry: Availability | Solution) => boolean,
 ) =>
@@ -44,10 +44,10 @@ export function saveChosenSlot(
   ownerId?: Id,
 ): void {
   // Saves only the chosen entry, because a whole week would not fit into the browser's storage.
-  const responses = filterResponseEntries(foundSlot.responses, (entry) => entry === chosen).filter(
+  const responses = filterSlotsInResponses(foundSlot.responses, (entry) => entry === chosen).filter(
     (response) => getSlots(response).length + getSolutions(response).length > 0,
   );
-  const { chosenAt, sessionid } = findSavedSlot(KIV, foundSlot.id) ?? {
+  const { chosenAt, sessionid } = findChosenSlotInDraft(KIV, foundSlot.id) ?? {
     chosenAt: Date.now(),
     sessionid: KIV.getSessionid(),
   };
@@ -62,7 +62,10 @@ export function getSearchedInsuranceId({ searchParams }: SearchResultSlice): unk
   return isMultipleAppointmentsSearch(searchParams) ? searchParams.querystring.insuranceid : searchParams?.insuranceid;
 }
 
-function getComparisonFlow(state: AvailabilitiesState, chosen: Availability | Solution): ChosenSlot["comparisonFlow"] {
+function getInsuranceComparisonFlow(
+  state: AvailabilitiesState,
+  chosen: Availability | Solution,
+): ChosenSlot["comparisonFlow"] {
   const [slot] = getSlotsOfEntry(chosen);
   if (!slot || !state.comparedAvailabilities.searchParams) return undefined;
   if (String(slot.insuranceid) !== String(getSearchedInsuranceId(state.comparedAvailabilities))) return 0;
@@ -77,8 +80,8 @@ export function saveChosenSlotById(KIV: Kiv, state: AvailabilitiesState, id: Id,
   const [responses, areaStates] = [[...getSearchAnswers(state)], getAreaSearchResults(state)];
   if (!chosen) return;
   const insuranceDetails = {
-    isInsuranceChosen: isInsuranceChosen(state),
-    comparisonFlow: getComparisonFlow(state, chosen),
+    isSearchWithInsurance: isSearchWithInsurance(state),
+    comparisonFlow: getInsuranceComparisonFlow(state, chosen),
   };
   saveChosenSlot(KIV, chosen, { id, responses, areaStates, ...insuranceDetails }, ownerId);
 }
@@ -87,7 +90,10 @@ export function saveChosenSlotById(KIV: Kiv, state: AvailabilitiesState, id: Id,
  * Returns the saved slot or solution if it has this id. It may be from another week, or for another insurance, than a
  * new search would show.
  */
-export function findSavedSlot(KIV: Kiv, id: Id | null): (ChosenSlot & { entry: Availability | Solution }) | undefined {
+export function findChosenSlotInDraft(
+  KIV: Kiv,
+  id: Id | null,
+): (ChosenSlot & { entry: Availability | Solution }) | undefined {
   const chosenSlot = getBookingDraft(KIV, "chosenSlot");
   if (!chosenSlot || String(chosenSlot.id) !== String(id)) return undefined;
   const [entry] = [...chosenSlot.responses.flatMap(getSolutions), ...chosenSlot.responses.flatMap(getSlots)];
@@ -97,7 +103,7 @@ export function findSavedSlot(KIV: Kiv, id: Id | null): (ChosenSlot & { entry: A
 /** Saves the booking before the user opens a page that deletes this page's state. */
 function saveBookingBeforeDetour(KIV: Kiv, state: AvailabilitiesState, id: Id | null, route: string): void {
   if (id !== null) saveChosenSlotById(KIV, state, id);
-  const chosenSlot = findSavedSlot(KIV, id);
+  const chosenSlot = findChosenSlotInDraft(KIV, id);
   const store = KIV.localStorage;
   if (chosenSlot) {
     store.set("last_availabilities_searched", chosenSlot.responses);

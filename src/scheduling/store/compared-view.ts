@@ -1,17 +1,17 @@
 import { getHumanDateDaysDiff } from "../../core/formats/calendar-days.ts";
 import { humanDateToDateObj } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { markOrReplaceHistoryEntry } from "../../core/navigation/page-url.ts";
+import { setOwnerOrReplaceHistoryEntry } from "../../core/navigation/page-url.ts";
 import { t } from "../../translations/translator.ts";
 import { toWholeNumber } from "../../utilities/numbers.ts";
 import { findEarliestSlot } from "../grouping/week-table.ts";
-import { type ComparedGroup, compareFirstSlots, groupSlotsForComparison } from "../insurance-comparison.ts";
+import { type ComparedSlotGroup, compareFirstSlots, groupSlotsForComparison } from "../insurance-comparison.ts";
 import { searchAvailabilitiesByArea } from "../search-requests.ts";
 import { isSearchFailure } from "../search-responses.ts";
 import { getSlots } from "../slot.ts";
 import type { StoreThunk } from "./hooks.ts";
 import { updateComparedSlots } from "./list-fields.ts";
-import { getCurrentSearch } from "./selectors.ts";
+import { getShownSearch } from "./selectors.ts";
 import {
   COMPARED_SIDE_BY_SIDE_VIEW,
   COMPARED_VIEW,
@@ -32,7 +32,7 @@ export const setComparedView =
     const hasColumns = toWholeNumber(KIV.config.getInstanceConfig("kivInsuranceComparisonMode")) === 1;
     if (!isOtherInsuranceHistoryEntry()) {
       window.history.pushState({ isCompared: true }, "");
-      markOrReplaceHistoryEntry(KIV);
+      setOwnerOrReplaceHistoryEntry(KIV);
     }
     dispatch(setView(KIV, hasColumns ? COMPARED_SIDE_BY_SIDE_VIEW : COMPARED_VIEW));
   };
@@ -50,7 +50,7 @@ export const syncViewWithHistory =
   };
 
 interface ComparedColumn {
-  groups: readonly ComparedGroup[];
+  groups: readonly ComparedSlotGroup[];
   next: string | undefined;
   hasFailed?: boolean;
 }
@@ -150,12 +150,12 @@ const DAYS_PER_WEEK = 7;
 
 /** Shows the slots of the chosen insurance, in the week of the chosen day. */
 export const selectSlot =
-  (KIV: Kiv, { isComparedSlot, slotData }: { isComparedSlot: boolean; slotData: ComparedGroup }): StoreThunk =>
+  (KIV: Kiv, { isComparedSlot, slotData }: { isComparedSlot: boolean; slotData: ComparedSlotGroup }): StoreThunk =>
   (dispatch, getState) => {
     const { startDate } = slotData;
     dispatch(updateComparedSlots({ selected: slotData }));
     dispatch(setView(KIV, isComparedSlot ? COMPARED_VIEW : DEFAULT_VIEW));
-    const { pageCounter, startDatePages } = getCurrentSearch(getState());
+    const { pageCounter, startDatePages } = getShownSearch(getState());
     const shownWeekStart = startDatePages[pageCounter];
     const isInShownWeek =
       shownWeekStart &&

@@ -13,8 +13,8 @@ import { newFetchRetryAttempts } from "../search-responses.ts";
 import { buildSlotListCriteria } from "../slot-list-criteria.ts";
 import type { BookableUser, BookingState } from "./booking-state.ts";
 import type { StoreThunk } from "./hooks.ts";
-import { availabilitiesReducers, searchActions, updateSlots } from "./list-fields.ts";
-import { clearComparison } from "./other-insurance.ts";
+import { availabilitiesReducers, searchActions, updateSlotList } from "./list-fields.ts";
+import { clearInsuranceComparison } from "./other-insurance.ts";
 import { isRescheduling } from "./selectors.ts";
 import {
   type AvailabilitiesState,
@@ -65,7 +65,7 @@ function createBookingRetryState(KIV: Kiv): BookingState["retryInsertReservation
   return { enabled, attempts: 0, maxAttempts: enabled ? Number(maxRetryClientAttempts) || 0 : 0, showDialog: false };
 }
 
-function findPoliciesUserId(KIV: Kiv): Id | null {
+function findInsuranceCardPatientId(KIV: Kiv): Id | null {
   if (!KIV.isAdminLoggedIn()) return KIV.getLoggedUserId() ?? null;
   const userid = KIV.AvailabilitiesApp.searchObject?.get("userid");
   return empty(userid) ? null : (userid as Id);
@@ -112,7 +112,7 @@ export function loadAvailabilitiesSearch(KIV: Kiv, query: SearchCriteria, isMult
     availabilitiesFeedbackDialog: markSurveyShownIfDue(KIV, query, isMultiple),
     usersList: getBookableUsers(KIV),
     retryInsertReservation: createBookingRetryState(KIV),
-    ...getInitialPoliciesState(false, findPoliciesUserId(KIV)),
+    ...getInitialPoliciesState(false, findInsuranceCardPatientId(KIV)),
   };
   app.store = StoreFactory<AvailabilitiesState>(state, availabilitiesReducers);
   if (!isMultiple) app.store.dispatch(reloadForPatient(KIV));
@@ -135,19 +135,19 @@ export const reloadForPatient =
     }
     // For another patient, removes the rows, but not the responses, because these contain the slot of the summary.
     if (!isOtherPatient) return;
-    dispatch(updateSlots({ data: [], header: {}, retyFetchAttempts: newFetchRetryAttempts(KIV) }));
+    dispatch(updateSlotList({ data: [], header: {}, retyFetchAttempts: newFetchRetryAttempts(KIV) }));
     // Keeps the other insurance's responses while its slots are shown, because the booking summary may show one of
     // these slots.
-    if (getState().currentAvailabilitiesView === DEFAULT_VIEW) dispatch(clearComparison());
+    if (getState().currentAvailabilitiesView === DEFAULT_VIEW) dispatch(clearInsuranceComparison());
   };
 
 /**
  * Removes the found slots. The list then searches again as soon as it is shown. Call this if the chosen slot is no
  * longer free, or if the user wants to choose another one.
  */
-export const clearResults =
+export const clearFoundSlots =
   (KIV: Kiv): StoreThunk =>
   (dispatch) => {
     dispatch(searchActions.main.change({ rawResponse: [], multipleData: {} }));
-    dispatch(updateSlots({ data: [], header: {}, retyFetchAttempts: newFetchRetryAttempts(KIV) }));
+    dispatch(updateSlotList({ data: [], header: {}, retyFetchAttempts: newFetchRetryAttempts(KIV) }));
   };

@@ -6,8 +6,8 @@ import { buildDeferredRequest } from "../deferred/build-request.ts";
 import { startDeferredRequest } from "../deferred/start-request.ts";
 import type { SlotResponse } from "../slot.ts";
 import type { StoreThunk } from "./hooks.ts";
-import { setDeferredBanner } from "./list-fields.ts";
-import { getCurrentSearch } from "./selectors.ts";
+import { setDeferredRequestBannerShown } from "./list-fields.ts";
+import { getShownSearch } from "./selectors.ts";
 import type { SearchCriteria } from "./state.ts";
 
 /**
@@ -50,7 +50,7 @@ export const sendDeferredRequest =
   (KIV: Kiv): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const state = getState();
-    const { rawResponse } = getCurrentSearch(state);
+    const { rawResponse } = getShownSearch(state);
     const { kivBookability, kivBookabilityOptions, from_fallback, show_summary_page } =
       findDeferredRequestSettings(rawResponse) ?? {};
     const settings = { kivBookability, kivBookabilityOptions, from_fallback };
@@ -59,7 +59,7 @@ export const sendDeferredRequest =
     // was sent, because the clinic would call for each request.
     const autoRequestRoute = KIV.getCurrentRoute()?.replace(/^availabilities\b/, "search");
     if (await startDeferredRequest(KIV, { deferredObject, showSummary: show_summary_page, autoRequestRoute })) {
-      dispatch(setDeferredBanner(false));
+      dispatch(setDeferredRequestBannerShown(false));
     }
   };
 

@@ -4,7 +4,8 @@
  *
  * | action | request to the platform | result |
  * |---|---|---|
- * | fetchAvailabilities, confirmRetry, retrySearch | the shown week again, or the first one | rows, or the empty list |
+ * | fetchAvailabilities, confirmRetry, retryFailedSearch | the shown week again, or the first one | rows, or the empty
+ * list |
  * | refreshSlots (`refresh-slots.ts`) | the shown week again, in the background | rows without past or taken slots |
  * | nextWeek | each location's next page, from the day after the shown week | the next page |
  * | prevWeek | the previous page, by its first day. Weeks without slots are skipped | an earlier page |
@@ -16,7 +17,7 @@
  * | confirmUpdate (`send-reschedule.ts`) | moves the appointment | its page, or the week again if the slot is taken |
  * | setView, backToDefaultView, showNeighbourSolutions, setToggle | | rows from responses that are already loaded |
  * | handleBackButton | | the searched slots. From there: the search, or the page where rescheduling began |
- * | reloadForPatient for another patient, clearResults | | no rows. The list searches when it is shown again |
+ * | reloadForPatient for another patient, clearFoundSlots | | no rows. The list searches when it is shown again |
  * | sendDeferredRequest | asks the clinic to contact the patient | an alert, the clinic's own form, or the sign-in |
  * | handOffToLogin, saveBookingHandOff | | saves the chosen slot in the session storage |
  *
@@ -32,7 +33,7 @@ export * from "./chosen-slot.ts";
 export * from "./compared-view.ts";
 export * from "./create-store.ts";
 export * from "./deferred-request.ts";
-export * from "./doctor-previews.ts";
+export * from "./doctor-next-slots.ts";
 export * from "./hooks.ts";
 export * from "./list-fields.ts";
 export * from "./rescheduling.ts";

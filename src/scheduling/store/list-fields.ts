@@ -11,9 +11,9 @@ import {
   type AvailabilitiesState,
   createEmptySearch,
   DEFAULT_VIEW,
-  type DoctorPreview,
+  type DoctorNextSlot,
   type SearchResultSlice,
-  SPONSORED_ENABLED,
+  SPONSORED_FILTER_ENABLED,
 } from "./state.ts";
 
 type State = AvailabilitiesState;
@@ -46,15 +46,20 @@ function createSearchField(name: string) {
   return { change: fields.change, setResponses, mergeAreaStates, mergeStartDates, reducer };
 }
 
-const main = createSearchField("availabilities");
-const compared = createSearchField("comparedAvailabilities");
-const neighbour = createSearchField("neighbourAvailabilities");
-const singleDoctor = createSearchField("resourceNextAvailabilities/request");
+const mainSearchField = createSearchField("availabilities");
+const comparedSearchField = createSearchField("comparedAvailabilities");
+const neighbourSearchField = createSearchField("neighbourAvailabilities");
+const singleDoctorSearchField = createSearchField("resourceNextAvailabilities/request");
 
-export const searchActions = { main, compared, neighbour, singleDoctor };
+export const searchActions = {
+  main: mainSearchField,
+  compared: comparedSearchField,
+  neighbour: neighbourSearchField,
+  singleDoctor: singleDoctorSearchField,
+};
 export type SearchName = keyof typeof searchActions;
 
-export const setMultipleData = main.mergeAreaStates;
+export const setMultipleData = mainSearchField.mergeAreaStates;
 
 const querystring = createValueField<State["querystring"]>("querystring", {});
 export const setStoreQuery = querystring.set;
@@ -68,7 +73,7 @@ const rescheduling = createRecordField<State["rescheduling"]>("rescheduling", {
 });
 export const updateRescheduling = rescheduling.change;
 const conflictingSlots = createValueField<Id[]>("conflictingSlots", []);
-export const setConflictingSlots = conflictingSlots.set;
+export const setCalendarConflictSlots = conflictingSlots.set;
 const loader = createValueField<boolean>("loader", true);
 export const setLoader = loader.set;
 const isSearchingField = createValueField<boolean>("isSearching", true);
@@ -78,9 +83,9 @@ const slots = createRecordField<State["slots"]>("slots", {
   header: {},
   retyFetchAttempts: { attempts: 0, confirmed: false },
 });
-export const updateSlots = slots.change;
-const partViewsField = createValueField<State["partViews"]>("opened", {});
-export const setPartViews = partViewsField.set;
+export const updateSlotList = slots.change;
+const listPartViewsField = createValueField<State["partViews"]>("opened", {});
+export const setAllListPartViews = listPartViewsField.set;
 const comparedSlots = createRecordField<State["comparedSlots"]>("comparedSlots", {
   comparedData: [],
   currentData: [],
@@ -93,56 +98,58 @@ export const updateComparedSlots = comparedSlots.change;
 const deferredComparisonData = createValueField<State["deferredComparisonData"]>("deferredComparisonData", null);
 export const setRequestOnlyInsurance = deferredComparisonData.set;
 const weekNavigation = createRecordField<State["weekNavigation"]>("weekNavigation", { top: false, bottom: false });
-export const updateWeekNavigation = weekNavigation.change;
+export const updateWeekNavigationVisibility = weekNavigation.change;
 const sponsoredResources = createRecordField<State["sponsoredResources"]>("sponsoredResources", {
   visible: null,
-  enabled: SPONSORED_ENABLED,
+  enabled: SPONSORED_FILTER_ENABLED,
 });
-export const updateSponsoredResources = sponsoredResources.change;
+export const updateSponsoredDoctorsFilter = sponsoredResources.change;
 
 const createFlagField = (name: string) => createValueField<boolean>(name, false);
 const deferredBanner = createFlagField("deferredBanner");
-export const setDeferredBanner = deferredBanner.set;
+export const setDeferredRequestBannerShown = deferredBanner.set;
 const comparisonBanner = createFlagField("comparisonBanner");
-export const setComparisonBanner = comparisonBanner.set;
+export const setInsuranceComparisonBannerShown = comparisonBanner.set;
 const conflictsBanner = createFlagField("conflictsBanner");
-export const setConflictsBanner = conflictsBanner.set;
+export const setCalendarConflictsBannerShown = conflictsBanner.set;
 const neighbourDialog = createFlagField("neighbourDialog");
-export const setNeighbourLocationsDialog = neighbourDialog.set;
+export const setNeighbourLocationsDialogShown = neighbourDialog.set;
 const retryDialog = createFlagField("retryDialog");
-export const setRetryDialog = retryDialog.set;
+export const setRetryDialogShown = retryDialog.set;
 const lockRequestErrorDialog = createFlagField("lockRequestErrorDialog");
-export const setLockRequestErrorDialog = lockRequestErrorDialog.set;
+export const setSlotLockedDialogShown = lockRequestErrorDialog.set;
 const changeDate = createFlagField("changeDate");
-export const setDateChangeShown = changeDate.set;
+export const setChangeDateButtonShown = changeDate.set;
 
-type DoctorPreviewsState = State["resourceNextAvailabilities"];
-type DoctorPreviewChange = Pick<DoctorPreview, "resourceid" | "areaid"> & Partial<DoctorPreview>;
+type DoctorNextSlotsState = State["resourceNextAvailabilities"];
+type DoctorNextSlotChange = Pick<DoctorNextSlot, "resourceid" | "areaid"> & Partial<DoctorNextSlot>;
 
-const doctorPreviewsField = createRecordField<DoctorPreviewsState>("resourceNextAvailabilities", {
+const doctorNextSlotsField = createRecordField<DoctorNextSlotsState>("resourceNextAvailabilities", {
   request: createEmptySearch(),
   previews: [],
   week: null,
   timer: null,
 });
-export const updateDoctorPreviews = doctorPreviewsField.change;
-export const addDoctorPreview = createAction<DoctorPreview>("resourceNextAvailabilities/addPreview");
-export const updateDoctorPreview = createAction<DoctorPreviewChange>("resourceNextAvailabilities/changePreview");
+export const updateDoctorNextSlotsState = doctorNextSlotsField.change;
+export const addDoctorNextSlot = createAction<DoctorNextSlot>("resourceNextAvailabilities/addNextSlot");
+export const updateDoctorNextSlot = createAction<DoctorNextSlotChange>("resourceNextAvailabilities/changeNextSlot");
 
-const doctorPreviewsReducer: FieldReducer<DoctorPreviewsState> = (previousValue, action) => {
-  const value = doctorPreviewsField.reducer(previousValue, action);
-  if (addDoctorPreview.match(action)) return { ...value, previews: [...value.previews, action.payload] };
-  if (updateDoctorPreview.match(action)) {
+const doctorNextSlotsReducer: FieldReducer<DoctorNextSlotsState> = (previousValue, action) => {
+  const value = doctorNextSlotsField.reducer(previousValue, action);
+  if (addDoctorNextSlot.match(action)) return { ...value, previews: [...value.previews, action.payload] };
+  if (updateDoctorNextSlot.match(action)) {
     const { resourceid, areaid, ...change } = action.payload;
-    const isSamePreview = (preview: DoctorPreview) =>
-      preview.resourceid === resourceid && (!preview.areaid || preview.areaid === areaid);
-    const previewToUpdate = value.previews.find(isSamePreview);
+    const isSameDoctor = (nextSlot: DoctorNextSlot) =>
+      nextSlot.resourceid === resourceid && (!nextSlot.areaid || nextSlot.areaid === areaid);
+    const nextSlotToUpdate = value.previews.find(isSameDoctor);
     return {
       ...value,
-      previews: value.previews.map((preview) => (preview === previewToUpdate ? { ...preview, ...change } : preview)),
+      previews: value.previews.map((nextSlot) =>
+        nextSlot === nextSlotToUpdate ? { ...nextSlot, ...change } : nextSlot,
+      ),
     };
   }
-  const request = singleDoctor.reducer(value.request, action);
+  const request = singleDoctorSearchField.reducer(value.request, action);
   return request === value.request ? value : { ...value, request };
 };
 
@@ -155,15 +162,15 @@ export const availabilitiesReducers: { [Name in keyof State]: FieldReducer<State
   isMultipleArea: createFixedFieldReducer("isMultipleArea"),
   currentAvailabilitiesView: view.reducer,
   rescheduling: rescheduling.reducer,
-  availabilities: main.reducer,
-  comparedAvailabilities: compared.reducer,
-  neighbourAvailabilities: neighbour.reducer,
-  resourceNextAvailabilities: doctorPreviewsReducer,
+  availabilities: mainSearchField.reducer,
+  comparedAvailabilities: comparedSearchField.reducer,
+  neighbourAvailabilities: neighbourSearchField.reducer,
+  resourceNextAvailabilities: doctorNextSlotsReducer,
   conflictingSlots: conflictingSlots.reducer,
   loader: loader.reducer,
   isSearching: isSearchingField.reducer,
   slots: slots.reducer,
-  partViews: partViewsField.reducer,
+  partViews: listPartViewsField.reducer,
   comparedSlots: comparedSlots.reducer,
   deferredBanner: deferredBanner.reducer,
   comparisonBanner: comparisonBanner.reducer,

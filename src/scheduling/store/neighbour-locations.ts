@@ -4,7 +4,7 @@ import { buildNeighbourSearchParams, searchAvailabilitiesByArea } from "../searc
 import { getAreaSearchStates } from "../search-responses.ts";
 import { getSlots, type SlotResponse } from "../slot.ts";
 import type { StoreThunk } from "./hooks.ts";
-import { searchActions, setNeighbourLocationsDialog } from "./list-fields.ts";
+import { searchActions, setNeighbourLocationsDialogShown } from "./list-fields.ts";
 import { isRescheduling } from "./selectors.ts";
 import {
   type AvailabilitiesState,
@@ -21,7 +21,7 @@ export const offerSlotsAtNeighbourLocations =
   (dispatch) => {
     const result = { rawResponse: responses, multipleData: getAreaSearchStates(responses), searchedAt: Date.now() };
     dispatch(searchActions.neighbour.change({ ...createEmptySearch(searchParams), ...result }));
-    dispatch(setNeighbourLocationsDialog(true));
+    dispatch(setNeighbourLocationsDialogShown(true));
   };
 
 /**

@@ -9,7 +9,7 @@ import { searchAvailabilitiesByArea } from "../search-requests.ts";
 import { classifyAvailabilitiesFallback, getAreaSearchStates } from "../search-responses.ts";
 import { getSlots } from "../slot.ts";
 import type { StoreThunk } from "./hooks.ts";
-import { searchActions, setComparisonBanner, setRequestOnlyInsurance } from "./list-fields.ts";
+import { searchActions, setInsuranceComparisonBannerShown, setRequestOnlyInsurance } from "./list-fields.ts";
 import { isRescheduling } from "./selectors.ts";
 import { createEmptySearch, isMultipleAppointmentsSearch } from "./state.ts";
 
@@ -17,7 +17,7 @@ import { createEmptySearch, isMultipleAppointmentsSearch } from "./state.ts";
  * Searches in the background with another insurance that the platform suggests, and offers the comparison if there are
  * slots. If the clinic only accepts requests for this insurance, offers a request without searching.
  */
-export const searchOtherInsurance =
+export const searchWithOtherInsurance =
   (KIV: Kiv): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const state = getState();
@@ -30,7 +30,7 @@ export const searchOtherInsurance =
       // Staff do not see the offer to send a request.
       if (KIV.isAdminLoggedIn()) return;
       dispatch(setRequestOnlyInsurance({ ...otherInsurance }));
-      dispatch(setComparisonBanner(true));
+      dispatch(setInsuranceComparisonBannerShown(true));
       return;
     }
     if (empty(insuranceid) || state.comparedAvailabilities.searchParams) return;
@@ -59,12 +59,12 @@ export const searchOtherInsurance =
         emptyAvailabilities: rawResponse.every((response) => getSlots(response).length === 0),
       }),
     );
-    dispatch(setComparisonBanner(true));
+    dispatch(setInsuranceComparisonBannerShown(true));
   };
 
 /** Deletes the comparison with the other insurance. Call this when the patient or the search changes. */
-export const clearComparison = (): StoreThunk => (dispatch) => {
+export const clearInsuranceComparison = (): StoreThunk => (dispatch) => {
   dispatch(searchActions.compared.change(createEmptySearch()));
-  dispatch(setComparisonBanner(false));
+  dispatch(setInsuranceComparisonBannerShown(false));
   dispatch(setRequestOnlyInsurance(null));
 };

@@ -3,7 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { classifyAvailabilitiesFallback, getAreaSearchStates, isSearchFailure } from "../search-responses.ts";
 import type { StoreThunk } from "./hooks.ts";
 import { type SearchName, searchActions } from "./list-fields.ts";
-import { clearComparison } from "./other-insurance.ts";
+import { clearInsuranceComparison } from "./other-insurance.ts";
 import { buildSlotListRows } from "./rows.ts";
 import { fetchSlotsOfWeek, searchWeek, showSlotListRows } from "./search-slots.ts";
 import { getSearch, getSearchName, isStateOfCurrentStore } from "./selectors.ts";
@@ -38,7 +38,7 @@ const refreshSearch =
     if (!week.start_date) {
       // None of the old slots is available any more.
       if (isShown && state.slots.data.length > 0) await dispatch(searchWeek(KIV, { page: 1 }));
-      else if (!isShown && name === "compared") dispatch(clearComparison());
+      else if (!isShown && name === "compared") dispatch(clearInsuranceComparison());
       return true;
     }
     dispatch(setResponses(responses));

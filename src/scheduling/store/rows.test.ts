@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { createSlot, createSlotResponse, fakeKivWithSlotList } from "../testing.ts";
 import { buildSlotListRows } from "./rows.ts";
-import { type AvailabilitiesState, SPONSORED_ENABLED } from "./state.ts";
+import { type AvailabilitiesState, SPONSORED_FILTER_ENABLED } from "./state.ts";
 
 test.each([
   ["a desktop, which can switch to the others", false, 1],
@@ -13,7 +13,7 @@ test.each([
     isMultiple: false,
     querystring: {},
     rescheduling: { prevReservation: {} },
-    sponsoredResources: { visible: null, enabled: SPONSORED_ENABLED },
+    sponsoredResources: { visible: null, enabled: SPONSORED_FILTER_ENABLED },
   } as unknown as AvailabilitiesState;
   const slots = [
     createSlot("2026-03-02 10:00", { resourceid: "1", resourceName: "Bo", resource_score: 5 }),

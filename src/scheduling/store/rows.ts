@@ -2,11 +2,11 @@ import type { Kiv } from "../../core/kiv.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { groupSolutionsByDate } from "../grouping/day-list.ts";
 import { buildAvailabilitiesHeader } from "../grouping/list-header.ts";
-import { copyDaysWithoutSlots, type SlotListHeader, type SlotRow, type WeekRow } from "../grouping/row-types.ts";
+import { omitSlotsFromDays, type SlotListHeader, type SlotRow, type WeekRow } from "../grouping/row-types.ts";
 import { findEarliestSlot, groupAvailabilitiesByMergerKey } from "../grouping/week-table.ts";
 import { type Availability, getSlots, getSolutions, type SlotResponse } from "../slot.ts";
-import { getCurrentSearch, isRescheduling } from "./selectors.ts";
-import { type AvailabilitiesState, SPONSORED_ENABLED } from "./state.ts";
+import { getShownSearch, isRescheduling } from "./selectors.ts";
+import { type AvailabilitiesState, SPONSORED_FILTER_ENABLED } from "./state.ts";
 
 const SECONDS_PER_WEEK = 604_800;
 
@@ -48,7 +48,7 @@ export function buildSlotListRows(
   // Phones have no switch between doctors with a score and all doctors, so they always show all doctors.
   const canSwitch = !KIV.config.isMobile();
   const onlyScored =
-    canSwitch && hasScores && !isRescheduling(state) && state.sponsoredResources.enabled === SPONSORED_ENABLED;
+    canSwitch && hasScores && !isRescheduling(state) && state.sponsoredResources.enabled === SPONSORED_FILTER_ENABLED;
   const data = KIV.isAdminLoggedIn()
     ? groupSolutionsByDate(KIV, slots, onlyScored)
     : insertMissingPinnedRow(groupAvailabilitiesByMergerKey(KIV, slots), state);
@@ -64,12 +64,12 @@ export function buildSlotListRows(
 
 /** If the row that the user is reading has no slots in this week, inserts an empty row at its previous position. */
 function insertMissingPinnedRow(rows: WeekRow[], state: AvailabilitiesState): WeekRow[] {
-  const pinnedRow = getCurrentSearch(state).requestedWeek?.pinnedRow?.row;
+  const pinnedRow = getShownSearch(state).requestedWeek?.pinnedRow?.row;
   const isPinned = (row: SlotRow) => "groupKey" in row && row.groupKey === pinnedRow?.groupKey;
   const [firstRow] = rows;
   if (!pinnedRow || !firstRow || rows.some(isPinned)) return rows;
   const position = Math.max(0, state.slots.data.findIndex(isPinned));
-  const emptyRow = { ...pinnedRow, days: copyDaysWithoutSlots(firstRow.days), date_timestamp: undefined };
+  const emptyRow = { ...pinnedRow, days: omitSlotsFromDays(firstRow.days), date_timestamp: undefined };
   return [...rows.slice(0, position), emptyRow, ...rows.slice(position)];
 }
 

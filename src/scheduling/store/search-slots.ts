@@ -24,21 +24,21 @@ import type { StoreThunk } from "./hooks.ts";
 import {
   type SearchName,
   searchActions,
-  setConflictingSlots,
-  setConflictsBanner,
-  setDateChangeShown,
-  setDeferredBanner,
-  setPartViews,
-  setRetryDialog,
+  setAllListPartViews,
+  setCalendarConflictSlots,
+  setCalendarConflictsBannerShown,
+  setChangeDateButtonShown,
+  setDeferredRequestBannerShown,
+  setRetryDialogShown,
   setSearching,
-  updateSlots,
-  updateSponsoredResources,
-  updateWeekNavigation,
+  updateSlotList,
+  updateSponsoredDoctorsFilter,
+  updateWeekNavigationVisibility,
 } from "./list-fields.ts";
 import { offerSlotsAtNeighbourLocations, searchNeighbourLocations } from "./neighbour-locations.ts";
-import { searchOtherInsurance } from "./other-insurance.ts";
+import { searchWithOtherInsurance } from "./other-insurance.ts";
 import { buildSlotListRows, type SlotListRows } from "./rows.ts";
-import { getCurrentSearch, getSearch, getSearchName, isRescheduling, isStateOfCurrentStore } from "./selectors.ts";
+import { getSearch, getSearchName, getShownSearch, isRescheduling, isStateOfCurrentStore } from "./selectors.ts";
 import {
   type AvailabilitiesState,
   isMultipleAppointmentsSearch,
@@ -161,8 +161,8 @@ const markCalendarConflicts =
     const conflictsCode = isMobileApp(true) ? await import("../calendar-conflicts.ts").catch(KIV.log) : undefined;
     const ids = (await conflictsCode?.findDeviceCalendarConflicts(KIV, responses)) ?? [];
     if (!isLatestRequest(KIV, getState(), name, requestedWeek)) return;
-    dispatch(setConflictingSlots(ids));
-    dispatch(setConflictsBanner(ids.length > 0));
+    dispatch(setCalendarConflictSlots(ids));
+    dispatch(setCalendarConflictsBannerShown(ids.length > 0));
   };
 
 /** Shows the rows of a week, or that nothing was found. */
@@ -170,10 +170,10 @@ export const showSlotListRows =
   (KIV: Kiv, { data, header, hasScores }: SlotListRows): StoreThunk =>
   (dispatch) => {
     const hasRows = data.length > 0;
-    dispatch(updateSlots({ data, header }));
-    dispatch(updateWeekNavigation({ top: hasRows, bottom: hasRows }));
-    dispatch(setDateChangeShown(hasRows));
-    dispatch(updateSponsoredResources({ visible: hasScores && KIV.isAdminLoggedIn() }));
+    dispatch(updateSlotList({ data, header }));
+    dispatch(updateWeekNavigationVisibility({ top: hasRows, bottom: hasRows }));
+    dispatch(setChangeDateButtonShown(hasRows));
+    dispatch(updateSponsoredDoctorsFilter({ visible: hasScores && KIV.isAdminLoggedIn() }));
     dispatch(setSearching(false));
   };
 
@@ -192,13 +192,14 @@ const askOrRetrySearch =
     const { data, retyFetchAttempts } = getState().slots;
     const { attempts, confirmed } = retyFetchAttempts;
     if (!confirmed) {
-      // If the patient does not want to wait, the list shows why it is empty.
+      // Saves the responses before the dialog asks whether to retry. If the patient declines, the list can then show
+      // why it is empty.
       if (data.length === 0) dispatch(searchActions[name].setResponses(responses));
-      dispatch(setRetryDialog(true));
+      dispatch(setRetryDialogShown(true));
       dispatch(setSearching(false));
       return;
     }
-    dispatch(updateSlots({ retyFetchAttempts: { attempts: attempts - 1, confirmed } }));
+    dispatch(updateSlotList({ retyFetchAttempts: { attempts: attempts - 1, confirmed } }));
     await sleep(RETRY_DELAY_MS);
     if (isLatestRequest(KIV, getState(), name, requestedWeek)) await dispatch(searchWeek(KIV, { ...requestedWeek }));
   };
@@ -229,7 +230,7 @@ export const searchWeek =
     const { pinnedRow } = requestedWeek;
     dispatch(change({ requestedWeek }));
     dispatch(setSearching(true));
-    dispatch(setPartViews(pinnedRow ? { [pinnedRow.row.groupKey]: pinnedRow.partView } : {}));
+    dispatch(setAllListPartViews(pinnedRow ? { [pinnedRow.row.groupKey]: pinnedRow.partView } : {}));
     const responses = await fetchSlotsOfWeek(KIV, getSearch(getState(), name), requestedWeek);
     // In the neighbour view the patient has already agreed to see other locations.
     const needsConsent = name !== "neighbour" && classifyAvailabilitiesFallback(KIV, responses) === "ask";
@@ -261,7 +262,7 @@ export const searchWeek =
     const { attempts, confirmed } = state.slots.retyFetchAttempts;
     if (searchOutcome === RETRY_LATER && (!confirmed || attempts > 0))
       return dispatch(askOrRetrySearch(KIV, name, requestedWeek, responses));
-    dispatch(updateSlots({ retyFetchAttempts: newFetchRetryAttempts(KIV) }));
+    dispatch(updateSlotList({ retyFetchAttempts: newFetchRetryAttempts(KIV) }));
     notifySearchProblems(KIV, responses);
     // An empty list shows the error with a retry button, so the alert is cleared. The alert stays if the device is
     // offline, or if the sign-in opens.
@@ -299,10 +300,10 @@ export const searchWeek =
     // Offers no request for several services or for rescheduling, because a request cannot contain these.
     const offersRequest =
       !start_date && !state.isMultiple && !isRescheduling(state) && canRequestAppointment(responses);
-    dispatch(setDeferredBanner(offersRequest));
+    dispatch(setDeferredRequestBannerShown(offersRequest));
     if (offersRequest)
-      import("./missing-criteria-titles.ts").then(
-        ({ addMissingCriteriaTitles }) => dispatch(addMissingCriteriaTitles(KIV)),
+      import("./add-missing-titles.ts").then(
+        ({ addMissingTitlesToCriteria }) => dispatch(addMissingTitlesToCriteria(KIV)),
         KIV.log,
       );
     dispatch(showSlotListRows(KIV, week));
@@ -312,13 +313,13 @@ export const searchWeek =
     else if (needsConsent) dispatch(offerSlotsAtNeighbourLocations(responses, search.searchParams));
     else if (name === "main" && searchOutcome === SHOW_RESULTS && !offersRequest)
       void dispatch(searchNeighbourLocations(KIV, requestedWeek));
-    if (name === "main" && page === 1) void dispatch(searchOtherInsurance(KIV));
+    if (name === "main" && page === 1) void dispatch(searchWithOtherInsurance(KIV));
   };
 
 /** Repeats the search for the shown week, or searches the first week. */
 export const repeatSearch =
   (KIV: Kiv, isInsurancePrefilled?: boolean): StoreThunk<Promise<void>> =>
   (dispatch, getState) => {
-    const { pageCounter: page, startDatePages } = getCurrentSearch(getState());
+    const { pageCounter: page, startDatePages } = getShownSearch(getState());
     return dispatch(searchWeek(KIV, { page, start_date: startDatePages[page], isInsurancePrefilled }));
   };

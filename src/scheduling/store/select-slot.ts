@@ -4,12 +4,12 @@ import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
 import { lockAvailability } from "../../records/reservation-requests.ts";
 import { saveListPosition } from "../../shell/list-position.ts";
 import { newFetchRetryAttempts } from "../search-responses.ts";
-import { type Availability, getBookingFields, type Solution } from "../slot.ts";
+import { type Availability, getSlotFieldsToSend, type Solution } from "../slot.ts";
 import { saveChosenSlotById } from "./chosen-slot.ts";
 import type { StoreThunk } from "./hooks.ts";
-import { setLockRequestErrorDialog, setRetryDialog, updateRescheduling, updateSlots } from "./list-fields.ts";
+import { setRetryDialogShown, setSlotLockedDialogShown, updateRescheduling, updateSlotList } from "./list-fields.ts";
 import { repeatSearch, searchWeek } from "./search-slots.ts";
-import { findSlotOrSolution, getCurrentSearch, isRescheduling, isStateOfCurrentStore } from "./selectors.ts";
+import { findSlotOrSolution, getShownSearch, isRescheduling, isStateOfCurrentStore } from "./selectors.ts";
 
 const isSolution = (entry: Availability | Solution): entry is Solution => "solutionid" in entry;
 
@@ -41,8 +41,8 @@ export const selectAvailability =
     // platform would refuse the lock.
     if (String(state.id) === String(id) && ["sending", "unknown"].includes(state.bookingStep)) return openSummary();
     const lockedFields = isSolution(chosenEntry)
-      ? { availabilities: chosenEntry.availabilities.map(getBookingFields) }
-      : getBookingFields(chosenEntry);
+      ? { availabilities: chosenEntry.availabilities.map(getSlotFieldsToSend) }
+      : getSlotFieldsToSend(chosenEntry);
     const [ownerId, listRoute] = [KIV.getLoggedUserId(), KIV.getCurrentRoute()];
     // After an exception the user has been notified, and can choose another slot in the list.
     const response = await lockAvailability(KIV, lockedFields).catch(() => undefined);
@@ -55,19 +55,19 @@ export const selectAvailability =
     }
     if (!response || !isStateOfCurrentStore(KIV, getState())) return;
     if (response.result === "OK") openSummary();
-    else if (response.exception !== NO_RESPONSE_EXCEPTION) dispatch(setLockRequestErrorDialog(true));
+    else if (response.exception !== NO_RESPONSE_EXCEPTION) dispatch(setSlotLockedDialogShown(true));
   };
 
 /** Refreshes the list after the chosen slot was taken by somebody else. */
 export const confirmRetry =
   (KIV: Kiv): StoreThunk<Promise<void>> =>
   (dispatch) => {
-    dispatch(setLockRequestErrorDialog(false));
+    dispatch(setSlotLockedDialogShown(false));
     return dispatch(repeatSearch(KIV));
   };
 
 /** Repeats the search after an error of the platform. */
-export const retrySearch =
+export const retryFailedSearch =
   (KIV: Kiv): StoreThunk<Promise<void>> =>
   (dispatch) => {
     KIV.execute("KIV:clearAlert");
@@ -82,15 +82,15 @@ export const newRetryAttempts =
   (KIV: Kiv): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const { attempts } = newFetchRetryAttempts(KIV);
-    dispatch(setRetryDialog(false));
-    dispatch(updateSlots({ retyFetchAttempts: { attempts: attempts - 1, confirmed: true } }));
-    const { requestedWeek } = getCurrentSearch(getState());
+    dispatch(setRetryDialogShown(false));
+    dispatch(updateSlotList({ retyFetchAttempts: { attempts: attempts - 1, confirmed: true } }));
+    const { requestedWeek } = getShownSearch(getState());
     if (requestedWeek) await dispatch(searchWeek(KIV, { ...requestedWeek }));
   };
 
 export const noResultsCancelButton =
   (KIV: Kiv): StoreThunk =>
   (dispatch) => {
-    dispatch(setRetryDialog(false));
-    dispatch(updateSlots({ retyFetchAttempts: newFetchRetryAttempts(KIV) }));
+    dispatch(setRetryDialogShown(false));
+    dispatch(updateSlotList({ retyFetchAttempts: newFetchRetryAttempts(KIV) }));
   };

@@ -39,12 +39,12 @@ export const getSearch = (state: State, name: SearchName): SearchResultSlice =>
   })[name];
 
 /** Returns the search whose slots the list shows. */
-export const getCurrentSearch = (state: State): SearchResultSlice =>
+export const getShownSearch = (state: State): SearchResultSlice =>
   getSearch(state, getSearchName(state.currentAvailabilitiesView));
 
 /** Whether the search failed at every location, so that it is unknown whether there are slots. */
 export function hasSearchFailed(state: State): boolean {
-  const { rawResponse } = getCurrentSearch(state);
+  const { rawResponse } = getShownSearch(state);
   return rawResponse.length > 0 && rawResponse.every(isSearchFailure);
 }
 
@@ -52,14 +52,14 @@ export function hasSearchFailed(state: State): boolean {
  * Whether the search for the shown slots contains an insurance, which the user has chosen or the app has prefilled.
  * Otherwise the platform assumes one.
  */
-export function isInsuranceChosen(state: State): boolean {
-  const { searchParams } = getCurrentSearch(state);
+export function isSearchWithInsurance(state: State): boolean {
+  const { searchParams } = getShownSearch(state);
   return hasInsuranceCriterion(
     isMultipleAppointmentsSearch(searchParams) ? searchParams.querystring : { ...searchParams },
   );
 }
 
-export const currentPage = (state: State): number => getCurrentSearch(state).pageCounter;
+export const currentPage = (state: State): number => getShownSearch(state).pageCounter;
 
 /** Whether this search is for moving an appointment to another slot. */
 export function isRescheduling({ rescheduling, querystring }: Pick<State, "rescheduling" | "querystring">): boolean {
@@ -77,13 +77,13 @@ export const getSolutionRows = (state: State) => state.slots.data as readonly So
 /** Returns the responses of the current view, followed by those of the original search. */
 export function getSearchAnswers(state: State): readonly SlotResponse[] {
   const main = state.availabilities.rawResponse;
-  const { rawResponse } = getCurrentSearch(state);
+  const { rawResponse } = getShownSearch(state);
   return rawResponse === main ? main : [...rawResponse, ...main];
 }
 
 export const getAreaSearchResults = (state: State): SearchResultSlice["multipleData"] => ({
   ...state.availabilities.multipleData,
-  ...getCurrentSearch(state).multipleData,
+  ...getShownSearch(state).multipleData,
 });
 
 /** Returns the slot with this id, or the solution if several appointments are booked together. */

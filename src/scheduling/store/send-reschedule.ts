@@ -9,7 +9,7 @@ import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { escapeMarkup } from "../../utilities/text.ts";
 import { createRescheduleData, type RescheduleResponse, rescheduleChange } from "../reschedule-change.ts";
-import { type Availability, getBookingFields, isSlotForSameService, SLOT_TAKEN_EXCEPTIONS } from "../slot.ts";
+import { type Availability, getSlotFieldsToSend, isSlotForSameService, SLOT_TAKEN_EXCEPTIONS } from "../slot.ts";
 import { openAppointmentAfterRescheduling, refreshOrAbortRescheduling } from "./fetch-rescheduled.ts";
 import type { StoreThunk } from "./hooks.ts";
 import { updateRescheduling } from "./list-fields.ts";
@@ -29,17 +29,19 @@ export const confirmUpdate =
     // Closes the dialog at once for staff, because the next caller is waiting.
     const isStaff = KIV.isAdminLoggedIn();
     dispatch(updateRescheduling({ loading: true, confirmDialog: !isStaff }));
-    const timer = isStaff ? setTimeout(notifyReschedulingStarted, ALERT_DELAY_MS, KIV, prevReservation) : undefined;
+    const timer = isStaff
+      ? setTimeout(notifyReschedulingInProgress, SLOW_RESCHEDULING_ALERT_DELAY_MS, KIV, prevReservation)
+      : undefined;
     await dispatch(sendReschedule(KIV));
     clearTimeout(timer);
     dispatch(updateRescheduling({ loading: false, confirmDialog: false }));
   };
 
 /** Staff see a message if moving the appointment takes longer than this. */
-const ALERT_DELAY_MS = 300;
+const SLOW_RESCHEDULING_ALERT_DELAY_MS = 300;
 
 /** Shows an alert that stays until the result is known. */
-function notifyReschedulingStarted(KIV: Kiv, reservation: ReservationFields): void {
+function notifyReschedulingInProgress(KIV: Kiv, reservation: ReservationFields): void {
   if (!KIV.isLoggedIn()) return;
   const { subject, subjectName } = getAppointmentSubjectFields(KIV, reservation);
   const msg = `${escapeMarkup(subjectName)}: ${t("Kiv Move Under Way")}`;
@@ -47,7 +49,7 @@ function notifyReschedulingStarted(KIV: Kiv, reservation: ReservationFields): vo
 }
 
 /** Saves the moved appointment, which its page then shows. */
-function saveRescheduledAppointment(
+function saveRescheduledAppointmentInBrowser(
   KIV: Kiv,
   { response, currentRecord }: ChangeResult<ReservationFields>,
   resid: Id,
@@ -75,7 +77,7 @@ const sendReschedule =
     const { start_date, startTime, resourceid } = nextReservation;
     const resid = previousAppointment.resid ?? "";
     const userid = empty(querystring.userid) ? undefined : (querystring.userid as Id);
-    const slot = getBookingFields(nextReservation as Availability);
+    const slot = getSlotFieldsToSend(nextReservation as Availability);
     await submitChange(KIV, rescheduleChange, {
       ...getAppointmentSubjectFields(KIV, previousAppointment),
       data: createRescheduleData(previousAppointment, { start_date, startTime, resourceid }),
@@ -84,7 +86,7 @@ const sendReschedule =
       async show(result, alert, requestContext) {
         const isTaken = SLOT_TAKEN_EXCEPTIONS.includes(result.response?.exception);
         if (result.state === "made") {
-          saveRescheduledAppointment(KIV, result, resid);
+          saveRescheduledAppointmentInBrowser(KIV, result, resid);
           openAppointmentAfterRescheduling(KIV, alert, { resid, userid });
           // After a refusal, first checks whether the appointment was moved or cancelled elsewhere, because this
           // explains more than the message of the refusal.

@@ -5,7 +5,7 @@ import type { PatientSearchState } from "../../kit/clinic/patient-search.ts";
 import type { StateWithPolicies } from "../../records/policies-state.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import type { SlotListHeader, SlotRow, WeekRow } from "../grouping/row-types.ts";
-import type { ComparedGroup, FirstSlotComparison, SuggestedInsurance } from "../insurance-comparison.ts";
+import type { ComparedSlotGroup, FirstSlotComparison, SuggestedInsurance } from "../insurance-comparison.ts";
 import type { Availability, SlotResponse } from "../slot.ts";
 import type { BookingState } from "./booking-state.ts";
 
@@ -25,8 +25,8 @@ export type AvailabilitiesView =
   | typeof NEIGHBOUR_VIEW
   | typeof RESOURCE_NEXT_AVAILABILITIES_VIEW;
 
-export const SPONSORED_ENABLED = "enabled";
-export const SPONSORED_DISABLED = "disabled";
+export const SPONSORED_FILTER_ENABLED = "enabled";
+export const SPONSORED_FILTER_DISABLED = "disabled";
 
 /** Criteria with the platform's names, see `SearchObject`. */
 export type SearchCriteria = Record<string, unknown>;
@@ -101,7 +101,7 @@ export interface RetryBudget {
   confirmed: boolean;
 }
 
-export interface DoctorPreview {
+export interface DoctorNextSlot {
   resourceid: Id;
   areaid?: Id;
   data: (WeekRow & { firstAvaPreview?: string }) | null;
@@ -135,8 +135,8 @@ export interface AvailabilitiesState extends BookingState, StateWithPolicies {
   neighbourAvailabilities: SearchResultSlice;
   resourceNextAvailabilities: {
     request: SearchResultSlice;
-    previews: DoctorPreview[];
-    /** The shown week to which the previews belong. */
+    previews: DoctorNextSlot[];
+    /** The shown week, in which these doctors have no slots. */
     week: RequestedWeek | null;
     timer: ReturnType<typeof setTimeout> | null;
   };
@@ -151,11 +151,11 @@ export interface AvailabilitiesState extends BookingState, StateWithPolicies {
   partViews: Record<string, ListPartView>;
   /** The two columns of the insurance comparison: the searched insurance and the other one. */
   comparedSlots: {
-    comparedData: readonly ComparedGroup[];
-    currentData: readonly ComparedGroup[];
+    comparedData: readonly ComparedSlotGroup[];
+    currentData: readonly ComparedSlotGroup[];
     header: Partial<FirstSlotComparison> & { currentInsuranceName?: string; comparedInsuranceName?: string };
     isFetching: boolean;
-    selected: ComparedGroup | null;
+    selected: ComparedSlotGroup | null;
     /** First day of the next week for each column. */
     next: { compared?: string; current?: string };
   };
@@ -170,7 +170,10 @@ export interface AvailabilitiesState extends BookingState, StateWithPolicies {
   availabilitiesFeedbackDialog: boolean;
   weekNavigation: { top: boolean; bottom: boolean };
   changeDate: boolean;
-  sponsoredResources: { visible: boolean | null; enabled: typeof SPONSORED_ENABLED | typeof SPONSORED_DISABLED };
+  sponsoredResources: {
+    visible: boolean | null;
+    enabled: typeof SPONSORED_FILTER_ENABLED | typeof SPONSORED_FILTER_DISABLED;
+  };
   uploadDocument: UploadedDocumentsState;
   searchPatient: PatientSearchState;
 }

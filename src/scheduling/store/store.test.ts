@@ -380,7 +380,7 @@ describe("a chosen slot", () => {
     await refresh(createWeekResponse("2026-03-02 10:00"));
     expect(store.findSlotOrSolution(made.getState(), slot.id)).toBeUndefined();
     await lock.respond({ result: "OK" });
-    expect(store.findSavedSlot(KIV, slot.id)?.entry).toEqual(slot);
+    expect(store.findChosenSlotInDraft(KIV, slot.id)?.entry).toEqual(slot);
     later.mockRestore();
   });
 

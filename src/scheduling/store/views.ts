@@ -8,14 +8,14 @@ import { omitEmptyInsuranceUnlessDeclined } from "../search-insurance.ts";
 import type { StoreThunk } from "./hooks.ts";
 import {
   searchActions,
+  setAllListPartViews,
   setCurrentView,
-  setNeighbourLocationsDialog,
-  setPartViews,
-  updateSponsoredResources,
+  setNeighbourLocationsDialogShown,
+  updateSponsoredDoctorsFilter,
 } from "./list-fields.ts";
 import { buildSlotListRows } from "./rows.ts";
 import { hasSlots, searchWeek, showSlotListRows } from "./search-slots.ts";
-import { getCurrentSearch, getSearchName } from "./selectors.ts";
+import { getSearchName, getShownSearch } from "./selectors.ts";
 import {
   type AvailabilitiesState,
   type AvailabilitiesView,
@@ -23,8 +23,8 @@ import {
   type ListPartView,
   NEIGHBOUR_VIEW,
   type RequestedWeek,
-  SPONSORED_DISABLED,
-  SPONSORED_ENABLED,
+  SPONSORED_FILTER_DISABLED,
+  SPONSORED_FILTER_ENABLED,
 } from "./state.ts";
 import { getNextWeek, getPreviousWeek, getWeekStartingAt } from "./weeks.ts";
 
@@ -32,7 +32,7 @@ import { getNextWeek, getPreviousWeek, getWeekStartingAt } from "./weeks.ts";
 const rebuildRows =
   (KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
-    const search = getCurrentSearch(getState());
+    const search = getShownSearch(getState());
     const week = buildSlotListRows(KIV, getState(), search.rawResponse);
     const { mergeStartDates } = searchActions[getSearchName(getState().currentAvailabilitiesView)];
     if (week.start_date) dispatch(mergeStartDates({ [search.pageCounter]: week.start_date }));
@@ -45,7 +45,7 @@ export const setView =
   (dispatch) => {
     dispatch(setCurrentView(view));
     // Shows all doctors, because the first slot of this search may be with a doctor who has no score.
-    if (view !== DEFAULT_VIEW) dispatch(updateSponsoredResources({ enabled: SPONSORED_DISABLED }));
+    if (view !== DEFAULT_VIEW) dispatch(updateSponsoredDoctorsFilter({ enabled: SPONSORED_FILTER_DISABLED }));
     dispatch(rebuildRows(KIV));
   };
 
@@ -66,7 +66,7 @@ export const backToDefaultView =
 export const showNeighbourSolutions =
   (KIV: Kiv): StoreThunk =>
   (dispatch) => {
-    dispatch(setNeighbourLocationsDialog(false));
+    dispatch(setNeighbourLocationsDialogShown(false));
     dispatch(setView(KIV, NEIGHBOUR_VIEW));
   };
 
@@ -81,31 +81,31 @@ const openWeek =
 export const nextWeek =
   (KIV: Kiv, pinnedRow?: RequestedWeek["pinnedRow"]): StoreThunk<Promise<void>> =>
   (dispatch, getState) =>
-    dispatch(openWeek(KIV, { ...getNextWeek(KIV, getCurrentSearch(getState())), pinnedRow }));
+    dispatch(openWeek(KIV, { ...getNextWeek(KIV, getShownSearch(getState())), pinnedRow }));
 
 export const prevWeek =
   (KIV: Kiv, pinnedRow?: RequestedWeek["pinnedRow"]): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
-    const week = getPreviousWeek(getCurrentSearch(getState()));
+    const week = getPreviousWeek(getShownSearch(getState()));
     if (week) await dispatch(openWeek(KIV, { ...week, pinnedRow }));
   };
 
 export const goToDateResults =
   (KIV: Kiv, date: Date): StoreThunk<Promise<void>> =>
   (dispatch, getState) =>
-    dispatch(openWeek(KIV, getWeekStartingAt(KIV, getCurrentSearch(getState()), date)));
+    dispatch(openWeek(KIV, getWeekStartingAt(KIV, getShownSearch(getState()), date)));
 
 export const setListPartView =
   (part: string, partView: ListPartView): StoreThunk =>
   (dispatch, getState) =>
-    void dispatch(setPartViews({ ...getState().partViews, [part]: partView }));
+    void dispatch(setAllListPartViews({ ...getState().partViews, [part]: partView }));
 
 /** Switches between sponsored doctors and all doctors. */
 export const setToggle =
   (KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
-    const isOn = getState().sponsoredResources.enabled === SPONSORED_ENABLED;
-    dispatch(updateSponsoredResources({ enabled: isOn ? SPONSORED_DISABLED : SPONSORED_ENABLED }));
+    const isOn = getState().sponsoredResources.enabled === SPONSORED_FILTER_ENABLED;
+    dispatch(updateSponsoredDoctorsFilter({ enabled: isOn ? SPONSORED_FILTER_DISABLED : SPONSORED_FILTER_ENABLED }));
     dispatch(rebuildRows(KIV));
   };
 

@@ -11,7 +11,7 @@ interface FadeTransitionProps {
 export const FadeTransition = ({ in: isIn, className = "", children }: FadeTransitionProps) =>
   isIn && <div className={`fade-anim ${className}`}>{children}</div>;
 
-/** Fades in like `FadeTransition`. The additional class `fade-anim300` has no style of its own. */
+/** Like `FadeTransition`, but also sets the class `fade-anim300`, for which the app has no styles. */
 export const FadeTransition300 = ({ className = "", ...props }: FadeTransitionProps) => (
   <FadeTransition {...props} className={`fade-anim300 ${className}`} />
 );

@@ -1,4 +1,4 @@
-/** Components that pages share in addition to the kit. */
+/** Components and hooks that several pages share. The kit also exports `useBinaryFetch` and `withClickOutside`. */
 export { useBinaryFetch } from "../../kit/use-binary-fetch.ts";
 export { withClickOutside } from "../../kit/with-click-outside.tsx";
 export { ConfirmActionDialog } from "./confirm-action-dialog.tsx";

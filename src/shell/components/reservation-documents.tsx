@@ -28,12 +28,12 @@ import "./reservation-documents.css";
 /** Type of documents that the clinic uploads. Patients cannot delete them. */
 const MEDICAL_REPORT_TYPE = 0;
 
-interface DocumentsState {
+interface StateWithDocuments {
   uploadDocument: UploadedDocumentsState;
 }
 
-const useDocumentsSelector = useSelector.withTypes<DocumentsState>();
-const useDocumentsDispatch = useDispatch.withTypes<PageStore<DocumentsState>["dispatch"]>();
+const useDocumentsSelector = useSelector.withTypes<StateWithDocuments>();
+const useDocumentsDispatch = useDispatch.withTypes<PageStore<StateWithDocuments>["dispatch"]>();
 
 interface ReservationDocumentsWidgetProps {
   /** Identifies the widget if a page contains several. */
@@ -54,7 +54,7 @@ interface ReservationDocumentsWidgetProps {
 /** The documents of an appointment, for patients on its page, and for staff in the patient's card and the agenda. */
 export function ReservationDocumentsWidget(props: ReservationDocumentsWidgetProps) {
   // Creates its own store, because the pages that use the widget have different stores.
-  const [store] = useState(() => StoreFactory<DocumentsState>({}, { uploadDocument: uploadDocumentReducer }));
+  const [store] = useState(() => StoreFactory<StateWithDocuments>({}, { uploadDocument: uploadDocumentReducer }));
   return (
     <Provider store={store}>
       <DocumentsSection {...props} />
@@ -100,7 +100,8 @@ function DocumentsSection(props: ReservationDocumentsWidgetProps) {
     };
   }, [KIV, dispatch, id, showDocuments]);
 
-  // Clears the upload field if the platform has received the file although its response was lost.
+  // After a failed upload, the file stays in the upload field for another attempt. Empties the field when the upload is
+  // no longer pending, for example because the app has found the document on the platform.
   const hasUploadFailed = useRef(false);
   useAppEvent("change:state", (subject) => {
     const isUploadOfAppointment = subject.startsWith(`document:${reservation.resid}:`);

@@ -18,9 +18,9 @@ export interface PrescriptionHelpers {
   validatePrescriptionFields(values: Record<string, unknown>): FieldErrors;
 }
 
-type PrescriptionPolicyKey = "kivCode" | "kivPriority" | "kivDoctor" | "kivSummary";
+type PrescriptionFieldKey = "kivCode" | "kivPriority" | "kivDoctor" | "kivSummary";
 
-const REQUIRED_FIELD_TEXTS: [field: string, policy: PrescriptionPolicyKey, text: () => string][] = [
+const REQUIRED_FIELD_TEXTS: [field: string, key: PrescriptionFieldKey, text: () => string][] = [
   ["prescription_code", "kivCode", () => t("Prescription Code Required")],
   ["prescription_priority", "kivPriority", () => t("Prescription Priority Required")],
   ["prescription_doctor", "kivDoctor", () => t("Prescription Doctor is Required")],
@@ -31,7 +31,7 @@ export function createPrescriptionHelpers(KIV: Kiv): PrescriptionHelpers {
   const getPolicy = (key: string): number => {
     // Hides the priority if the clinic has its own list of priorities, because another field asks for it.
     if (key === "kivPriority" && !KIV.config.isPrescriptionPriorityConvenzionato()) return 0;
-    return toWholeNumber(KIV.config.getInstanceConfig("prescriptionPolicy")?.[key as PrescriptionPolicyKey]);
+    return toWholeNumber(KIV.config.getInstanceConfig("prescriptionPolicy")?.[key as PrescriptionFieldKey]);
   };
   const { FIELD_INVISIBLE, FIELD_VISIBLE, FIELD_COMPULSORY } = KIV.constants;
 

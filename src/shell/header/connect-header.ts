@@ -1,8 +1,8 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { goBack } from "../../core/navigation/navigation.ts";
 import { history, type View } from "../../screen/index.ts";
-import { getSignedInUser, type HeaderActions, isHeaderInitiallyHidden } from "./header-actions.ts";
 import type { HeaderStore } from "./header-store.ts";
+import { getSignedInUser, type HeaderStoreActions, isHeaderInitiallyHidden } from "./header-store-actions.ts";
 
 interface BackAction {
   run: () => void;
@@ -27,7 +27,7 @@ const isTextField = (target: unknown): boolean =>
   !NON_TEXT_INPUT_TYPES.includes(target.type);
 
 /** Connects the header's store with the app's events until the view is destroyed. */
-export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions: HeaderActions): void {
+export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions: HeaderStoreActions): void {
   const isMobile = KIV.config.isMobile();
   const lifetime = new AbortController();
   const { signal } = lifetime;
@@ -41,8 +41,8 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
   let isHiddenInitially = store.getState().hideBottomBar;
   let isHiddenByPage = false;
   /**
-   * Whether the bottom bar stays hidden: initially for one-time users and before a required sign-in, on a page that
-   * hides the bar, or while the phone's header has a back button. Closing the keyboard must not show the bar then.
+   * Whether the bottom bar must stay hidden even after the keyboard has closed: for one-time users, before a required
+   * sign-in, on pages that hide the bar, and while the phone's header has a back button.
    */
   const mustStayHidden = () => isHiddenInitially || isHiddenByPage || (isMobile && backActions.length > 0);
   const updateBottomBar = () => actions.setHideBottomBar(mustStayHidden());

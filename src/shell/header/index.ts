@@ -3,7 +3,7 @@ import { type SubApp, templateEngine, View } from "../../screen/index.ts";
 import { empty } from "../../utilities/index.ts";
 import { connectHeader } from "./connect-header.ts";
 import { DesktopNavbar } from "./desktop-navbar.ts";
-import { createHeaderActions, createHeaderStoreFromKiv } from "./header-actions.ts";
+import { createHeaderStoreActions, createHeaderStoreFromKiv } from "./header-store-actions.ts";
 import "./header.css";
 import "./phone-menu.css";
 import "./certification.css";
@@ -36,7 +36,7 @@ class HeaderView extends View {
     const { KIV } = this;
     document.documentElement.classList.toggle("qv-layout-mobile", KIV.config.isMobile());
     const store = createHeaderStoreFromKiv(KIV, this.forceDisabled);
-    const actions = createHeaderActions(KIV, store);
+    const actions = createHeaderStoreActions(KIV, store);
     connectHeader(KIV, this, store, actions);
     if (KIV.currentApp) actions.setRightPage();
     KIV.execute("KIV:banner:show");

@@ -7,8 +7,8 @@ import barActionsTemplate from "./bar-actions.hbs";
 import bottomBarTemplate from "./bottom-bar.hbs";
 import { showCertification } from "./certification.ts";
 import clinicBarTemplate from "./clinic-bar.hbs";
-import type { HeaderActions } from "./header-actions.ts";
 import type { HeaderStore } from "./header-store.ts";
+import type { HeaderStoreActions } from "./header-store-actions.ts";
 import { canChooseLanguage, showLazyLanguageDialog } from "./languages.ts";
 import { logoutFromMenu, openMenuItem } from "./menu-item.ts";
 import { createRenderedMenuItemRegistry, isLinkToMessages } from "./menu-item-registry.ts";
@@ -49,7 +49,7 @@ export class MobileBars extends View {
   constructor(
     private readonly KIV: Kiv,
     private readonly store: HeaderStore,
-    private readonly actions: HeaderActions,
+    private readonly actions: HeaderStoreActions,
   ) {
     super({ className: "qv-mobile-bars" });
     this.menu = createRenderedMenuItemRegistry(KIV);

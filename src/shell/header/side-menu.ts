@@ -4,8 +4,8 @@ import { getPageGlobals } from "../../core/start/globals.ts";
 import { fadeIn, fadeOut, View } from "../../screen/index.ts";
 import { t } from "../../translations/translator.ts";
 import { closeOnPhoneBack } from "../../utilities/phone-back-button.ts";
-import type { HeaderActions } from "./header-actions.ts";
 import type { HeaderStore } from "./header-store.ts";
+import type { HeaderStoreActions } from "./header-store-actions.ts";
 import { showLazyLanguageDialog } from "./languages.ts";
 import { type MenuItem, openMenuItem } from "./menu-item.ts";
 import { createRenderedMenuItemRegistry } from "./menu-item-registry.ts";
@@ -33,7 +33,7 @@ export class SideMenu extends View {
   constructor(
     private readonly KIV: Kiv,
     private readonly store: HeaderStore,
-    private readonly actions: HeaderActions,
+    private readonly actions: HeaderStoreActions,
   ) {
     super({ tagName: "nav", className: "qv-bottom-nav-collapsed-container" });
     this.menu = createRenderedMenuItemRegistry(KIV);

@@ -14,7 +14,7 @@ const ANSWER_TIMEOUT_MS = 30_000;
  * After this time without a touch, the app asks even during a payment, because entering a card takes less time. If the
  * app has restarted meanwhile, it ends the session without asking.
  */
-const MAX_INACTIVITY_MS = 10 * 60_000;
+const MAX_INACTIVITY_DURING_PAYMENT_MS = 10 * 60_000;
 
 /** Whether a payment provider's iframe is open. The app cannot notice typing inside it. */
 function isPaymentFrameOpen(KIV: Kiv): boolean {
@@ -39,7 +39,7 @@ function showPresenceDialog(KIV: Kiv, onStay: () => void, onLeave: () => void): 
   const onConfirm = () => {
     if (Date.now() < end) onStay();
   };
-  const close = showDialog(KIV, { type: "KIOSK_VISITOR", end, onConfirm, onLeave });
+  const close = showDialog(KIV, { reason: "KIOSK_VISITOR", end, onConfirm, onLeave });
   const cancel = scheduleAt(end, onLeave);
   return () => {
     cancel();
@@ -55,9 +55,10 @@ const hasKioskSessionEnded = (KIV: Kiv): boolean =>
   KIV.localStorage.has("isKioskSessionDone") && !KIV.getCurrentRoute()?.startsWith("availabilities/kiosk");
 
 /**
- * Checks after a restart of the app, for example after a payment, whether the same person is still there. Asks after 3
- * minutes without a touch. Ends the session without asking after 10 minutes, after its last page, or if the app has no
- * data of the user. Resolves with false if the session has ended.
+ * Checks after a restart of the app, for example after a payment, whether the same person is still there. After 3
+ * minutes without a touch, asks the user, or ends the session if the app has no data of a user. Ends the session
+ * without asking after 10 minutes, or if the previous person had already finished. Resolves with false if the session
+ * has ended.
  */
 async function checkSameUserOrEndSession(KIV: Kiv, inactiveMs: number): Promise<boolean> {
   const hasEnded = hasKioskSessionEnded(KIV);
@@ -67,7 +68,7 @@ async function checkSameUserOrEndSession(KIV: Kiv, inactiveMs: number): Promise<
   const hasUserData = KIV.isLoggedIn() || KIV.localStorage.has("externalSignInStartedAt");
   let close = () => {};
   const answer = new Promise<boolean>((resolve) => {
-    if (hasEnded || !hasUserData || inactiveMs >= MAX_INACTIVITY_MS) return resolve(false);
+    if (hasEnded || !hasUserData || inactiveMs >= MAX_INACTIVITY_DURING_PAYMENT_MS) return resolve(false);
     close = showPresenceDialog(
       KIV,
       () => resolve(true),
@@ -125,7 +126,7 @@ export async function startPresenceCheck(KIV: Kiv): Promise<void> {
   };
   const checkPresence = () => {
     if (KIV.isMaintenanceMode) return;
-    const canPostpone = Date.now() - lastTouchedAt < MAX_INACTIVITY_MS;
+    const canPostpone = Date.now() - lastTouchedAt < MAX_INACTIVITY_DURING_PAYMENT_MS;
     if (isSessionWarningDue(KIV) || (canPostpone && (isPaymentFrameOpen(KIV) || isRequestOrChangePending(KIV))))
       return scheduleCheck(ANSWER_TIMEOUT_MS);
     if (hasUsedApp || KIV.isLoggedIn()) showDialog();

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { logoutFromMenu } from "../header/menu-item.ts";
 import { scheduleAt } from "./timers.ts";
-import type { WarningType } from "./warning.ts";
+import type { WarningReason } from "./warning.ts";
 
 const MINUTE_MS = 60_000;
 
@@ -9,7 +9,10 @@ const MINUTE_MS = 60_000;
  * How long before the end of the session the warning appears. Staff are warned earlier, because they have more work to
  * finish.
  */
-const WARNING_LEAD_TIMES_MS: Record<Exclude<WarningType, "KIOSK_VISITOR">, { patient: number; backOffice: number }> = {
+const WARNING_LEAD_TIMES_MS: Record<
+  Exclude<WarningReason, "KIOSK_VISITOR">,
+  { patient: number; backOffice: number }
+> = {
   DIALOG_TYPE_IDLE: { patient: MINUTE_MS / 2, backOffice: 15 * MINUTE_MS },
   DIALOG_TYPE_ABSOLUTE: { patient: 5 * MINUTE_MS, backOffice: 30 * MINUTE_MS },
 };
@@ -27,7 +30,7 @@ interface LimitCallbacks {
 /** Creates the timers and the warning for one limit of the session in this window. */
 export function createLimitTimers(
   KIV: Kiv,
-  type: keyof typeof WARNING_LEAD_TIMES_MS,
+  reason: keyof typeof WARNING_LEAD_TIMES_MS,
   { onWarning, onExpiry }: LimitCallbacks,
 ) {
   let endTimestamp: number | undefined;
@@ -55,7 +58,7 @@ export function createLimitTimers(
       stop();
       endTimestamp = timestamp;
       sessionid = KIV.getSessionid();
-      const leadTimeMs = WARNING_LEAD_TIMES_MS[type][KIV.isAdminLoggedIn() ? "backOffice" : "patient"];
+      const leadTimeMs = WARNING_LEAD_TIMES_MS[reason][KIV.isAdminLoggedIn() ? "backOffice" : "patient"];
       cancelFunctions = [
         // Preloads the warning, so that it appears even if the connection is lost later.
         scheduleAt(Date.now() + WARNING_PRELOAD_DELAY_MS, () => importWarning().catch(() => {})),
@@ -70,7 +73,7 @@ export function createLimitTimers(
       hideWarning();
       if (endTimestamp === undefined) return;
       const onLeave = KIV.isKioskKiv() ? () => logoutFromMenu(KIV) : undefined;
-      const warning = { type, end: endTimestamp, onConfirm, onLeave };
+      const warning = { reason, end: endTimestamp, onConfirm, onLeave };
       let [isClosed, close] = [false, () => {}];
       closeWarning = () => {
         isClosed = true;

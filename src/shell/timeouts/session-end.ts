@@ -35,11 +35,11 @@ const isSameSessionOrUser = (KIV: Kiv, sharedValues?: Record<string, unknown>) =
   (sharedValues.sessionid === KIV.getSessionid() || String(sharedValues.userid) === String(KIV.getLoggedUserId()));
 
 /** Restarts the app with the user who has signed in in another window, if this window was waiting for a sign-in. */
-function continueAfterOtherWindowSignIn(KIV: Kiv): void {
+function restartAfterOtherWindowSignIn(KIV: Kiv): void {
   const { localStorage, permanentLocalStorage: store } = KIV;
   const isExpiredOwner = localStorage.expiredOwner === toOwnerId(store.get("userid"));
-  const canContinue = isExpiredOwner || KIV.getCurrentPage() === "login";
-  if (!canContinue || !store.has("sessionid") || isStoredSessionUnverified(store.attributes)) return;
+  const canRestart = isExpiredOwner || KIV.getCurrentPage() === "login";
+  if (!canRestart || !store.has("sessionid") || isStoredSessionUnverified(store.attributes)) return;
   // Opens the first page if there is no page to return to after the sign-in.
   if (!isExpiredOwner && !hasReturnRoute(KIV)) window.history.replaceState(null, "", "#");
   KIV.refreshKIV();
@@ -53,7 +53,7 @@ function applyOtherWindowSession(KIV: Kiv): void {
   if (isSameSessionOrUser(KIV, store)) KIV.refreshKIV();
   else if (store.sessionid && !isStoredSessionUnverified(store)) restartForNewUser(KIV, store);
   // Keeps all values of the user if the other window's session is expired or unverified, because the same user may
-  // return. After a sign-out, keeps only free texts.
+  // return. After a sign-out, keeps only unsent texts, such as notes and messages.
   else if (store.sessionid || store.isSessionExpired)
     signOutThisWindow(KIV, createNextPageAlert("Kiv Absolute Timeout Expired"));
   else signOutThisWindow(KIV, createNextPageAlert("Signed Out In Other Window"), false);
@@ -91,15 +91,15 @@ export function createSessionEndHandler(KIV: Kiv) {
         if (isStoredSessionUnverified(KIV.permanentLocalStorage.attributes)) return;
         KIV.localStorage.deleteExpiredSectionOfOthers(getDeviceUserid(KIV));
         // Signs in here, too, unless somebody has typed on this page, who may be another person.
-        if (canSwitchUser()) continueAfterOtherWindowSignIn(KIV);
+        if (canSwitchUser()) restartAfterOtherWindowSignIn(KIV);
         return;
       }
       if (endingSessionid === sessionid) return;
       const [previousValues, currentValues] = [parseStoredRecord(oldValue), parseStoredRecord(newValue)];
       if (isSameSessionOrUser(KIV, previousValues) && !isSameSessionOrUser(KIV, currentValues))
         applyOtherWindowSession(KIV);
-      // Restarts if the user has accepted the invitation in another window. Otherwise this window would still ask the
-      // user to accept it.
+      // Restarts if the user has accepted the clinic's invitation in another window. Otherwise this window would still
+      // ask the user to accept the invitation.
       else if (previousValues?.invitation && !currentValues?.invitation) KIV.refreshKIV();
     },
   };

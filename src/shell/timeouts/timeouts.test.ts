@@ -106,7 +106,7 @@ test("after the user has confirmed the absolute limit, the idle limit is extende
   const { KIV, signIn, setExtension } = createSession();
   signIn({ idle_expiration: START_TIMESTAMP + 600, absolute_expiration: START_TIMESTAMP + 800 });
   await advanceSeconds(500);
-  expect(warnings).toMatchObject([{ type: "DIALOG_TYPE_ABSOLUTE" }]);
+  expect(warnings).toMatchObject([{ reason: "DIALOG_TYPE_ABSOLUTE" }]);
   warnings[0]?.onConfirm();
   setExtension(START_TIMESTAMP + 1200, START_TIMESTAMP + 800);
   await advanceSeconds(110);
@@ -143,7 +143,7 @@ describe("the next session has its own limits", () => {
     await advanceSeconds(1299);
     expect([KIV.getSessionid(), warnings.length]).toEqual(["s2", 0]);
     await advanceSeconds(2);
-    expect(warnings).toMatchObject([{ type: "DIALOG_TYPE_ABSOLUTE", end: (START_TIMESTAMP + 2000) * 1000 }]);
+    expect(warnings).toMatchObject([{ reason: "DIALOG_TYPE_ABSOLUTE", end: (START_TIMESTAMP + 2000) * 1000 }]);
   });
 
   test("after the browser was closed during the previous session", async () => {

@@ -3,7 +3,7 @@ import { scheduleAt } from "./timers.ts";
 import { showWarning } from "./warning.ts";
 
 /** How long the warning stays visible after the user has continued typing. */
-const WARNING_CLOSE_DELAY_MS = 5000;
+const CLOSE_AFTER_TYPING_DELAY_MS = 5000;
 
 /**
  * Asks a one-time user whether they are still there. Typing counts as an answer, except at a kiosk, where the next
@@ -23,12 +23,12 @@ export function warnOneTimeUser(KIV: Kiv, end: number): void {
     close();
   };
   const onLeave = KIV.isKioskKiv() ? () => void KIV.killOneTimeSession() : undefined;
-  signal.addEventListener("abort", showWarning(KIV, { type: "DIALOG_TYPE_IDLE", end, onConfirm, onLeave }));
+  signal.addEventListener("abort", showWarning(KIV, { reason: "DIALOG_TYPE_IDLE", end, onConfirm, onLeave }));
   signal.addEventListener("abort", scheduleAt(end, close));
   KIV.vent.once("session:reset", close);
   const extendWhileTyping = () => {
     extendSession();
-    scheduleAt(Date.now() + WARNING_CLOSE_DELAY_MS, close);
+    scheduleAt(Date.now() + CLOSE_AFTER_TYPING_DELAY_MS, close);
   };
   if (!KIV.isKioskKiv()) window.addEventListener("input", extendWhileTyping, { capture: true, once: true, signal });
 }

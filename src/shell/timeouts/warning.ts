@@ -6,10 +6,10 @@ import { showModalInVisibleArea } from "../../utilities/visible-area.ts";
 import { getKioskUserText } from "./kiosk-user-text.ts";
 import { startCountdown } from "./timers.ts";
 
-export type WarningType = "DIALOG_TYPE_IDLE" | "DIALOG_TYPE_ABSOLUTE" | "KIOSK_VISITOR";
+export type WarningReason = "DIALOG_TYPE_IDLE" | "DIALOG_TYPE_ABSOLUTE" | "KIOSK_VISITOR";
 
 export interface Warning {
-  type: WarningType;
+  reason: WarningReason;
   /** Timestamp in ms when the session ends. */
   end: number;
   /** Called when the user confirms. The dialog stays open until the caller closes it. */
@@ -18,9 +18,9 @@ export interface Warning {
   onLeave?: (() => void) | undefined;
 }
 
-function getWarningTexts(KIV: Kiv, type: WarningType): { lines: string[]; button: string } {
+function getWarningTexts(KIV: Kiv, reason: WarningReason): { lines: string[]; button: string } {
   const userLines = [KIV.isKioskKiv() ? getKioskUserText(KIV) : ""].filter(Boolean);
-  switch (type) {
+  switch (reason) {
     case "DIALOG_TYPE_IDLE":
       return { lines: [...userLines, t("Kiv Idle Timeout Remaining Time")], button: t("Kiv Keep Me Logged In") };
     case "DIALOG_TYPE_ABSOLUTE":
@@ -40,8 +40,8 @@ function element<Name extends keyof HTMLElementTagNameMap>(name: Name, className
 }
 
 /** Creates the dialog, its text for screen readers, and a function that closes it. */
-function createWarningDialog(KIV: Kiv, { type, end, onConfirm, onLeave }: Warning) {
-  const { lines, button: confirmLabel } = getWarningTexts(KIV, type);
+function createWarningDialog(KIV: Kiv, { reason, end, onConfirm, onLeave }: Warning) {
+  const { lines, button: confirmLabel } = getWarningTexts(KIV, reason);
   const dialog = element("dialog", "qv-dialog");
   // Keeps this dialog usable while a dialog of the kit is open, which blocks other elements.
   dialog.dataset.reactAriaTopLayer = "true";

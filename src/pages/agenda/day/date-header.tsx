@@ -9,7 +9,7 @@ import {
 import { Datepicker } from "../../../kit/calendar/datepicker.ts";
 import { setSelectedUser } from "../../../kit/clinic/patient-search.ts";
 import {
-  type ClickOutsideProps,
+  type DropdownStateProps,
   UiButton,
   UiIcon,
   UiSettingsDropdown,
@@ -23,7 +23,7 @@ import type { AgendaApp } from "../index.ts";
 import { toggleMyAppointments, updateQueryStringWithParam } from "./agenda-operations.ts";
 import { useAgendaDispatch, useAgendaState } from "./store.ts";
 
-interface DateHeaderProps extends ClickOutsideProps {
+interface DateHeaderProps extends DropdownStateProps {
   app: AgendaApp;
 }
 

@@ -54,7 +54,10 @@ const hasArrived = ({ checked_in }: ReservationFields) => !empty(checked_in);
  * returns the start time of the first patient who has arrived. An hour after that time, returns infinity instead,
  * because this clinic does not seem to mark finished appointments.
  */
-function getLastFinishedStartMinutes(reservations: readonly ReservationFields[], currentMinutes: number): number {
+function estimateLatestFinishedStartMinutes(
+  reservations: readonly ReservationFields[],
+  currentMinutes: number,
+): number {
   const arrivedReservations = reservations.filter(hasArrived);
   const finishedMinutes = arrivedReservations.filter(isFinished).map(getStartMinutes);
   if (finishedMinutes.length > 0) return Math.max(...finishedMinutes);
@@ -73,7 +76,7 @@ export function findNextAppointment(KIV: Kiv, items: readonly ReservationFields[
   const todaysReservations = items.filter(
     (reservation) => reservation.start_date === today && !isWithColleague(KIV, reservation),
   );
-  const progressMinutes = getLastFinishedStartMinutes(todaysReservations, currentMinutes);
+  const progressMinutes = estimateLatestFinishedStartMinutes(todaysReservations, currentMinutes);
   return todaysReservations.find(
     (reservation) =>
       isPatientExpected(reservation) &&

@@ -142,8 +142,8 @@ export function createNoteOperations({
         undefined,
         { ...getAppointmentNotes(), text, known: knownIds },
         async (requestContext, existingNote) => {
-          // If an earlier attempt has already saved the new note, updates that note. A note that was in the list before
-          // is a different one, so a new note is created.
+          // Updates the note that an earlier attempt has saved. If the list already showed that note, creates a new
+          // note instead, because the user is writing another one.
           const wasKnown = existingNote && knownIds.includes(String(existingNote.observationid));
           if (existingNote && isSameText(existingNote.body, text)) return { result: "OK", return: existingNote };
           return existingNote && !wasKnown

@@ -8,12 +8,12 @@ import { questions } from "../../../scheduling/criteria.ts";
 import { THROUGHPUT_LIMIT_EXCEPTION } from "../../../scheduling/search-responses.ts";
 import {
   type AvailabilitiesState,
-  getCurrentSearch,
+  getShownSearch,
   hasSearchFailed,
   isDateBefore,
   isMultipleAppointmentsSearch,
   isRescheduling,
-  retrySearch,
+  retryFailedSearch,
   useAvailabilities,
   useStoreAction,
 } from "../../../scheduling/store/index.ts";
@@ -23,7 +23,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 
 /** Returns title and subtitle. Both may contain HTML. */
 function getEmptyListTexts(KIV: Kiv, state: AvailabilitiesState): [title: string, subtitle: string] {
-  const { rawResponse, searchParams } = getCurrentSearch(state);
+  const { rawResponse, searchParams } = getShownSearch(state);
   // After a failed search, the card must not say that there are no free slots.
   if (hasSearchFailed(state)) {
     const errorResponse = rawResponse.find(
@@ -69,7 +69,7 @@ export function NoAvailabilitiesCard() {
   const KIV = useKiv();
   const [title, subtitle] = useAvailabilities((state) => getEmptyListTexts(KIV, state), shallowEqual);
   const canTryAgain = useAvailabilities((state) => !state.retryDialog && hasSearchFailed(state));
-  const retry = useStoreAction(retrySearch);
+  const retry = useStoreAction(retryFailedSearch);
   const searchOtherDoctors = () =>
     void import("../list/search-without-doctor.ts")
       .then(({ searchWithoutDoctor }) => searchWithoutDoctor(KIV))

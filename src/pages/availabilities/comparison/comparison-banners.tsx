@@ -62,8 +62,8 @@ export function InsuranceComparisonBanner() {
 }
 
 /**
- * True if the patient cannot choose the doctor with the other insurance, but can with the searched one. Also true if
- * the search has found no slots.
+ * True if the patient cannot choose the doctor with the other insurance, and the searched insurance allows that choice
+ * or has no slots.
  */
 function isDoctorChoiceLost({ availabilities: { rawResponse } }: AvailabilitiesState): boolean {
   const isHiddenForOther = !empty(getSuggestedInsurance(rawResponse).insurance_comparison_isHiddenResource);

@@ -7,7 +7,7 @@ import {
   UiTitledSection,
   useKiv,
 } from "../../../kit/index.ts";
-import type { ComparedGroup } from "../../../scheduling/insurance-comparison.ts";
+import type { ComparedSlotGroup } from "../../../scheduling/insurance-comparison.ts";
 import {
   fetchNextComparedSlots,
   handleBackButton,
@@ -25,13 +25,13 @@ import { AvailabilitiesFeedbackSurvey } from "../survey/feedback-survey.tsx";
 import { NextAvailability } from "./availability-text.tsx";
 import "./comparison.css";
 
-const BANNER_REGION_ID = "banner-region";
+const PAGE_BANNER_REGION_ID = "banner-region";
 
 /** Hides the banners at the top of the page, because they would leave too little space for the columns. */
-function useHideBanners(): void {
+function useHidePageBanners(): void {
   const KIV = useKiv();
   useLayoutEffect(() => {
-    const banners = document.getElementById(BANNER_REGION_ID);
+    const banners = document.getElementById(PAGE_BANNER_REGION_ID);
     if (!banners) return;
     KIV.TM.hide(banners);
     return () => KIV.TM.show(banners);
@@ -56,7 +56,7 @@ function useColumnHeight(isEmpty: boolean) {
 
 const MIN_COLUMN_HEIGHT_PX = 320;
 
-function ComparisonColumn({ groups, isCompared }: { groups: readonly ComparedGroup[]; isCompared: boolean }) {
+function ComparisonColumn({ groups, isCompared }: { groups: readonly ComparedSlotGroup[]; isCompared: boolean }) {
   const isFetching = useAvailabilities((state) => state.comparedSlots.isFetching);
   const select = useStoreAction(selectSlot);
   const fetchMore = useStoreAction(fetchNextComparedSlots);
@@ -95,7 +95,7 @@ export function InsuranceComparisonSideBySide() {
   const loadComparedSlots = useStoreAction(initComparedSlot);
   const goBack = useStoreAction(handleBackButton);
   const backText = useBackText();
-  useHideBanners();
+  useHidePageBanners();
   useEffect(() => void loadComparedSlots(), [loadComparedSlots]);
   const { columns, height } = useColumnHeight(isEmpty);
   const isFromToday = header.isInitDayToday ?? true;

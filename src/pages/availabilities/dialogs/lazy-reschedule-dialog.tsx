@@ -1,4 +1,4 @@
-import { createLazyComponent } from "../../../kit/lazy-component.ts";
+import { createLazyComponentLoader } from "../../../kit/lazy-component.ts";
 import { useLazyComponent } from "../../../kit/use-lazy-component.ts";
 import { closeRescheduleDialog, useAvailabilities, useStoreAction } from "../../../scheduling/store/index.ts";
 
@@ -6,7 +6,7 @@ import { closeRescheduleDialog, useAvailabilities, useStoreAction } from "../../
  * Loads the code of the dialog after the list, because the dialog is needed only when the user has chosen a new slot
  * for an appointment.
  */
-const lazyConfirmDialog = createLazyComponent(
+const lazyConfirmDialog = createLazyComponentLoader(
   async () => (await import("./reschedule-confirm-dialog.tsx")).RescheduleConfirmDialog,
 );
 

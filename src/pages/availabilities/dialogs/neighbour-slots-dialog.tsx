@@ -2,7 +2,7 @@ import { UiNotice } from "../../../kit/index.ts";
 import { getSlots } from "../../../scheduling/slot.ts";
 import {
   type AvailabilitiesState,
-  setNeighbourLocationsDialog,
+  setNeighbourLocationsDialogShown,
   showNeighbourSolutions,
   useAvailabilities,
   useAvailabilitiesDispatch,
@@ -31,7 +31,7 @@ export function NeighbourSlotsDialog() {
     <QuestionDialog
       label={message}
       answers={[
-        { text: t("Callbacks Reason No"), onClick: () => void dispatch(setNeighbourLocationsDialog(false)) },
+        { text: t("Callbacks Reason No"), onClick: () => void dispatch(setNeighbourLocationsDialogShown(false)) },
         { text: t("Kiv Show Neighbour Availabilities"), onClick: () => showNeighbourSlots(), isPrimary: true },
       ]}
     >

@@ -1,7 +1,7 @@
 import { UiText } from "../../../kit/index.ts";
 import {
   confirmRetry,
-  setLockRequestErrorDialog,
+  setSlotLockedDialogShown,
   useAvailabilities,
   useAvailabilitiesDispatch,
   useStoreAction,
@@ -22,7 +22,7 @@ export function SlotLockedDialog() {
         { text: t("Availabilities Slot Locked Button Refresh"), onClick: () => void refreshSlots() },
         {
           text: t("Availabilities Slot Locked Button Continue"),
-          onClick: () => void dispatch(setLockRequestErrorDialog(false)),
+          onClick: () => void dispatch(setSlotLockedDialogShown(false)),
           isPrimary: true,
         },
       ]}

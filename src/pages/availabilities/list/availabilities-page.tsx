@@ -1,12 +1,12 @@
 import { type ComponentType, useEffect } from "react";
 import { useKiv } from "../../../kit/index.ts";
-import { createLazyComponent } from "../../../kit/lazy-component.ts";
+import { createLazyComponentLoader } from "../../../kit/lazy-component.ts";
 import { usePartRefresh } from "../../../kit/use-app-event.ts";
 import { useLazyComponent } from "../../../kit/use-lazy-component.ts";
 import {
   backToDefaultView,
   COMPARED_SIDE_BY_SIDE_VIEW,
-  getCurrentSearch,
+  getShownSearch,
   handleBackButton,
   syncViewWithHistory,
   useAvailabilities,
@@ -15,7 +15,7 @@ import {
 } from "../../../scheduling/store/index.ts";
 import { useHeaderBackButton, useHideBottomBar } from "../../../shell/components/index.ts";
 import { useRestoredListPosition } from "../../../shell/list-position.ts";
-import { MobileListProvider, useShouldShowMobileList } from "./mobile-list-context.ts";
+import { IsMobileListProvider, useShouldShowMobileList } from "./mobile-list-context.ts";
 import { useBackText } from "./search-titles.tsx";
 import { useSaveShownWeek } from "./shown-week.ts";
 import { SlotListPlaceholder } from "./slot-list-placeholder.tsx";
@@ -29,7 +29,7 @@ import {
 import "./list.css";
 
 /** Loads the comparison in two columns on demand, because few clinics use it. */
-const lazySideBySide = createLazyComponent(
+const lazySideBySide = createLazyComponentLoader(
   async () => (await import("../comparison/side-by-side.tsx")).InsuranceComparisonSideBySide,
 );
 
@@ -82,7 +82,7 @@ const MAX_SLOT_AGE_MS = 60_000;
 function useSlotRefresh(): void {
   const KIV = useKiv();
   const dispatch = useAvailabilitiesDispatch();
-  const searchedAt = useAvailabilities((state) => getCurrentSearch(state).searchedAt);
+  const searchedAt = useAvailabilities((state) => getShownSearch(state).searchedAt);
   const refreshIfOld = async () => {
     if (searchedAt === 0 || Date.now() - searchedAt < MAX_SLOT_AGE_MS) return true;
     // Loads this code only when it is needed, so that it does not delay the first list.
@@ -108,6 +108,8 @@ export function AvailabilitiesPage() {
   useSaveShownWeek();
   const isMobile = useShouldShowMobileList();
   return (
-    <MobileListProvider value={isMobile}>{isLoading ? <SlotListPlaceholder /> : <ListComponent />}</MobileListProvider>
+    <IsMobileListProvider value={isMobile}>
+      {isLoading ? <SlotListPlaceholder /> : <ListComponent />}
+    </IsMobileListProvider>
   );
 }

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef } from "react";
 import { canAppMoveFocus, moveFocusTo } from "../../../core/page/focus.ts";
 import { joinClasses } from "../../../kit/element-props.ts";
-import { type AvailabilitiesState, getCurrentSearch, useAvailabilities } from "../../../scheduling/store/index.ts";
+import { type AvailabilitiesState, getShownSearch, useAvailabilities } from "../../../scheduling/store/index.ts";
 import { useSlotClickHandler } from "../week/slot-button.ts";
 
 interface SlotListContainerProps {
@@ -15,7 +15,7 @@ interface SlotListContainerProps {
  * rescheduling starts at the appointment's day, which may be on a later page.
  */
 function hasUserChangedWeek(state: AvailabilitiesState): boolean {
-  const { requestedWeek } = getCurrentSearch(state);
+  const { requestedWeek } = getShownSearch(state);
   return Boolean(requestedWeek?.continuesSearch || requestedWeek?.mustStartBefore || requestedWeek?.startDatePages);
 }
 

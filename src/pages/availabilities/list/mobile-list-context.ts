@@ -1,12 +1,12 @@
 import { createContext, useContext } from "react";
 import { useIsMobilePage, useIsNarrowWindow, useKiv } from "../../../kit/index.ts";
 
-const MobileListContext = createContext(false);
+const IsMobileListContext = createContext(false);
 
 /** Provides the layout to the whole page. It is measured only once, because each measurement slows the browser down. */
-export const MobileListProvider = MobileListContext.Provider;
+export const IsMobileListProvider = IsMobileListContext.Provider;
 
-export const useIsMobileList = (): boolean => useContext(MobileListContext);
+export const useIsMobileList = (): boolean => useContext(IsMobileListContext);
 
 /**
  * True if the window is too narrow for the columns of a week, even if the rest of the page keeps the desktop layout.

@@ -5,7 +5,7 @@ import { isInsuranceFromLink } from "../../../scheduling/search-insurance.ts";
 import {
   handleBackButton,
   isRescheduling,
-  SPONSORED_ENABLED,
+  SPONSORED_FILTER_ENABLED,
   setToggle,
   useAvailabilities,
   useStoreAction,
@@ -53,7 +53,7 @@ function SponsoredResourcesToggle() {
         size="small"
         gap="micro"
         label={t("KIV Sponsored Resources Toggle Label")}
-        enabled={enabled === SPONSORED_ENABLED}
+        enabled={enabled === SPONSORED_FILTER_ENABLED}
         onClick={() => toggleSponsored()}
       />
     </div>

@@ -1,7 +1,7 @@
 import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
 import { formatClockTime, formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import { useKiv } from "../../../kit/index.ts";
-import { getCurrentSearch, isDateBefore, isRescheduling, useAvailabilities } from "../../../scheduling/store/index.ts";
+import { getShownSearch, isDateBefore, isRescheduling, useAvailabilities } from "../../../scheduling/store/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { formatTime } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -16,7 +16,7 @@ export function SearchLimits() {
   const KIV = useKiv();
   const { minTime, maxTime, start_date } = useAvailabilities((state) => state.querystring);
   const isRescheduled = useAvailabilities(isRescheduling);
-  const firstShownDay = useAvailabilities((state) => getCurrentSearch(state).startDatePages[1]);
+  const firstShownDay = useAvailabilities((state) => getShownSearch(state).startDatePages[1]);
   if (isRescheduled) return null;
   const formatMinutes = (minutes: number) => formatClockTime(KIV, formatTime(minutes));
   const [from, to] = [empty(minTime) ? 0 : Number(minTime), empty(maxTime) ? MINUTES_PER_DAY : Number(maxTime)];

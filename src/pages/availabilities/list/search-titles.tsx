@@ -5,11 +5,11 @@ import { isInsuranceFromLink } from "../../../scheduling/search-insurance.ts";
 import {
   type AvailabilitiesState,
   COMPARED_VIEW,
-  getCurrentSearch,
+  getShownSearch,
   handleBackButton,
-  isInsuranceChosen,
   isMultipleAppointmentsSearch,
   isRescheduling,
+  isSearchWithInsurance,
   shouldReturnToSearchedSlots,
   useAvailabilities,
   useStoreAction,
@@ -28,9 +28,9 @@ interface SearchTitlesProps {
 
 /** False if the insurance was only assumed. The page must then not present it as the patient's own. */
 function isInsuranceConfirmed(state: AvailabilitiesState): boolean {
-  const { searchParams } = getCurrentSearch(state);
+  const { searchParams } = getShownSearch(state);
   if (!searchParams || isMultipleAppointmentsSearch(searchParams) || isRescheduling(state)) return true;
-  return isInsuranceChosen(state);
+  return isSearchWithInsurance(state);
 }
 
 function TitleLines({ header }: SearchTitlesProps) {
@@ -39,7 +39,7 @@ function TitleLines({ header }: SearchTitlesProps) {
   const isFromLink = isInsuranceFromLink(KIV, insuranceid);
   const isChosen = useAvailabilities(isInsuranceConfirmed) && !isFromLink;
   // Hides an assumed insurance if the clinic does not ask for one, because it would only confuse patients.
-  const isSelected = useAvailabilities(isInsuranceChosen);
+  const isSelected = useAvailabilities(isSearchWithInsurance);
   const showsInsurance = !empty(insurance_title) && (isSelected || KIV.config.isSearchWidgetEnabled("insurances"));
   // When an appointment is rescheduled, its own heading is the `h1`.
   const Title = useAvailabilities(isRescheduling) ? "h2" : "h1";

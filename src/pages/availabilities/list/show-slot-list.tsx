@@ -38,7 +38,7 @@ function isSameSearch(KIV: Kiv, query: SearchCriteria): boolean {
  * Creates the function that refreshes the appointment to be rescheduled, because the clinic or another window may have
  * changed it. The function returns false if the refresh has failed, or while the appointment is being moved.
  */
-const createRescheduledAppointmentRefresh =
+const createOriginalAppointmentRefresh =
   (KIV: Kiv, { reservationid, userid }: SearchCriteria) =>
   async (): Promise<boolean> => {
     if (KIV.AvailabilitiesApp.store?.getState().rescheduling.loading) return false;
@@ -70,5 +70,5 @@ export function showSlotList(KIV: Kiv, { querystringObj, isMultiple, isInsurance
     });
   }
   const page = createKitView(KIV, <AvailabilitiesPage />, store);
-  KIV.mainRegion.show(page, isRescheduled ? createRescheduledAppointmentRefresh(KIV, querystringObj) : "by its parts");
+  KIV.mainRegion.show(page, isRescheduled ? createOriginalAppointmentRefresh(KIV, querystringObj) : "by its parts");
 }

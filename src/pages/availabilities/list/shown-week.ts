@@ -7,7 +7,7 @@ import {
   isDateBefore,
   type StoreThunk,
   searchActions,
-  setPartViews,
+  setAllListPartViews,
   useAvailabilities,
 } from "../../../scheduling/store/index.ts";
 
@@ -50,6 +50,6 @@ export const searchSavedOrFirstWeek =
       : { pageCounter: 1 };
     dispatch(searchActions.main.change(navigation));
     const searching = dispatch(fetchAvailabilities(KIV, isInsurancePrefilled));
-    dispatch(setPartViews(partViews));
+    dispatch(setAllListPartViews(partViews));
     return searching;
   };

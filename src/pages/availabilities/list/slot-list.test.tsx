@@ -9,7 +9,7 @@ import {
   goToDateResults,
   loadAvailabilitiesSearch,
   type SearchCriteria,
-  setConflictingSlots,
+  setCalendarConflictSlots,
 } from "../../../scheduling/store/index.ts";
 import { createSlot, createSlotResponse, fakeKivWithSlotList } from "../../../scheduling/testing.ts";
 import pagePhrases from "../../../translations/availabilities/en.json";
@@ -189,7 +189,7 @@ test("formats slots as the clinic wants, marks reserved and conflicting ones, an
   ];
   const operator = fakeKivWithSlotList({ timeFormat: 12 }, { isAdminLoggedIn: () => true });
   const { store } = await open({ slots: [first, second, third], page: operator });
-  act(() => void store.dispatch(setConflictingSlots([second.id])));
+  act(() => void store.dispatch(setCalendarConflictSlots([second.id])));
   const buttons = [...document.querySelectorAll(".qv-slot")];
   expect(buttons.map(({ className, textContent }) => [className, textContent])).toEqual([
     ["qv-slot qv-slot--reserved", "9:30 am Reserved by the clinic"],

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { useKiv } from "../../../kit/index.ts";
-import { createLazyComponent } from "../../../kit/lazy-component.ts";
+import { createLazyComponentLoader } from "../../../kit/lazy-component.ts";
 import { useLazyComponent } from "../../../kit/use-lazy-component.ts";
 import {
   DEFAULT_VIEW,
@@ -61,7 +61,7 @@ const SlotTips = () =>
     </>
   );
 
-const lazyPaymentCardWarning = createLazyComponent<object>(
+const lazyPaymentCardWarning = createLazyComponentLoader<object>(
   async () => (await import("../banners/payment-card-warning.tsx")).PaymentCardWarning,
 );
 
@@ -100,7 +100,7 @@ export function PatientSlotList() {
 }
 
 /** Loads the operators' list on demand, because patients don't need it. */
-export const lazyOperatorDayList = createLazyComponent(
+export const lazyOperatorDayList = createLazyComponentLoader(
   async () => (await import("../week/operator-days.tsx")).OperatorDayList,
 );
 
@@ -129,7 +129,7 @@ export function OperatorSlotList() {
 }
 
 /** Loads this card on demand, because few users search several appointments. */
-export const lazySolutionCard = createLazyComponent(
+export const lazySolutionCard = createLazyComponentLoader(
   async () => (await import("../week/solution-card.tsx")).MultipleSolutionCard,
 );
 

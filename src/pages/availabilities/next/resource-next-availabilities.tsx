@@ -3,10 +3,10 @@ import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { UiIcon } from "../../../kit/index.ts";
 import { dayColumnKeys } from "../../../scheduling/grouping/row-types.ts";
 import {
-  cancelDoctorPreviews,
+  cancelLoadingDoctorNextSlots,
   DEFAULT_VIEW,
-  type DoctorPreview,
-  scheduleDoctorPreviews,
+  type DoctorNextSlot,
+  loadDoctorNextSlotsAfterDelay,
   selectResourceNextAvailabilities,
   useAvailabilities,
   useStoreAction,
@@ -22,8 +22,8 @@ import "./next.css";
 export function ResourceNextAvailabilitiesList() {
   const previews = useAvailabilities((state) => state.resourceNextAvailabilities.previews);
   const isShown = useAvailabilities((state) => state.currentAvailabilitiesView === DEFAULT_VIEW);
-  const loadPreviews = useStoreAction(scheduleDoctorPreviews);
-  const stopPreviews = useStoreAction(cancelDoctorPreviews);
+  const loadPreviews = useStoreAction(loadDoctorNextSlotsAfterDelay);
+  const stopPreviews = useStoreAction(cancelLoadingDoctorNextSlots);
   useEffect(() => {
     loadPreviews();
     return () => stopPreviews();
@@ -46,7 +46,7 @@ export function ResourceNextAvailabilitiesList() {
   );
 }
 
-function ResourceNextAvailabilitiesPreview({ data }: { data: NonNullable<DoctorPreview["data"]> }) {
+function ResourceNextAvailabilitiesPreview({ data }: { data: NonNullable<DoctorNextSlot["data"]> }) {
   const isMobile = useIsMobileList();
   const select = useStoreAction(selectResourceNextAvailabilities);
   const { resourceid = "", areaid, firstAvaPreview, days } = data;

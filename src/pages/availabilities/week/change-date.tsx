@@ -11,7 +11,7 @@ import { UiChip, UiIcon, useKiv } from "../../../kit/index.ts";
 import {
   type AvailabilitiesState,
   formatShownDays,
-  getCurrentSearch,
+  getShownSearch,
   getStaffListDays,
   goToDateResults,
   useAvailabilities,
@@ -72,7 +72,7 @@ export function MobileChangeDateBar() {
 }
 
 function formatCalendarHeaderDays(KIV: Kiv, state: AvailabilitiesState): string {
-  if (!KIV.isAdminLoggedIn()) return formatShownDays(KIV, getCurrentSearch(state));
+  if (!KIV.isAdminLoggedIn()) return formatShownDays(KIV, getShownSearch(state));
   const days = getStaffListDays(state);
   const [first, last] = [days[0]?.start_date, days.at(-1)?.start_date];
   return first && last ? formatDayRange(KIV, humanDateToDateObj(KIV, first), humanDateToDateObj(KIV, last)) : "";

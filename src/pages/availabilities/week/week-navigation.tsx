@@ -2,7 +2,7 @@ import { UiIcon, useKiv } from "../../../kit/index.ts";
 import {
   currentPage,
   formatShownDays,
-  getCurrentSearch,
+  getShownSearch,
   nextWeek,
   prevWeek,
   useAvailabilities,
@@ -37,7 +37,7 @@ export function NextWeekArrow() {
 
 export function WeekChooser() {
   const KIV = useKiv();
-  const days = useAvailabilities((state) => formatShownDays(KIV, getCurrentSearch(state)));
+  const days = useAvailabilities((state) => formatShownDays(KIV, getShownSearch(state)));
   const isShown = useAvailabilities((state) => state.weekNavigation.top);
   if (!isShown) return null;
   return (

@@ -1,5 +1,5 @@
 import type { SlotListHeader, WeekRow } from "../../../scheduling/grouping/row-types.ts";
-import { getCurrentSearch, isRescheduling, useAvailabilities } from "../../../scheduling/store/index.ts";
+import { getShownSearch, isRescheduling, useAvailabilities } from "../../../scheduling/store/index.ts";
 import { MobileSearchTitles, SearchTitles } from "../list/search-titles.tsx";
 import { ResourceNextAvailabilitiesList } from "../next/resource-next-availabilities.tsx";
 import { CalendarAnchor, MobileChangeDateBar, OperatorCalendarHeader } from "./change-date.tsx";
@@ -23,7 +23,7 @@ function DesktopRows({ data }: Pick<WeekTableProps, "data">) {
 }
 
 function MobileRows({ data }: Pick<WeekTableProps, "data">) {
-  const isScrolledDown = useAvailabilities((state) => Boolean(getCurrentSearch(state).requestedWeek?.pinnedRow));
+  const isScrolledDown = useAvailabilities((state) => Boolean(getShownSearch(state).requestedWeek?.pinnedRow));
   const rows = useShouldRenderWholeList(isScrolledDown) ? data : data.slice(0, FIRST_PAINT_ROW_COUNTS.mobile);
   return rows.map((row) => <MobileResourceRow key={row.groupKey} row={row} />);
 }

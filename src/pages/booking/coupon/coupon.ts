@@ -15,7 +15,7 @@ import { t } from "../../../translations/translator.ts";
 import { parseClockTime } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { checkCoupon } from "../requests.ts";
-import { getPriceForMode, hasOnlinePriceDetails } from "../rules.ts";
+import { getPriceForPaymentMode, hasOnlinePriceDetails } from "../rules.ts";
 
 function getMinutesSinceMidnight(time: string): number {
   const { hours, minutes } = parseClockTime(time);
@@ -63,7 +63,7 @@ export const validateCoupon =
     // payment, which may be better.
     if (
       hasOnlinePriceDetails(slot) &&
-      getPriceForMode({ ...slot, ...priceFields }, "PAY") >= getPriceForMode(slot, "PAY")
+      getPriceForPaymentMode({ ...slot, ...priceFields }, "PAY") >= getPriceForPaymentMode(slot, "PAY")
     ) {
       dispatch(setCouponError(true, true));
       return;

@@ -3,11 +3,11 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
-import { fetchResponseOrUndefined } from "../../../core/requests/checked-response.ts";
+import { fetchUncheckedResponse } from "../../../core/requests/checked-response.ts";
 import { createUploadBody } from "../../../kit/clinic/documents-slice.ts";
 import { getBookingDraft, updateBookingDraft } from "../../../scheduling/booking-draft.ts";
 import { deleteDeferredRequestDraft } from "../../../scheduling/deferred/request-draft.ts";
-import { saveDraftOnPageHide } from "../../../scheduling/deferred/save-draft-on-page-hide.ts";
+import { saveDraftIfClosedWhileSending } from "../../../scheduling/deferred/save-draft-if-closed.ts";
 import {
   fetchPatientFormFields,
   getDeferredRequestAlert,
@@ -59,7 +59,7 @@ const validateRequestForm = (): DeferredAction<boolean> => (dispatch, getState) 
 };
 
 const postAppRequestDocument = (KIV: Kiv, document: object, requestid: Id) =>
-  fetchResponseOrUndefined(KIV, {
+  fetchUncheckedResponse(KIV, {
     searchPath: `apprequest/${encodePathSegment(requestid)}/downloads`,
     ajax: {
       options: { method: "POST" },
@@ -150,7 +150,7 @@ export const bookDeferred =
       patient: patientName,
       websiteRequest,
     });
-    const sendResult = await saveDraftOnPageHide(
+    const sendResult = await saveDraftIfClosedWhileSending(
       sendingPromise,
       () => saveRequestForm(KIV, getState(), ownerid),
       deleteSavedRequest,

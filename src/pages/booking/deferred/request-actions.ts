@@ -4,7 +4,7 @@ import type { Id } from "../../../core/platform-data.ts";
 import { replaceDocuments } from "../../../kit/clinic/documents-slice.ts";
 import { type PatientSearchRow, setSelectedUser as setFoundPatient } from "../../../kit/clinic/patient-search.ts";
 import { addBirthday } from "../../../records/user-fields.ts";
-import { updateBookingDraft, updateDraftCriteria } from "../../../scheduling/booking-draft.ts";
+import { updateBookingDraft, updateBookingDraftCriteria } from "../../../scheduling/booking-draft.ts";
 import { deleteDeferredRequestDraft, findDeferredRequestDraft } from "../../../scheduling/deferred/request-draft.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { getRouteWithPatient } from "../../../utilities/query.ts";
@@ -72,7 +72,7 @@ export const selectBookableUser =
 
 /** Changes or clears the patient in the staff's booking draft and in the route. */
 export function setPatientInDraftAndRoute(KIV: Kiv, userid: Id | null): void {
-  updateDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid } });
+  updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid } });
   const route = getRouteWithPatient(removePatientFromRoute(KIV.getCurrentRoute()), userid);
   KIV.navigate(route, { trigger: false, replace: true }, true);
 }
@@ -83,8 +83,8 @@ export const selectRequestPatientAsStaff =
     // Closes the alert that asks staff to choose a patient.
     KIV.execute("KIV:clearAlert");
     dispatch(setSelectedUser({ id: memberid, name: addBirthday(firstRow, raw.birthday) }));
-    // Clears the search result. Otherwise it would select the patient again when the form returns after a failed
-    // request.
+    // Clears the result of the patient search. Otherwise `DeferredStaffPatientChoice` would select that patient again
+    // when it is next shown, for example after a failed request.
     dispatch(setFoundPatient(null));
     setPatientInDraftAndRoute(KIV, memberid);
     // Restores the values that were saved for this patient, unless the form has new ones.

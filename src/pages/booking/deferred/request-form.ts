@@ -30,8 +30,11 @@ import {
 
 const pickServiceTitles = (service: DeferredRequest) => pickKeys(service, ["activityTitle", "typologyTitle"]);
 
-/** Fetches the titles of the insurances in the current language. Insurances that are not found keep their title. */
-async function fetchInsuranceTitles(KIV: Kiv, request: DeferredRequest): Promise<DeferredRequest> {
+/**
+ * Fetches the titles of the request's insurances in the current language. Insurances that are not found keep their
+ * title.
+ */
+async function fetchRequestInsuranceTitles(KIV: Kiv, request: DeferredRequest): Promise<DeferredRequest> {
   const insuranceids = { insuranceTitle: request.insuranceid, originInsuranceTitle: request.originInsuranceid };
   if (Object.values(insuranceids).every(empty)) return {};
   const insurances = KIV.request("insurance:entities:new");
@@ -60,7 +63,7 @@ async function addCatalogueData(KIV: Kiv, request: DeferredRequest): Promise<Def
     // Adds the names of the service if they are in another language or missing. A link may contain only the service's
     // id.
     ...((isOtherLanguage || empty(request.activityTitle)) && pickServiceTitles(service)),
-    ...((isOtherLanguage || isInsuranceTitleMissing) && (await fetchInsuranceTitles(KIV, request))),
+    ...((isOtherLanguage || isInsuranceTitleMissing) && (await fetchRequestInsuranceTitles(KIV, request))),
     ...(isOtherLanguage && {
       lang,
       others: await Promise.all(

@@ -1,6 +1,6 @@
 import type { PatientSearchRow } from "../../../kit/clinic/patient-search.ts";
 import { UiSpinner, UiTitledSection, useKiv } from "../../../kit/index.ts";
-import { createLazyComponent } from "../../../kit/lazy-component.ts";
+import { createLazyComponentLoader } from "../../../kit/lazy-component.ts";
 import { useLazyComponent } from "../../../kit/use-lazy-component.ts";
 import { getFullName } from "../../../records/user-fields.ts";
 import { useAvailabilities } from "../../../scheduling/store/index.ts";
@@ -37,7 +37,7 @@ export const PatientNameWithBirthday = ({ patient }: { patient: PatientSearchRow
   <PatientLine name={getFullName(patient).trim()} birthday={patient.birthday_formatted || patient.birthday} />
 );
 
-const lazyOperatorSection = createLazyComponent<object>(
+const lazyOperatorSection = createLazyComponentLoader<object>(
   async () => (await import("./operator-patient.tsx")).OperatorPatientSection,
 );
 

@@ -21,7 +21,7 @@ function getPrescriptionIdNumber(KIV: Kiv, slot: Availability | undefined): unkn
  * Returns the patient who is saved for the prescription of these slots. If no patient is saved yet, saves `patient`.
  * Returns undefined without a prescription.
  */
-export function getOrSavePrescriptionPatient(
+export function getOrSavePrescriptionPatientId(
   KIV: Kiv,
   slots: readonly Availability[],
   patient: Id | null,
@@ -30,14 +30,14 @@ export function getOrSavePrescriptionPatient(
   if (!code) return undefined;
   const savedUse = KIV.localStorage.get("prescriptionPatient");
   if (savedUse?.code === code) return savedUse.userid;
-  return empty(patient) ? undefined : savePrescriptionPatient(KIV, slots, patient as Id);
+  return empty(patient) ? undefined : savePrescriptionPatientId(KIV, slots, patient as Id);
 }
 
 /**
  * Saves to which patient the prescription belongs. Replaces the previous patient, whom staff may have chosen by
  * mistake, such as somebody with the same name.
  */
-export function savePrescriptionPatient(KIV: Kiv, slots: readonly Availability[], userid: Id): Id {
+export function savePrescriptionPatientId(KIV: Kiv, slots: readonly Availability[], userid: Id): Id {
   const { prescription_code: code } = getSearchedPrescription(KIV, slots);
   KIV.localStorage.set("prescriptionPatient", { code, userid });
   return userid;
@@ -51,7 +51,7 @@ export async function getPrescriptionOwnership(
 ): Promise<Pick<BookingData, "prescribedPatientId" | "excludedPatientIds">> {
   const { prescription_code, user_idnumber } = getSearchedPrescription(KIV, slots);
   if (!prescription_code) return {};
-  if (KIV.isAdminLoggedIn()) return { prescribedPatientId: getOrSavePrescriptionPatient(KIV, slots, patient) };
+  if (KIV.isAdminLoggedIn()) return { prescribedPatientId: getOrSavePrescriptionPatientId(KIV, slots, patient) };
   const { owner, others } = await findFamilyMemberByIdNumber(KIV, user_idnumber);
   return { prescribedPatientId: owner, excludedPatientIds: others };
 }

@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { UiNotice, useKiv } from "../../../kit/index.ts";
 import { getBookingDraft } from "../../../scheduling/booking-draft.ts";
 import type { SearchedInsurance } from "../../../scheduling/insurance-warning.ts";
-import { type BookableUser, isInsuranceChosen, useAvailabilities } from "../../../scheduling/store/index.ts";
+import { type BookableUser, isSearchWithInsurance, useAvailabilities } from "../../../scheduling/store/index.ts";
 import { isInsuranceFromPrescription } from "../rules.ts";
 
 interface PatientInsuranceWarningProps extends SearchedInsurance {
@@ -33,8 +33,8 @@ export function PatientInsuranceWarning({ person, insuranceid, title, isChosen }
 /** Whether somebody has chosen the insurance for which the slot was found. */
 export function useIsInsuranceChosen(): boolean {
   const KIV = useKiv();
-  const isInCriteria = useAvailabilities(isInsuranceChosen);
-  return isInCriteria || Boolean(getBookingDraft(KIV, "chosenSlot")?.isInsuranceChosen);
+  const isInCriteria = useAvailabilities(isSearchWithInsurance);
+  return isInCriteria || Boolean(getBookingDraft(KIV, "chosenSlot")?.isSearchWithInsurance);
 }
 
 /**

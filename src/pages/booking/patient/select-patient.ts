@@ -3,7 +3,7 @@ import type { Id } from "../../../core/platform-data.ts";
 import { sharedConstants } from "../../../core/shared-constants.ts";
 import { replaceDocuments } from "../../../kit/clinic/documents-slice.ts";
 import { setPolicyUserId } from "../../../records/policies-state.ts";
-import { updateDraftCriteria } from "../../../scheduling/booking-draft.ts";
+import { updateBookingDraftCriteria } from "../../../scheduling/booking-draft.ts";
 import {
   type AvailabilitiesState,
   type BookingData,
@@ -156,7 +156,7 @@ export const selectPatient =
       dispatch(fillPrescriptionCode(KIV));
       dispatch(revalidateCoupon(KIV));
     }
-    updateDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid } });
+    updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid } });
     KIV.AvailabilitiesApp.searchObject?.set({ userid: userid ?? "" });
     dispatch(setStoreQuery({ ...querystring, userid: userid ?? "" }));
     dispatch(reloadForPatient(KIV, true));

@@ -6,7 +6,7 @@ import { runWithLoadingMask } from "../../../shell/run-with-loading-mask.ts";
 import { getWebsiteRequestOfBooking } from "../../../staff/website-request.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { getStaffFormDraftKey, restoreFormValues, saveSummaryBookingData, takeSavedForm } from "../saved-booking.ts";
-import { getOrSavePrescriptionPatient, savePrescriptionPatient } from "./initial-patient.ts";
+import { getOrSavePrescriptionPatientId, savePrescriptionPatientId } from "./initial-patient.ts";
 import { fillWebsiteRequestAnswers, hasBookingFormValues, selectPatient } from "./select-patient.ts";
 
 /**
@@ -19,7 +19,7 @@ const assignPrescriptionToFirstPatient =
   (KIV: Kiv, userid: Id | null): StoreThunk =>
   (dispatch, getState) => {
     const { bookingData, selectedAvailabilities } = getState();
-    const prescribedPatientId = getOrSavePrescriptionPatient(KIV, selectedAvailabilities, userid);
+    const prescribedPatientId = getOrSavePrescriptionPatientId(KIV, selectedAvailabilities, userid);
     if (prescribedPatientId !== bookingData.prescribedPatientId)
       dispatch(setBookingData({ ...bookingData, prescribedPatientId }));
   };
@@ -28,7 +28,7 @@ export const assignPrescriptionToCurrentPatient =
   (KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
     const { bookingData, selectedAvailabilities } = getState();
-    const prescribedPatientId = savePrescriptionPatient(KIV, selectedAvailabilities, bookingData.userid ?? "");
+    const prescribedPatientId = savePrescriptionPatientId(KIV, selectedAvailabilities, bookingData.userid ?? "");
     dispatch(setBookingData({ ...bookingData, prescribedPatientId }));
   };
 

@@ -11,7 +11,10 @@ import { t } from "../../../translations/translator.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { getPriceAtClinic, hasOnlinePriceDetails, isPaymentCompulsory } from "../rules.ts";
 
-/** Whether a discount makes online payment free. The patient then has no way of paying to choose. */
+/**
+ * Whether a discount makes online payment free. The choice between online payment and payment at the clinic is then
+ * hidden.
+ */
 const isFreeOnline = ({ online_activityPrice: price, discount, couponid }: Availability) =>
   !realEmpty(price) && toCents(price) === 0 && !empty(discount) && empty(couponid);
 

@@ -22,7 +22,7 @@ interface CardPhotoStreamProps {
   closeStream: () => void;
 }
 
-type StreamView =
+type CameraState =
   | "STREAM_VIEW_LOADING"
   | "STREAM_VIEW_CAMERA"
   | "STREAM_VIEW_PREVIEW"
@@ -44,7 +44,7 @@ const stop = (stream: MediaStream) => {
 function useCameraStream(
   videoRef: RefObject<HTMLVideoElement | null>,
   isMobile: boolean,
-  onError: (view: StreamView) => void,
+  onError: (view: CameraState) => void,
 ) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the camera starts once
   useEffect(() => {
@@ -87,7 +87,7 @@ export function CardPhotoStream({ photosNumber, photoLabels, storeOutside, close
   const videoRef = useRef<HTMLVideoElement>(null);
   const canvasRef = useRef<HTMLCanvasElement>(null);
   const frameRef = useRef<HTMLDivElement>(null);
-  const [view, setView] = useState<StreamView>("STREAM_VIEW_LOADING");
+  const [view, setView] = useState<CameraState>("STREAM_VIEW_LOADING");
   const [photos, setPhotos] = useState<string[]>([]);
   useCameraStream(videoRef, isMobile, setView);
 

@@ -6,7 +6,7 @@ import { fetchStoredCards } from "./requests.ts";
 
 /** Kinds of changes to a patient's insurance cards, for the change tracker. */
 
-interface NewCard {
+interface NewCardChangeData {
   userid: Id | null;
   insuranceid: Id;
   number: string;
@@ -23,7 +23,7 @@ const getCardChangeAlert: ChangeKind<object>["getAlert"] = (_KIV, _data, { state
   return isDuplicate ? { msg: t("KIV Duplicated User Policy") } : {};
 };
 
-export const newCardChange: ChangeKind<NewCard, PolicySubscription> = {
+export const newCardChange: ChangeKind<NewCardChangeData, PolicySubscription> = {
   name: "newCardChange",
   createsRecord: true,
   isEasilyConfused: (previousCard, nextCard) => String(previousCard.userid) === String(nextCard.userid),

@@ -5,7 +5,7 @@ import { ContentDialog, SvgSpinner } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { fetchUserPolicySubscription, setPolicyViewType } from "./actions.ts";
 import { PolicyForm } from "./form.tsx";
-import { usePoliciesState, usePolicyAction, usePolicyDispatch } from "./hooks.ts";
+import { useBoundPolicyAction, usePoliciesState, usePolicyDispatch } from "./hooks.ts";
 import { PolicyList } from "./list.tsx";
 import "./policies.css";
 
@@ -22,8 +22,8 @@ const MAX_HEIGHT_PX = 550;
 export function InsurancePolicyDialog({ onClose, onChange }: InsurancePolicyDialogProps) {
   const KIV = useKiv();
   const dispatch = usePolicyDispatch();
-  const fetchPolicies = usePolicyAction(fetchUserPolicySubscription);
-  const setView = usePolicyAction(setPolicyViewType);
+  const fetchPolicies = useBoundPolicyAction(fetchUserPolicySubscription);
+  const setView = useBoundPolicyAction(setPolicyViewType);
   const isOpen = usePoliciesState((state) => state.showDialog);
   const hasFrame = usePoliciesState((state) => state.dialogIsFullClasses);
   const isLoading = usePoliciesState((state) => state.innerLoader);

@@ -10,7 +10,7 @@ import { t } from "../../../translations/translator.ts";
 import { fillField, setPolicyViewType } from "./actions.ts";
 import { CardPhotoSlider } from "./card-photos.tsx";
 import { FieldButton } from "./field-button.tsx";
-import { usePoliciesState, usePolicyAction, usePolicyDispatch } from "./hooks.ts";
+import { useBoundPolicyAction, usePoliciesState, usePolicyDispatch } from "./hooks.ts";
 
 interface PolicyFieldProps<Name extends keyof PolicyFormState> {
   field: PolicyFormState[Name];
@@ -108,7 +108,7 @@ interface PolicyFormFieldsProps {
 
 export function PolicyFormFields({ isExpired, canTakePhotos }: PolicyFormFieldsProps) {
   const dispatch = usePolicyDispatch();
-  const setView = usePolicyAction(setPolicyViewType);
+  const setView = useBoundPolicyAction(setPolicyViewType);
   const fields = usePoliciesState((state) => state.addPolicyFields);
   const { type, updateId } = usePoliciesState((state) => state.policyView);
   const isUpdating = type === POLICY_VIEW_INFO_UPDATE;

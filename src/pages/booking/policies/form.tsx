@@ -17,7 +17,7 @@ import { addPolicy, updateUserPolicy } from "./card-actions.ts";
 import { CardPhotoStream } from "./card-camera.tsx";
 import { fillFromCardDraft, saveCardDraft } from "./card-draft.ts";
 import { PolicyFormFields } from "./form-fields.tsx";
-import { usePoliciesState, usePolicyAction, usePolicyDispatch } from "./hooks.ts";
+import { useBoundPolicyAction, usePoliciesState, usePolicyDispatch } from "./hooks.ts";
 import { DeletePolicyDialog, PolicyErrorNotice } from "./shared-elements.tsx";
 
 /** Whether a required field is empty. For a saved card only the photos can be changed, so only they count. */
@@ -56,9 +56,9 @@ export function PolicyForm({ close }: { close: () => void }) {
 
 function PolicyDetailsForm({ close }: { close: () => void }) {
   const dispatch = usePolicyDispatch();
-  const setView = usePolicyAction(setPolicyViewType);
-  const add = usePolicyAction(addPolicy);
-  const update = usePolicyAction(updateUserPolicy);
+  const setView = useBoundPolicyAction(setPolicyViewType);
+  const add = useBoundPolicyAction(addPolicy);
+  const update = useBoundPolicyAction(updateUserPolicy);
   const { type, updateId } = usePoliciesState((state) => state.policyView);
   const policy = usePoliciesState((state) =>
     state.userPolicies.find((userPolicy) => userPolicy.policy_subscriptionid === updateId),

@@ -14,7 +14,7 @@ export const usePoliciesState = <Value>(selectValue: (policies: PoliciesState) =
 
 export const usePolicyDispatch = useDispatch.withTypes<ThunkDispatch<StateWithPolicies, unknown, UnknownAction>>();
 
-/** Returns a function that dispatches the action: `const remove = usePolicyAction(deletePolicy)`. */
-export const usePolicyAction = <Parameters extends unknown[], Result>(
+/** Returns a function that dispatches the action: `const remove = useBoundPolicyAction(deletePolicy)`. */
+export const useBoundPolicyAction = <Parameters extends unknown[], Result>(
   action: (KIV: Kiv, ...parameters: Parameters) => PolicyAction<Result>,
 ) => useBoundAction<Parameters, PolicyAction<Result>, Result>(action, usePolicyDispatch());

@@ -12,7 +12,7 @@ import type { Availability } from "../../../scheduling/slot.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { isFromSummary, setPolicyViewType } from "./actions.ts";
-import { usePoliciesState, usePolicyAction, usePolicyDispatch } from "./hooks.ts";
+import { useBoundPolicyAction, usePoliciesState, usePolicyDispatch } from "./hooks.ts";
 import { DeletePolicyDialog, PolicyErrorNotice } from "./shared-elements.tsx";
 
 /** Returns whether a card can be used for the booking: "fit", "incomplete" until it has photos, or "unfit". */
@@ -117,7 +117,7 @@ interface PolicyListProps {
 
 export function PolicyList({ onChange, close }: PolicyListProps) {
   const dispatch = usePolicyDispatch();
-  const setView = usePolicyAction(setPolicyViewType);
+  const setView = useBoundPolicyAction(setPolicyViewType);
   const policies = usePoliciesState((state) => state.userPolicies);
   const slot = usePoliciesState((state) => state.availabilitySelected);
   const isForBooking = usePoliciesState(isFromSummary);

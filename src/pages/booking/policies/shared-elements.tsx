@@ -3,11 +3,11 @@ import { setShowDeletePolicyConfirm } from "../../../records/policies-state.ts";
 import { ConfirmActionDialog } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { deletePolicy } from "./card-actions.ts";
-import { usePoliciesState, usePolicyAction, usePolicyDispatch } from "./hooks.ts";
+import { useBoundPolicyAction, usePoliciesState, usePolicyDispatch } from "./hooks.ts";
 
 export function DeletePolicyDialog() {
   const dispatch = usePolicyDispatch();
-  const confirmDeletion = usePolicyAction(deletePolicy);
+  const confirmDeletion = useBoundPolicyAction(deletePolicy);
   const isOpen = usePoliciesState((state) => state.showDeletePolicyConfirm.show);
   return (
     <ConfirmActionDialog

@@ -13,17 +13,17 @@ import { book } from "../book.ts";
 import { cancelRetry, retryInsert } from "../insert-reservation.ts";
 import { BOOKED_PATIENT_ELEMENT_ID, BookedPatient } from "../patient/index.ts";
 import {
-  getPriceForMode,
+  getPriceForPaymentMode,
   getTotalPrepayment,
   isPaymentCardMissing,
   isPrepaymentDue,
   isPriceVisible,
 } from "../rules.ts";
 import { validateBookingData } from "../validation.ts";
-import { BOOKED_APPOINTMENT_ELEMENT_ID } from "./summary-info.tsx";
+import { SUMMARY_INFO_ELEMENT_ID } from "./summary-info.tsx";
 
 /** Describes the button with patient and appointment, because keyboard users may not have read the page before. */
-const DESCRIPTION_IDS = `${BOOKED_PATIENT_ELEMENT_ID} ${BOOKED_APPOINTMENT_ELEMENT_ID}`;
+const DESCRIPTION_IDS = `${BOOKED_PATIENT_ELEMENT_ID} ${SUMMARY_INFO_ELEMENT_ID}`;
 
 const DIALOG_ANCHOR_CLASS = "qv-js-open-dialog-book";
 
@@ -85,7 +85,7 @@ function getButtonLabel(KIV: Kiv, state: AvailabilitiesState): string {
   const [slot] = selectedAvailabilities;
   if (isPaymentCardMissing(KIV, state)) return t("Kiv Add Payment Method");
   // Staff cannot pay online.
-  const price = slot && bookingMode === "PAY" && !KIV.isAdminLoggedIn() ? getPriceForMode(slot, "PAY") : 0;
+  const price = slot && bookingMode === "PAY" && !KIV.isAdminLoggedIn() ? getPriceForPaymentMode(slot, "PAY") : 0;
   if (!slot || price === 0) return t("Kiv Book Button");
   return isPriceVisible(KIV, slot) ? getBookAndPayLabel(KIV, price) : t("Kiv Book and Pay");
 }
@@ -93,7 +93,7 @@ function getButtonLabel(KIV: Kiv, state: AvailabilitiesState): string {
 function getPrepaymentDescription(KIV: Kiv, dueSlots: Availability[], isMultiple: boolean): string {
   const deadline = getBookingPaymentDeadline(KIV, dueSlots);
   const serviceList = dueSlots
-    .map((slot) => `${getServiceName(slot)} (${formatPriceFromCents(KIV, getPriceForMode(slot, "PAY"))})`)
+    .map((slot) => `${getServiceName(slot)} (${formatPriceFromCents(KIV, getPriceForPaymentMode(slot, "PAY"))})`)
     .join(", ");
   const keySuffix = isMultiple ? ": several" : "";
   if (KIV.config.isPortalInstance())

@@ -19,7 +19,13 @@ import { useAvailabilities } from "../../../scheduling/store/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { getPriceAtClinic, getPriceForMode, getTotalPrepayment, getTotalPrice, isPriceVisible } from "../rules.ts";
+import {
+  getPriceAtClinic,
+  getPriceForPaymentMode,
+  getTotalPrepayment,
+  getTotalPrice,
+  isPriceVisible,
+} from "../rules.ts";
 import { getActivityText, getAddressText } from "./slot-texts.ts";
 
 const isDoctorHidden = (KIV: Kiv, slot: Availability) => empty(slot.resourceid) || isHiddenResource(KIV, slot);
@@ -57,7 +63,7 @@ function SummaryAvatar({ slot }: { slot: Availability }) {
   );
 }
 
-export const BOOKED_APPOINTMENT_ELEMENT_ID = "qv-booked-visit";
+export const SUMMARY_INFO_ELEMENT_ID = "qv-booked-visit";
 
 /** Shows what is being booked: doctor, time, location, insurance and price. */
 export function SummaryInfo() {
@@ -72,7 +78,7 @@ export function SummaryInfo() {
   // Formats the time again, because a user who has signed in may use another language than the search.
   const startText = formatAppointmentDateTime(KIV, slot.start_date, isMultiple ? undefined : slot.startTime);
   return (
-    <div id={BOOKED_APPOINTMENT_ELEMENT_ID} className="qv-summary__info">
+    <div id={SUMMARY_INFO_ELEMENT_ID} className="qv-summary__info">
       {!isMultiple && isMobileApp() && conflicts.includes(slot.id) && (
         <UiNotice type="warning">
           <UiText icon={{ name: "ClockLight" }}>{t("Dispo Calendar Conflict")}</UiText>
@@ -138,7 +144,7 @@ function SummaryPrice() {
   const { insurance_isHiddenPrice } = slot;
   if (!isPriceVisible(KIV, { activityPrice: listPrice / 100, insurance_isHiddenPrice })) return null;
   // Staff cannot pay online.
-  const singlePrice = KIV.isAdminLoggedIn() ? getPriceAtClinic(slot) : getPriceForMode(slot, mode);
+  const singlePrice = KIV.isAdminLoggedIn() ? getPriceAtClinic(slot) : getPriceForPaymentMode(slot, mode);
   const cents = isMultiple ? listPrice : singlePrice;
   const prepayment = getTotalPrepayment(KIV, slots);
   const isPartialPrepayment = prepayment < cents;

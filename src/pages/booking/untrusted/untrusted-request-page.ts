@@ -4,7 +4,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { showFailedPage } from "../../../core/navigation/page-problem.ts";
 import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
 import { type Availability, isHiddenArea, isHiddenResource } from "../../../scheduling/slot.ts";
-import { clearResults, hasSearchFailed, loadAvailabilitiesSearch } from "../../../scheduling/store/index.ts";
+import { clearFoundSlots, hasSearchFailed, loadAvailabilitiesSearch } from "../../../scheduling/store/index.ts";
 import { View } from "../../../screen/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -87,7 +87,7 @@ export async function showUntrustedRequestForm(KIV: Kiv, options: BookingSummary
   const goBack = () => returnToAvailabilities(KIV, isMultiple, store.getState().querystring);
   if (hasSlotPassed(KIV, id)) {
     KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Slot Passed") });
-    store.dispatch(clearResults(KIV));
+    store.dispatch(clearFoundSlots(KIV));
     goBack();
     return;
   }

@@ -9,7 +9,6 @@ import { showEpisode } from "../episode/show-episode.ts";
 import { refetchRecordSilently, refreshRecordInBackground, showWithEpisodes } from "../fetch-record.ts";
 import { DocumentPage } from "./document-page.ts";
 
-/** Returns a document together with its episode, or undefined if there is no such document. */
 export function findDocumentWithEpisode(episodes: EpisodeFields[], downloadid: string) {
   for (const episode of episodes) {
     const document = episode.downloads?.find((download) => String(download.downloadid) === downloadid);

@@ -37,7 +37,7 @@ const labels = declareTranslationKeys({
 type FactName = keyof typeof labels;
 
 /** Facts that are shown for each kind of episode, in this order. */
-const factsByKind: Record<EpisodeKind, FactName[]> = {
+const factNamesByEpisodeKind: Record<EpisodeKind, FactName[]> = {
   appointment: ["service", "doctor", "place", "price"],
   result: ["price"],
   result2: ["service", "doctor", "place", "price"],
@@ -57,7 +57,7 @@ function getFactLines(KIV: Kiv, episode: EpisodeFields) {
     price: isFreeOfCharge(amount) ? "" : formatPrice(KIV, amount),
   };
   const kind = getEpisodeKind(episode);
-  return (kind ? factsByKind[kind.style] : []).flatMap((fact) =>
+  return (kind ? factNamesByEpisodeKind[kind.style] : []).flatMap((fact) =>
     values[fact] ? [{ label: t(labels[fact]), value: values[fact] }] : [],
   );
 }

@@ -37,8 +37,11 @@ async function validate(KIV: Kiv, app: DossierApp, link: SharedDocumentLink, pas
   return undefined;
 }
 
-/** Opens a shared document whose link requires no passcode. */
-export async function openSharedDocument(
+/**
+ * Checks a link that requires no passcode, then redirects to its document. Shows an error if the platform refuses the
+ * link.
+ */
+export async function openSharedLinkWithoutPasscode(
   KIV: Kiv,
   app: DossierApp,
   downloadid: string,
@@ -51,7 +54,7 @@ export async function openSharedDocument(
   showErrorView(
     KIV,
     errorResponse.msg,
-    isExpired ? undefined : () => openSharedDocument(KIV, app, downloadid, sharingid),
+    isExpired ? undefined : () => openSharedLinkWithoutPasscode(KIV, app, downloadid, sharingid),
   );
 }
 

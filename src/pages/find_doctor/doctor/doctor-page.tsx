@@ -9,7 +9,7 @@ import {
   useKiv,
 } from "../../../kit/index.ts";
 import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
-import { startBooking } from "../../../scheduling/booking-draft.ts";
+import { openSearchForNewBooking } from "../../../scheduling/booking-draft.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { toWholeNumber } from "../../../utilities/numbers.ts";
@@ -53,7 +53,7 @@ export function DoctorPage({ doctor }: { doctor: Doctor }) {
             <button
               type="button"
               className="qv-button qv-button--primary qv-doctor__book"
-              onClick={() => startBooking(KIV, { resourceid, resourceName }, { entity: "resource" })}
+              onClick={() => openSearchForNewBooking(KIV, { resourceid, resourceName }, { entity: "resource" })}
             >
               {t("Make a Reservation")}
             </button>

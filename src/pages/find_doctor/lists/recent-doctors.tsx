@@ -1,16 +1,16 @@
 import { UiDoctorOrAreaPicture } from "../../../kit/index.ts";
 import { t } from "../../../translations/translator.ts";
-import type { RecentDoctor } from "../doctors.ts";
+import type { DoctorWithAppointments } from "../doctors.ts";
 import { DoctorRows } from "./doctor-rows.tsx";
 import { FindDoctorSubpageLayout, NoResources } from "./subpage-layout.tsx";
 
 const LAST_APPOINTMENT_TRANSLATION_KEY = "Last Reservation [C]";
 
-interface RecentDoctorsProps {
-  doctors: readonly RecentDoctor[];
+interface RecentsResourcesProps {
+  doctors: readonly DoctorWithAppointments[];
 }
 
-export const RecentsResources = ({ doctors }: RecentDoctorsProps) => (
+export const RecentsResources = ({ doctors }: RecentsResourcesProps) => (
   <FindDoctorSubpageLayout title={t("Search Doctor Recent")}>
     {doctors.length > 0 ? (
       <div className="qv-find__box">
@@ -22,7 +22,7 @@ export const RecentsResources = ({ doctors }: RecentDoctorsProps) => (
   </FindDoctorSubpageLayout>
 );
 
-export const RecentsResourcesToContact = ({ doctors }: RecentDoctorsProps) => (
+export const RecentsResourcesToContact = ({ doctors }: RecentsResourcesProps) => (
   <FindDoctorSubpageLayout title={t("App Send Email")}>
     <p className="qv-alert">{t("App Talk Doctor Intro")}</p>
     {doctors.length === 0 && <NoResources />}

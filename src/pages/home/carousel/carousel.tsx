@@ -14,7 +14,7 @@ export function getCarouselImages(KIV: Kiv, isFirstRun: boolean): string[] {
   return (KIV.config.getInstanceConfig(setting) ?? []).filter(Boolean);
 }
 
-/** Minimum length of a swipe on the last slide that leaves the carousel. */
+/** Minimum length of a swipe that opens the home page from the last slide. */
 const MIN_SWIPE_PX = 50;
 
 const getScrollBehavior = (): ScrollBehavior =>

@@ -16,7 +16,7 @@ import "./login-resend-vcode-dialog.hbs";
 
 registerIcons({ "thumbs-up": faThumbsUp });
 
-interface ContactDialogOptions {
+interface ChangeContactDialogOptions {
   isMobileCompulsory?: boolean;
   /** The current contact, which the user wants to correct. */
   phoneNumber?: string;
@@ -36,7 +36,7 @@ class ChangeAddressDialog extends View {
 
   constructor(
     private readonly KIV: Kiv,
-    private readonly options: ContactDialogOptions,
+    private readonly options: ChangeContactDialogOptions,
     private readonly onSend: (address: string) => void,
   ) {
     super();
@@ -102,6 +102,6 @@ export class ResendVcodeDialog extends View {
 
 export const showChangeContactDialog = (
   KIV: Kiv,
-  options: ContactDialogOptions,
+  options: ChangeContactDialogOptions,
   onSend: (address: string) => void,
 ): void => KIV.execute("KIV:dialog:show", new ChangeAddressDialog(KIV, options, onSend));

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { createRequestContext } from "../../../core/page/request-context.ts";
 import type { RequestOptions } from "../../../core/requests/request-types.ts";
 import { fakeKivWithPageHelpers } from "../../../shell/testing.ts";
-import { validateContact } from "../requests.ts";
+import { verifyContactByCode } from "../requests.ts";
 import { showVerificationPage } from "./verification-page.ts";
 
 const errorResponse = { result: "ERROR", msg: "This code is not right." } as const;
@@ -20,7 +20,7 @@ test.each([
   const { KIV } = fakeKivWithPageHelpers({
     members: { ajaxRest, getLoggedUserDataField: () => "", getLoggedUserId: () => 7 },
   });
-  expect(await validateContact(KIV, "7", "123456", createRequestContext(KIV, { subjectName: "" }))).toEqual(
+  expect(await verifyContactByCode(KIV, "7", "123456", createRequestContext(KIV, { subjectName: "" }))).toEqual(
     expectedResponse,
   );
 });

@@ -17,7 +17,7 @@ import { getTimestamp } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { toWholeNumberOrZero } from "../../../utilities/numbers.ts";
 import { hasCountryCode } from "../../../utilities/phone-number.ts";
-import { resendVerificationCode, validateContact } from "../requests.ts";
+import { resendVerificationCode, verifyContactByCode } from "../requests.ts";
 import { ResendVcodeDialog, showChangeContactDialog } from "./contact-dialogs.ts";
 import "../../../shell/components/screen-card.css";
 import "./login-vcode-form.hbs";
@@ -190,7 +190,7 @@ class Vcode extends View {
     KIV.execute("KIV:clearAlert");
     const userid = KIV.getLoggedUserId();
     const requestContext = createRequestContext(KIV, { subjectName: t("Contact Validation Title") });
-    const response = await validateContact(KIV, userid ?? "", vcode, requestContext);
+    const response = await verifyContactByCode(KIV, userid ?? "", vcode, requestContext);
     if (response.result !== "OK") {
       requestContext.notify({ type: "danger", msg: response.msg });
       field?.focus({ preventScroll: true });

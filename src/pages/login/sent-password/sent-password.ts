@@ -55,7 +55,7 @@ const getTypedUsername = (view: View) => view.find<HTMLInputElement>("#inputUser
  * Asks for another contact, and sends the new password there. Only allowed right after a registration, otherwise it
  * would open somebody else's account.
  */
-export function showPasswordReceiverDialog(KIV: Kiv, pwd_address: string | undefined, isTaken = false): void {
+export function showPasswordContactCorrectionDialog(KIV: Kiv, pwd_address: string | undefined, isTaken = false): void {
   if (!pwd_address) {
     KIV.execute("KIV:alert:danger", { msg: t("KIV Forgot User Not Retrieved") });
     return;
@@ -76,6 +76,6 @@ export function createSentPasswordEvents(KIV: Kiv, view: View, { fromRegister }:
     "click .new-forgot-trigger": () => requestPasswordAndOpenSignIn(KIV, { username: getTypedUsername(view) }),
     "click .showable": (_, { dataset }) => KIV.TM.invertVisibility(view.find(`#${dataset.showable}`) ?? []),
     "click .js-contact-center-request": () => KIV.changePage("contactus"),
-    "click .change-address-trigger": () => showPasswordReceiverDialog(KIV, fromRegister),
+    "click .change-address-trigger": () => showPasswordContactCorrectionDialog(KIV, fromRegister),
   };
 }

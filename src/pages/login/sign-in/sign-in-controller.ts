@@ -6,7 +6,7 @@ import type { LoginData } from "../../../core/session/login.ts";
 import { syncReturnRouteWithHistory } from "../../../scheduling/booking-detour.ts";
 import { showLazyScreen } from "../../../shell/lazy-screen.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { startExternalSignIn } from "../single-sign-on/external-sign-in-events.ts";
+import { importAndRunExternalSignIn } from "../single-sign-on/external-sign-in-events.ts";
 import type { SsoParameters } from "../sso-parameters.ts";
 import type { SignInParameters } from "./sign-in-context.ts";
 import { createSignInView, type SentPasswordModule, SIGN_IN_DRAFT_KEY } from "./sign-in-view.ts";
@@ -90,7 +90,7 @@ export function createSignInController(KIV: Kiv) {
      */
     spidFromApp(redirection: { url: string; params: SsoParameters }): void {
       login();
-      void startExternalSignIn(KIV, ({ spidFromApp }) => spidFromApp(KIV, redirection));
+      void importAndRunExternalSignIn(KIV, ({ spidFromApp }) => spidFromApp(KIV, redirection));
     },
   };
 }

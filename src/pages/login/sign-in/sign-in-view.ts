@@ -93,7 +93,7 @@ class SignInView extends View {
   override onShow() {
     const { KIV } = this;
     const { status, fromRegister, phone } = this.parameters;
-    if (status === "duplicates") this.sentPassword?.showPasswordReceiverDialog(KIV, fromRegister, true);
+    if (status === "duplicates") this.sentPassword?.showPasswordContactCorrectionDialog(KIV, fromRegister, true);
     this.saveNameDraft(phone);
     this.focusFirstField();
     if (this.hasWayBack) KIV.trigger("showBack", true, () => this.goBack());

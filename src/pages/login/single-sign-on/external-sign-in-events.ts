@@ -13,14 +13,17 @@ registerIcons({ "id-card": faIdCard });
 /** Space below the list of providers when the app's frame grows. */
 const SPACE_BELOW_LIST_PX = 10;
 
-/** Loads the code for external sign-ins and runs `redirect`. Lazy, because most users sign in with a password. */
-export async function startExternalSignIn(
+/**
+ * Imports the code for external sign-ins and calls `run` with it. This code is lazy, because most users sign in with a
+ * password.
+ */
+export async function importAndRunExternalSignIn(
   KIV: Kiv,
-  redirect: (code: typeof import("./provider-redirect.ts")) => Promise<void>,
+  run: (code: typeof import("./provider-redirect.ts")) => Promise<void>,
 ): Promise<void> {
   KIV.TM.blockLoading();
   try {
-    await redirect(await KIV.retryLoad(() => import("./provider-redirect.ts")));
+    await run(await KIV.retryLoad(() => import("./provider-redirect.ts")));
   } catch (error) {
     KIV.log(error);
     KIV.TM.unblockLoading();
@@ -29,11 +32,11 @@ export async function startExternalSignIn(
 }
 
 export const openSpidProvider = (KIV: Kiv, { dataset }: HTMLElement) =>
-  startExternalSignIn(KIV, ({ spidLoginProvider }) => spidLoginProvider(KIV, dataset.idp ?? ""));
+  importAndRunExternalSignIn(KIV, ({ spidLoginProvider }) => spidLoginProvider(KIV, dataset.idp ?? ""));
 
 function toggleSpidProviders(KIV: Kiv, view: View, button: HTMLElement): void {
   if (KIV.config.isMobile()) {
-    void startExternalSignIn(KIV, async () => {
+    void importAndRunExternalSignIn(KIV, async () => {
       const { SpidProvidersDialog } = await KIV.retryLoad(() => import("./providers-dialog.ts"));
       KIV.TM.unblockLoading();
       KIV.execute("KIV:dialog:show", new SpidProvidersDialog(KIV));
@@ -61,7 +64,9 @@ export function createExternalSignInEvents(KIV: Kiv, view: View): ViewEvents {
     createClickHandler(() => void import("./external-login.ts").then(action, KIV.log));
   return {
     "click .qv-js-loginWithSaml": (_, button) =>
-      startExternalSignIn(KIV, ({ loginWithSaml }) => loginWithSaml(KIV, Number(button.getAttribute("saml-id")))),
+      importAndRunExternalSignIn(KIV, ({ loginWithSaml }) =>
+        loginWithSaml(KIV, Number(button.getAttribute("saml-id"))),
+      ),
     "click .qv-js-loginWithSpid": (_, button) => toggleSpidProviders(KIV, view, button),
     "click .qv-js-spid-button": (_, button) => openSpidProvider(KIV, button),
     "click #externalLoginBtn": createInsurerHandler(({ externalLogin }) => externalLogin(KIV)),

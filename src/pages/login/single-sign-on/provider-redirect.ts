@@ -83,7 +83,7 @@ const PRESERVED_QUERY_PARAMETERS: readonly string[] = [
 
 const getSpidQuery = (KIV: Kiv, idp: string) => {
   const { page, route = "" } = getPageAfterSignIn(KIV);
-  // `unsent` tells the app after the sign-in that unsent data was lost. This happens if the app is shown in a frame,
+  // `unsent` tells the app after the sign-in that unsent data was lost. Data is lost if the app is shown in a frame,
   // because the sign-in ends outside the frame and cannot read the frame's storage.
   const losesUnsentData =
     getParentPageUrl(KIV) && (/\b(deferred|thanks)\b/.test(route) || loadPendingFamilyMember(KIV));
@@ -107,7 +107,7 @@ const getPostPageUrl = (KIV: Kiv, { url, params }: RedirectTarget): string =>
   `https://${KIV.config.get("hostname")}/kiv/index.php?dbName=${encodeURIComponent(KIV.getDbName())}` +
   `#login/spidFromApp/url/${encodeQuery(url)}/params/${encodeQuery(JSON.stringify(params))}`;
 
-async function openInPhoneBrowser(KIV: Kiv, url: string): Promise<void> {
+async function openInBrowserView(KIV: Kiv, url: string): Promise<void> {
   KIV.execute("KIV:dialog:destroy");
   const { browserView, dialogs } = KIV.bridge;
   if (await browserView.isAvailable()) {
@@ -121,7 +121,7 @@ export async function spidLoginProvider(KIV: Kiv, idp: string): Promise<void> {
   const target = parseRedirectTarget(KIV, await getSpidRedirection(KIV, getSpidQuery(KIV, idp)));
   const url = appendParameters(target.url, target.params);
   saveStateBeforeExternalSignIn(KIV);
-  if (KIV.config.isMobileApp()) await openInPhoneBrowser(KIV, target.isPost ? getPostPageUrl(KIV, target) : url);
+  if (KIV.config.isMobileApp()) await openInBrowserView(KIV, target.isPost ? getPostPageUrl(KIV, target) : url);
   else if (target.isPost) handleSSOPostRedirection(KIV, target.url, target.params);
   else if (getParentPageUrl(KIV)) KIV.parentPage.goTo(url);
   else openUrlInThisWindow(url);

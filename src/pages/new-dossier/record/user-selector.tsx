@@ -1,7 +1,7 @@
 import { faLock } from "@fortawesome/free-solid-svg-icons";
 import { useId } from "react";
 import { getParentsDossierMode, isParentsDossierEnabled } from "../../../health-record/settings.ts";
-import { type ClickOutsideProps, UiIcon, useKiv, withClickOutside } from "../../../kit/index.ts";
+import { type DropdownStateProps, UiIcon, useKiv, withClickOutside } from "../../../kit/index.ts";
 import type { DossierUserInfo } from "../../../records/base-health-record-user.ts";
 import { getLoggedHealthRecordUser } from "../../../records/health-record-user.ts";
 import { t } from "../../../translations/translator.ts";
@@ -33,7 +33,7 @@ export const DossierUserSelector = withClickOutside(function DossierUserSelector
   onClick,
   hocRef,
   label,
-}: ClickOutsideProps & { label?: string }) {
+}: DropdownStateProps & { label?: string }) {
   const KIV = useKiv();
   const id = useId();
   const users = useDossier((state) => state.users);

@@ -170,8 +170,8 @@ function CriterionEmptyCard({ criterion }: { criterion: Criterion }) {
         ?.name === name,
   );
   const errorMessage = error ?? combinedCriteria.find((innerCriterion) => innerCriterion.error)?.error;
-  // True if the user cannot continue, because this criterion is compulsory and no earlier one can be changed to fill
-  // its list. An empty combined criterion always counts.
+  // True if the user cannot continue, because this criterion is compulsory and no earlier criterion has items to choose
+  // from. Always true for a combined criterion.
   const isSearchImpossible = combinedCriteria.length > 0 || (compulsory && isFirst);
   // The URL may contain criteria that limit the list. If the user cannot continue, the page offers a new search without
   // these criteria.

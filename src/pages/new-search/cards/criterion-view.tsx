@@ -20,15 +20,15 @@ import { CriterionCard } from "./criterion-card.tsx";
  * Shows a criterion in the form that fits its selection: one item, several items, a bundle of services, or an address.
  */
 export function CriterionView({ criterion }: { criterion: Criterion }) {
-  if (criterion.name === "activities") return <ServiceCriterion criterion={criterion} />;
+  if (criterion.name === "activities") return <ServiceCriterionView criterion={criterion} />;
   return isLocationCriterion(criterion.name) ? (
-    <LocationCriterion criterion={criterion} />
+    <LocationCriterionView criterion={criterion} />
   ) : (
     <CriterionCard criterion={criterion} />
   );
 }
 
-function ServiceCriterion({ criterion }: { criterion: Criterion }) {
+function ServiceCriterionView({ criterion }: { criterion: Criterion }) {
   const search = useSearch();
   const { cart, mode } = useSearchState((state) => state.multipleCart);
   const [isAdding, setAdding] = useState(false);
@@ -61,7 +61,7 @@ function ServiceCriterion({ criterion }: { criterion: Criterion }) {
   );
 }
 
-function LocationCriterion({ criterion }: { criterion: Criterion }) {
+function LocationCriterionView({ criterion }: { criterion: Criterion }) {
   const search = useSearch();
   const { settings } = search;
   const { name, labels, cart, selected, prevSelection, hasFetched } = criterion;

@@ -19,7 +19,7 @@ import {
   type PreviousSelection,
   type ServiceReference,
 } from "./criterion-types.ts";
-import { hasInsurancePlans } from "./insurance-groups.ts";
+import { isGroupedByPlan } from "./insurance-groups.ts";
 import type { SearchSettings } from "./search-settings.ts";
 
 const isCatalogueItem = (item: CriterionItem) => !isNoSelection(item) && !isPositionOrAddress(item);
@@ -37,7 +37,7 @@ function findPreviousInsurance(
   const lastInsuranceItem = groups?.find((entry) => entry.id === CRITERION_PRESELECTED_INSURANCE);
   const { insurance_tags } = previousItem;
   if (groups && insurance_tags) {
-    if (!hasInsurancePlans(grouping, data))
+    if (!isGroupedByPlan(grouping, data))
       return findById(groups.find(({ title }) => title === insurance_tags)?.subData ?? [], id);
     const insurance = findById(data, id);
     return insurance && { ...insurance, insurance_tags };
@@ -81,7 +81,7 @@ function findPreviousItem(
  * Marks the insurance that the app suggests for a search with a prescription: one that covers prescriptions, preferably
  * the patient's own. If none covers prescriptions, marks the patient's own. Marks none if the patient has to choose.
  */
-export function markPrescriptionInsurance(insurances: CriterionItem[], ownInsuranceid: string): CriterionItem[] {
+export function markSuggestedInsurance(insurances: CriterionItem[], ownInsuranceid: string): CriterionItem[] {
   const takesPrescriptions = ({ raw }: CriterionItem) => toWholeNumber(raw?.prescription_code_enabled) === 1;
   const suggested = findInsuranceForPrescription(insurances, takesPrescriptions, ({ id }) => id === ownInsuranceid);
   return insurances.map((insurance) => (insurance === suggested ? { ...insurance, isSuggested: true } : insurance));
@@ -183,7 +183,7 @@ const findGroupedItem = (data: CriterionItem[], groupId: unknown, childId: unkno
   return item && subItem && { item, subItem };
 };
 
-const isGroupedPreviousSelection = (previousSelection: PreviousSelection): previousSelection is GroupedItem =>
+const isPreviousGroupedItem = (previousSelection: PreviousSelection): previousSelection is GroupedItem =>
   "item" in previousSelection;
 
 /**
@@ -196,13 +196,13 @@ export function findGroupedItemToAutoSelect(
   settings: SearchSettings,
 ): GroupedItem | CriterionItem | undefined {
   const { prevSelection: previousSelection, prevSelectionBundleId: bundleId } = criterion;
-  if (previousSelection && !isGroupedPreviousSelection(previousSelection) && !isPreviousAreas(previousSelection))
+  if (previousSelection && !isPreviousGroupedItem(previousSelection) && !isPreviousAreas(previousSelection))
     return { ...previousSelection } as CriterionItem;
   const onlyItem = findOnlyGroupedItem(criterion, data, settings);
   if (onlyItem) return onlyItem;
   const previousItem =
     previousSelection &&
-    isGroupedPreviousSelection(previousSelection) &&
+    isPreviousGroupedItem(previousSelection) &&
     findGroupedItem(data, previousSelection.item.id, previousSelection.subItem.id);
   if (previousItem) return previousItem;
   const group = bundleId ? data.find(({ subData }) => subData?.some(({ id }) => id === bundleId)) : undefined;

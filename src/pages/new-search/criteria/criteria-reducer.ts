@@ -1,5 +1,5 @@
 import { hasSelection } from "./criterion-helpers.ts";
-import { addSelectionTitle, placeholderTitle } from "./criterion-items.ts";
+import { addTitleToSelectedItem, placeholderTitle } from "./criterion-items.ts";
 import type {
   Criterion,
   CriterionItem,
@@ -89,10 +89,11 @@ function change(criterion: Criterion, action: CriterionAction): Partial<Criterio
         combinedCriteria: criterion.combinedCriteria.map((innerCriterion) => ({ ...innerCriterion, selected: null })),
       };
     case "ADD_SELECTION_TITLE": {
-      const name = (selection: PreviousSelection | null) => addSelectionTitle(selection, action.id, action.title);
+      const addTitle = (selection: PreviousSelection | null) =>
+        addTitleToSelectedItem(selection, action.id, action.title);
       return {
-        prevSelection: name(criterion.prevSelection),
-        unavailableSelection: name(criterion.unavailableSelection),
+        prevSelection: addTitle(criterion.prevSelection),
+        unavailableSelection: addTitle(criterion.unavailableSelection),
       };
     }
     case "SET_PREFILLED_STATE":

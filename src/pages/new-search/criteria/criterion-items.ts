@@ -74,7 +74,6 @@ export const isPositionOrAddress = (item: { id?: string } | null | undefined): b
 export const isNoSelection = (item: object | null | undefined): boolean =>
   item !== null && item !== undefined && "id" in item && item.id === CRITERION_NO_SELECTION;
 
-/** Returns the text that is shown while nothing is selected. */
 export const placeholderTitle = ({ labels, compulsory }: Pick<Criterion, "labels" | "compulsory">): string =>
   t(compulsory ? labels.compulsoryPlaceholder : labels.notCompulsoryPlaceholder);
 
@@ -104,8 +103,8 @@ export const joinSelectionTitles = (selection: PreviousSelection, excludedIds: r
     .flatMap(({ id, title }) => (title && !excludedIds.includes(id ?? "") ? title : []))
     .join(", ");
 
-/** Adds a title to the selected item that has this id. */
-export function addSelectionTitle<Value extends PreviousSelection | null>(
+/** Adds a title to the selected item that has this id. Returns the changed selection. */
+export function addTitleToSelectedItem<Value extends PreviousSelection | null>(
   selection: Value,
   id: string,
   title: string,

@@ -7,7 +7,7 @@ import type { SearchSettings } from "./search-settings.ts";
 const PLAN_SEPARATOR = "::";
 
 /** True if the clinic groups insurances by plan and its tags contain plans, as in "Alfa::Gold". */
-export const hasInsurancePlans = (grouping: number, items: readonly CriterionItem[]): boolean =>
+export const isGroupedByPlan = (grouping: number, items: readonly CriterionItem[]): boolean =>
   grouping === 2 && items.some(({ tags }) => tags?.some((tag) => tag.includes(PLAN_SEPARATOR)));
 
 const getTags = ({ tags }: CriterionItem): string[] => tags ?? [];
@@ -81,7 +81,7 @@ export function groupInsurancesByTags(
   return [
     ...(lastInsuranceItem ? [preselectedInsuranceItem(lastInsuranceItem)] : []),
     ...(noSelection ? [{ ...noSelection, subData: [] }] : []),
-    ...(hasInsurancePlans(grouping, insurances) ? groupByPlan(insurances) : groupByTag(insurances)),
+    ...(isGroupedByPlan(grouping, insurances) ? groupByPlan(insurances) : groupByTag(insurances)),
   ];
 }
 

@@ -1,4 +1,4 @@
-import type { CriteriaGroup, CriterionEvent } from "../../../scheduling/criteria.ts";
+import type { CriteriaGroupName, CriterionEvent } from "../../../scheduling/criteria.ts";
 import {
   BUNDLE_CART,
   CRITERION_ADDRESS_AREA,
@@ -212,7 +212,7 @@ function getPreviousSelectionFields(criterion: Criterion, selection: PreviousSel
   });
 }
 
-const DRAFT_CRITERION_NAMES: Partial<Record<CriterionName, CriteriaGroup>> = {
+const DRAFT_CRITERION_NAMES: Partial<Record<CriterionName, CriteriaGroupName>> = {
   activities: "service",
   insurances: "insurance",
   areas: "place",
@@ -245,7 +245,8 @@ export function createDraftEvents(criterion: Criterion, selections: SearchSelect
   if (!criterionName) return [];
   if (criterion.isHidden || !hasSelection(criterion)) {
     const hasPendingFields = Object.keys(getPendingCriterionFields(criterion)).length > 0;
-    // Creates no events for a wanted item while its list is loading, because the list may contain the item.
+    // Leaves the booking draft unchanged while the list is loading, because the list may contain the item that the user
+    // wants.
     if (hasPendingFields && !criterion.isHidden && !criterion.hasFetched && !criterion.unavailableSelection) return [];
     const fields = getPreviousSelectionFields(criterion, getWantedSelection(criterion));
     const hasUserSelection = Object.keys(fields).length > 0;

@@ -10,7 +10,7 @@ import {
   isGroupedItem,
 } from "../criteria/criterion-types.ts";
 import { filterOneLevelItems, filterThreeLevelItems, filterTwoLevelItems } from "../criteria/filter-items.ts";
-import { getPlanTag, hasInsurancePlans } from "../criteria/insurance-groups.ts";
+import { getPlanTag, isGroupedByPlan } from "../criteria/insurance-groups.ts";
 import type { SearchSettings } from "../criteria/search-settings.ts";
 
 export interface ListRow {
@@ -35,7 +35,7 @@ const isGroup = (item: CriterionItem) => getChildren(item).length > 0;
 const getItemTree = ({ specialData, data }: Criterion): CriterionItem[] => specialData ?? data ?? [];
 
 const hasPlanGroups = ({ specialData, data }: Criterion, { insurancesGroupedByTags: grouping }: SearchSettings) =>
-  specialData !== null && hasInsurancePlans(grouping, data ?? []);
+  specialData !== null && isGroupedByPlan(grouping, data ?? []);
 
 /** True if all groups are shown at once, one below the other. */
 const showsAllGroups = ({ name, specialData }: Criterion, settings: SearchSettings): boolean =>

@@ -11,8 +11,8 @@ import {
   type ClinicPatient,
   formatPatientAddress,
   getPatientSearchFields,
-  type PatientFieldSettings,
-} from "./patient-fields.ts";
+  type PatientSearchFieldSettings,
+} from "./patient-search-fields.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -20,7 +20,7 @@ declare module "../../../core/config/instance-settings.ts" {
   }
 }
 
-function getPatientFieldSettings({ KIV: { config }, settings }: Search): PatientFieldSettings {
+function getPatientSearchFieldSettings({ KIV: { config }, settings }: Search): PatientSearchFieldSettings {
   return {
     usesLastInsurance: config.isSettingOn("preSelectLastBookedInsurance"),
     usesLastLocation: config.isSettingOn("kivPrefilterFavoriteLocation"),
@@ -34,7 +34,7 @@ function getPatientFieldSettings({ KIV: { config }, settings }: Search): Patient
 /** Passes the patient's address to the search, whose address field will use it once. */
 export function applyPatientAddress(search: Search, patient: ClinicPatient): void {
   search.selectedPatientAddress =
-    formatPatientAddress(patient, getPatientFieldSettings(search)) ?? search.selectedPatientAddress;
+    formatPatientAddress(patient, getPatientSearchFieldSettings(search)) ?? search.selectedPatientAddress;
 }
 
 /**
@@ -49,7 +49,10 @@ export function updatePatientData(search: Search, patient?: ClinicPatient): void
     for (const { name } of getState().criteria) {
       if (name === "insurances" || isLocationCriterion(name)) dispatch({ type: "CLEAR_PREV_SELECTION", name });
     }
-    const fields = { ...searchObject.toJSON(), ...getPatientSearchFields(patient, getPatientFieldSettings(search)) };
+    const fields = {
+      ...searchObject.toJSON(),
+      ...getPatientSearchFields(patient, getPatientSearchFieldSettings(search)),
+    };
     searchObject.resetAndLoad(fields, { ...KIV.querystring, ...getState().originalQuery.forceQuerystring });
     navigateToSearchQuery(search, true);
   } catch (error) {

@@ -7,7 +7,7 @@ import { t } from "../../../translations/translator.ts";
 import { normalizeCode } from "../../../utilities/text.ts";
 import type { PrescriptionFlow } from "../criteria/wizard-state.ts";
 import { useSearch } from "../store/search-context.ts";
-import { serializeSearch } from "../store/search-route.ts";
+import { serializeSearchToJson } from "../store/search-route.ts";
 import { PrescriptionInfoDialog } from "./prescription-info-dialog.tsx";
 import { PrescriptionScanForm } from "./prescription-scan-form.tsx";
 import {
@@ -43,7 +43,7 @@ export function PrescriptionCodeForm({ prescriptionFlow }: { prescriptionFlow: P
 
   const verify = async () => {
     if (isVerifying || !isComplete) return;
-    const searchAtStart = serializeSearch(search);
+    const searchAtStart = serializeSearchToJson(search);
     const [typedCode, typedNumber] = [normalizeCode(code), normalizeCode(idnumber)];
     setVerifying(true);
     // Closes the message about the previous code.
@@ -51,7 +51,7 @@ export function PrescriptionCodeForm({ prescriptionFlow }: { prescriptionFlow: P
     const details = await fetchPrescriptionDetails(search, typedCode, typedNumber);
     setVerifying(false);
     // Ignores the result if the user has left the page or changed the search.
-    if (isUnmounted.current || search.isClosed || serializeSearch(search) !== searchAtStart) return;
+    if (isUnmounted.current || search.isClosed || serializeSearchToJson(search) !== searchAtStart) return;
     if (details.services.length > 0) startPrescriptionSearch(search, details, typedCode, typedNumber, prescriptionFlow);
     else search.KIV.execute("KIV:alert", { type: "danger", msg: details.errorMessage });
   };

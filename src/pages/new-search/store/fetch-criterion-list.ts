@@ -4,7 +4,7 @@ import { questions } from "../../../scheduling/criteria.ts";
 import { isSearchWithPrescription } from "../../../scheduling/search-insurance.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
-import { markPrescriptionInsurance } from "../criteria/auto-selection.ts";
+import { markSuggestedInsurance } from "../criteria/auto-selection.ts";
 import { DOUBLE_CRITERION, WORKS_ELSEWHERE_FIELD } from "../criteria/constants.ts";
 import { findCriterion, findLocationCriterion, idKeyLogic } from "../criteria/criterion-helpers.ts";
 import {
@@ -132,7 +132,7 @@ async function fetchLastDoctorItem(
 }
 
 /**
- * If the list groups doctors, fetches the group of a doctor whom a link has selected by the doctor's own id. Returns no
+ * Fetches the selected doctor's group if a link contains the doctor's own id instead of the group's id. Returns no
  * records for other selections.
  */
 async function fetchGroupOfSelectedDoctor(search: Search, criterion: Criterion): Promise<ListResponse> {
@@ -160,7 +160,7 @@ async function fetchUngroupedList(search: Search, criterion: Criterion): Promise
     isSearchWithPrescription(search.KIV, getSearchWithPendingSelections(search).attributes);
   const isForOwner = isForAccountHolder(search.KIV, searchObject.get("userid"));
   const items = isForPrescription
-    ? markPrescriptionInsurance(catalogueItems, isForOwner ? settings.lastInsurance : "")
+    ? markSuggestedInsurance(catalogueItems, isForOwner ? settings.lastInsurance : "")
     : catalogueItems;
   const groups = groupInsurancesByTags(criterion.name, items, settings);
   const lastDoctorItem = criterion.name === "resources" ? await fetchLastDoctorItem(search, items) : undefined;

@@ -15,7 +15,7 @@ import { type CriterionList, fetchCriterionList } from "./fetch-criterion-list.t
 import { getStartAreaQuery } from "./list-queries.ts";
 import { fetchUnavailableServiceTitles } from "./missing-titles.ts";
 import type { Search } from "./open-search.ts";
-import { saveSelectionsInDraft, serializeSearch } from "./search-route.ts";
+import { saveSelectionsInDraft, serializeSearchToJson } from "./search-route.ts";
 import { selectBundleActivity } from "./select-bundle.ts";
 import {
   autoSelectCriterion,
@@ -131,7 +131,7 @@ async function applyLoadedLists(search: Search, { name }: Criterion, lists: Crit
   dispatch({ type: "RECEIVE_RESPONSE", name, response, data, error });
   // Keeps the previous selection if the list could not be loaded, because the next attempt may contain it.
   if (!error) {
-    const previousSearch = serializeSearch(search);
+    const previousSearch = serializeSearchToJson(search);
     if (isLocationCriterion(name)) {
       search.hasListsForLocation ||= !realEmpty(getStartAreaQuery(search, "activities"));
       search.startsAtLocation = false;
@@ -144,7 +144,7 @@ async function applyLoadedLists(search: Search, { name }: Criterion, lists: Crit
     updatePrefilledState(search, { ...criterion, prevSelection: criterion.prevSelection ?? suggested });
     clearPreviousSelection(search, name);
     if (name === "activities") void fetchUnavailableServiceTitles(search).catch(search.KIV.log);
-    if (serializeSearch(search) !== previousSearch) resetLaterCriteria(search, name);
+    if (serializeSearchToJson(search) !== previousSearch) resetLaterCriteria(search, name);
   }
   dispatch({ type: "FETCH_FINISHED", name });
 }
@@ -172,8 +172,8 @@ export function startFetchingLists(search: Search): () => void {
   };
 
   const startRequests = (criteria: Criterion[]): void => {
-    if (fetchedSearch !== serializeSearch(search)) responses = new Map();
-    fetchedSearch = serializeSearch(search);
+    if (fetchedSearch !== serializeSearchToJson(search)) responses = new Map();
+    fetchedSearch = serializeSearchToJson(search);
     for (const criterion of criteria) {
       void fetchLists(criterion);
       if (hasPendingSelection(criterion)) return;

@@ -35,8 +35,8 @@ export interface Search {
    */
   shouldOpenAddressInput: boolean;
   /**
-   * True until the list of locations has loaded. Until then, a location in the URL limits the other lists. Afterwards
-   * the user can change the location.
+   * True while a location in the URL may limit the other lists. This ends when the list of locations has loaded,
+   * because the user can then change the location. Always false if an operator's URL contains a patient.
    */
   startsAtLocation: boolean;
   /** True if earlier lists are limited to the location. They must be fetched again if the location changes. */

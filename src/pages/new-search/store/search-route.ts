@@ -1,5 +1,5 @@
 import type { SearchObject } from "../../../records/search-object.ts";
-import { updateDraftCriteria } from "../../../scheduling/booking-draft.ts";
+import { updateBookingDraftCriteria } from "../../../scheduling/booking-draft.ts";
 import { isSearchWithPrescription } from "../../../scheduling/search-insurance.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import { formatNestedQuery } from "../../../utilities/nested-query.ts";
@@ -22,7 +22,7 @@ const LOCATION_FIELDS = ["areaid", "province", "region", "latitude"];
  * Returns the suggestions that the user has declined, as empty fields such as `insuranceid=`. Otherwise the app would
  * select them again after a reload.
  */
-function getDeclinedQueryParts({ KIV, settings, getState }: Search, searchObject: SearchObject): string[] {
+function getDeclinedSuggestionQueryParts({ KIV, settings, getState }: Search, searchObject: SearchObject): string[] {
   const isEmptyField = (name: string) => realEmpty(searchObject.get(name));
   const declinedCriteria = getState().criteria.filter(
     (criterion) => !criterion.isHidden && hasDeclinedSuggestion(criterion),
@@ -36,7 +36,7 @@ function getDeclinedQueryParts({ KIV, settings, getState }: Search, searchObject
 function createSearchRoute(search: Search, searchObject: SearchObject): string {
   const forcedFields = search.getState().originalQuery.forceQuerystring;
   const force = empty(forcedFields) ? "" : `/forceQuery/${encodeQuery(formatNestedQuery(forcedFields))}`;
-  const query = [searchObject.toQuerystringNotEmpty(), ...getDeclinedQueryParts(search, searchObject)]
+  const query = [searchObject.toQuerystringNotEmpty(), ...getDeclinedSuggestionQueryParts(search, searchObject)]
     .filter(Boolean)
     .join("&");
   return `search/query/${encodeQuery(query || EMPTY_QUERY)}${force}`;
@@ -66,10 +66,10 @@ export const navigateToSearchQuery = (search: Search, trigger = false): void =>
 /** Saves the selections in the booking draft, which also stores whether the user or the app made them. */
 export function saveSelectionsInDraft({ KIV, getState }: Search): void {
   const state = getState();
-  updateDraftCriteria(KIV, ...state.criteria.flatMap((criterion) => createDraftEvents(criterion, state)));
+  updateBookingDraftCriteria(KIV, ...state.criteria.flatMap((criterion) => createDraftEvents(criterion, state)));
 }
 
-export const serializeSearch = ({ searchObject }: Search): string => JSON.stringify(searchObject.toJSON());
+export const serializeSearchToJson = ({ searchObject }: Search): string => JSON.stringify(searchObject.toJSON());
 
 /**
  * Updates the search from all selections, including cart and bundle, and saves it in the route. `shouldReload` opens
@@ -78,7 +78,7 @@ export const serializeSearch = ({ searchObject }: Search): string => JSON.string
 export function updateSearchObjectFromCriteria(search: Search, shouldReload = false): void {
   const { KIV, searchObject } = search;
   const state = search.getState();
-  const previousSearch = serializeSearch(search);
+  const previousSearch = serializeSearchToJson(search);
   const carriedValues = FIELDS_WITHOUT_CRITERION.map((name) => [name, searchObject.get(name)]).filter(
     ([, value]) => !realEmpty(value),
   );
@@ -86,5 +86,6 @@ export function updateSearchObjectFromCriteria(search: Search, shouldReload = fa
   searchObject.resetAndLoad({ ...getSelectedSearchFields(state), ...Object.fromEntries(carriedValues) }, prefilters);
   saveSelectionsInDraft(search);
   navigateToSearchQuery(search, shouldReload);
-  if (serializeSearch(search) !== previousSearch) for (const listener of [...search.searchChangeListeners]) listener();
+  if (serializeSearchToJson(search) !== previousSearch)
+    for (const listener of [...search.searchChangeListeners]) listener();
 }

@@ -10,8 +10,8 @@ import { t } from "../../../translations/translator.ts";
 import { startReschedulingForPatient } from "../book-for-patient.ts";
 import { fetchPatientCard, reloadAppointments } from "../console-thunks.ts";
 import { type ListOptions, pastRes, saveListOptions } from "../list-options.ts";
+import { AllAppointmentsReportLink } from "../parts/all-appointments-report-link.tsx";
 import { PatientAppointmentsPanel } from "../parts/appointments-panel.tsx";
-import { AppointmentsReportLink } from "../parts/appointments-report-link.tsx";
 import { ConsoleStart } from "../parts/console-start.tsx";
 import { PatientBar } from "../parts/patient-bar.tsx";
 import { PatientCardPanel } from "../parts/patient-card-panel.tsx";
@@ -62,7 +62,7 @@ export function ClassicConsolePage({ query }: { query: string }) {
     <div className="qv-patients qv-patients--classic" data-e2eid="patient-console">
       <div className="qv-patients__heading">
         <h1 className="qv-page-title">{t(app.title)}</h1>
-        <AppointmentsReportLink />
+        <AllAppointmentsReportLink />
       </div>
       {!hideSearchSection && <PatientSearchBar onSave={applyListOptions} />}
       {isPatientLoaded && <PatientBar />}

@@ -13,8 +13,8 @@ import {
   fetchPatientCard,
   switchPatient,
 } from "../console-thunks.ts";
+import { AllAppointmentsReportLink } from "../parts/all-appointments-report-link.tsx";
 import { PatientAppointmentsPanel } from "../parts/appointments-panel.tsx";
-import { AppointmentsReportLink } from "../parts/appointments-report-link.tsx";
 import { ConsoleStart } from "../parts/console-start.tsx";
 import { PatientBar } from "../parts/patient-bar.tsx";
 import { PatientCardPanel } from "../parts/patient-card-panel.tsx";
@@ -58,7 +58,7 @@ export function PatientConsolePage() {
     <div className="qv-patients" data-e2eid="patient-console">
       <div className="qv-patients__heading">
         <h1 className="qv-page-title">{t(app.title)}</h1>
-        <AppointmentsReportLink />
+        <AllAppointmentsReportLink />
       </div>
       {!hideSearchSection && <PatientSearchRow />}
       {isPatientLoaded ? (

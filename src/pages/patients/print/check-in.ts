@@ -23,7 +23,7 @@ declare module "../../../core/config/instance-settings.ts" {
 
 const CHECKIN_RADIUS_KM = 0.25;
 /** Values of `showCheckinCode` that show the code: 1 always, 2 after the payment. The staff page ignores all others. */
-const SUPPORTED_CHECKIN_CODE_MODES = [1, 2];
+const CHECKIN_CODE_DISPLAY_MODES = [1, 2];
 
 const isPatientStillExpected = (KIV: Kiv, reservation: ReservationFields): boolean =>
   isPatientExpected(reservation) && getReservationEndDate(KIV, reservation).getTime() > Date.now();
@@ -32,7 +32,7 @@ export function getCheckinValues(KIV: Kiv, reservation: ReservationFields) {
   const { config } = KIV;
   const mode = toWholeNumber(config.getInstanceConfig("showCheckinCode"));
   const info = getCheckinCodeInfo(KIV, reservation, {
-    showCheckinCode: SUPPORTED_CHECKIN_CODE_MODES.includes(mode) ? mode : 0,
+    showCheckinCode: CHECKIN_CODE_DISPLAY_MODES.includes(mode) ? mode : 0,
     checkinCodeType: config.getInstanceConfig("checkinCodeType"),
     checkinMsgMobile: config.getInstanceConfig("checkinMsgMobile"),
     checkinMsgDesktop: config.getInstanceConfig("checkinMsgDesktop"),

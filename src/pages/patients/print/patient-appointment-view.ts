@@ -46,7 +46,10 @@ declare module "../../../core/kiv.ts" {
 }
 
 const MAP_HEIGHT_PX = 250;
-/** Ids of header controls that are hidden from visitors, who come from a booking and can only sign in. */
+/**
+ * Ids of the buttons that change the search. They are hidden from visitors, who may only see the appointment that they
+ * have just booked.
+ */
 const CONTROL_IDS_HIDDEN_FROM_VISITORS = ["changeSearch", "changeSearchNested"];
 
 /** Page of one appointment, where the front desk can read it, print it and check the patient in. */

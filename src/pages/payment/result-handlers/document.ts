@@ -13,7 +13,7 @@ import {
   createDangerAlert,
   createSuccessAlert,
   createWarningAlert,
-  deleteAttemptAndGetPaidText,
+  deleteSavedAttemptAndGetPaidText,
   removePaymentPageFromHistory,
   returnToOpener,
   returnToOpenerOrShowResult,
@@ -82,7 +82,7 @@ export const createDocumentResultHandlers: CreateResultHandlers = (KIV, entity, 
         showDocument(
           createSuccessAlert(
             isPaymentStarted(entity)
-              ? deleteAttemptAndGetPaidText(KIV, key, entity, t("Request Already Paid"))
+              ? deleteSavedAttemptAndGetPaidText(KIV, key, entity, t("Request Already Paid"))
               : t("Kiv Payment Nothing Due"),
           ),
         );

@@ -23,7 +23,7 @@ import {
   createDangerAlert,
   createSuccessAlert,
   createWarningAlert,
-  deleteAttemptAndGetPaidText,
+  deleteSavedAttemptAndGetPaidText,
   hasPaymentStatusChanged,
   removePaymentPageFromHistory,
   returnToOpener,
@@ -96,7 +96,12 @@ export const createReservationResultHandlers: CreateResultHandlers = (KIV, entit
       } else if (isPaymentStarted(entity)) {
         showAppointment(
           createSuccessAlert(
-            deleteAttemptAndGetPaidText(KIV, buildPaymentKey("reservation", id), entity, t("Appointment Already Paid")),
+            deleteSavedAttemptAndGetPaidText(
+              KIV,
+              buildPaymentKey("reservation", id),
+              entity,
+              t("Appointment Already Paid"),
+            ),
           ),
           true,
         );

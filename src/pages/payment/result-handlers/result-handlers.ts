@@ -19,8 +19,8 @@ export interface PaymentResultHandlers {
   /** Called when the platform has received the payment. `msg` may contain HTML. */
   onPaid(msg?: string): void;
   /**
-   * Called when the provider's window has reported its result but the platform has no payment. Returns false if the
-   * patient stays on the payment page.
+   * Called when the provider has reported its result, but the app has not found the payment on the platform. Returns
+   * false if the patient stays on the payment page.
    */
   onProviderResult(result: ProviderResult): boolean;
   /** Returns false if the patient can try again on this page. */
@@ -47,7 +47,7 @@ export type CreateResultHandlers = (
  * Returns the text for a payment that the platform already has. If the payment is confirmed, also deletes the pending
  * attempt. A patient who returns from the provider's page sees a confirmation instead of "already paid".
  */
-export function deleteAttemptAndGetPaidText(
+export function deleteSavedAttemptAndGetPaidText(
   KIV: Kiv,
   key: string,
   currentRecord: PayableRecord,
@@ -70,7 +70,7 @@ export const hasPaymentStatusChanged = (currentRecord: PayableRecord, previousRe
  */
 export const removePaymentPageFromHistory = (KIV: Kiv): void => KIV.navigate(FINISHED_PAYMENT_ROUTE, { replace: true });
 
-const CLOSE_TIMEOUT_MS = 2000;
+const SHOW_RESULT_IN_APP_DELAY_MS = 2000;
 
 /**
  * Returns to the app or window that has opened this page. If the browser does not close the page, the page shows the
@@ -81,7 +81,7 @@ export function returnToOpener(KIV: Kiv, returnToCaller: () => void, showInApp: 
   const route = KIV.getCurrentRoute();
   setTimeout(() => {
     if (KIV.getCurrentRoute() === route) showInApp();
-  }, CLOSE_TIMEOUT_MS);
+  }, SHOW_RESULT_IN_APP_DELAY_MS);
 }
 
 /**

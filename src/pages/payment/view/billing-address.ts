@@ -39,7 +39,7 @@ export const getBillingFieldNames = (KIV: Kiv): (keyof UserFields & string)[] =>
   "country",
 ];
 
-interface BillingField {
+interface BillingFormField {
   name: string;
   id: string;
   value: unknown;
@@ -56,14 +56,14 @@ interface BillingField {
 }
 
 /** Returns the form's fields in their order, filled with the patient's data. */
-export function getBillingFields(KIV: Kiv, user: UserFields): BillingField[] {
+export function createBillingFormFields(KIV: Kiv, user: UserFields): BillingFormField[] {
   const { constants, config } = KIV;
   const hasSuggestions = config.isSettingOn("enablesAddressAutocomplete");
   const prefix = config.getInstanceConfig("defaultPrefix");
   const postalCodePlaceholder = config.isSettingOn("kivValidateZipCode")
     ? t("KIV Cp Country Placeholder: billing", [getPostalCodeExample(prefix)])
     : t("Cp");
-  const fieldSettings: Record<string, Omit<BillingField, "name" | "value" | "id">> = {
+  const fieldSettings: Record<string, Omit<BillingFormField, "name" | "value" | "id">> = {
     address: {
       label: t("Address"),
       placeholder: t("Address Field Placeholder: billing"),

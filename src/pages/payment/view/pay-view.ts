@@ -11,8 +11,8 @@ import type { PaymentKind, PaymentModel } from "../payment-types.ts";
 import { removePaymentPageFromHistory } from "../result-handlers/result-handlers.ts";
 import {
   convertSuggestedAddress,
+  createBillingFormFields,
   enableAddressSuggestions,
-  getBillingFields,
   isBillingFormShown,
 } from "./billing-address.ts";
 import { leavePayment } from "./leave-payment.ts";
@@ -235,7 +235,7 @@ export abstract class Pay extends View {
     // Shows an empty form if the patient's record cannot be loaded, so that the patient can still pay.
     const user = (await getUserById(KIV, userid, { background: true }).catch(() => undefined)) ?? {};
     if (this.isDestroyed) return;
-    const fields = getBillingFields(KIV, user);
+    const fields = createBillingFormFields(KIV, user);
     const hasRegionList = fields.some((field) => field.isPicked);
     if (hasRegionList) {
       this.fill("billing_information_regions", "billing_regions", { regions: KIV.config.get("instance")?.regions });

@@ -3,7 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { createRequestContext } from "../../../core/page/request-context.ts";
 import type { Id } from "../../../core/platform-data.ts";
-import { checkResponseOrUndefined, fetchResponseOrUndefined } from "../../../core/requests/checked-response.ts";
+import { checkResponseOrUndefined, fetchUncheckedResponse } from "../../../core/requests/checked-response.ts";
 import { NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
 import { setReservationPaymentTimeout } from "../../../records/reservation-requests.ts";
 import { isPaymentCompulsory } from "../../../records/reservation-status.ts";
@@ -46,7 +46,7 @@ export async function saveBillingInformation(KIV: Kiv, userid: Id | null | undef
   KIV.execute("KIV:clearAlert");
   const patient = userid ?? KIV.getLoggedUserId() ?? "";
   const requestContext = createRequestContext(KIV, { subjectName: t("Kiv Billing Information Title") });
-  const rawResponse = await fetchResponseOrUndefined(KIV, {
+  const rawResponse = await fetchUncheckedResponse(KIV, {
     requestContext,
     searchPath: `users/${encodePathSegment(patient)}`,
     ajax: { options: { method: "PUT" }, data: address },

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { extendPhrases } from "../../../translations/translator.ts";
 import type { PayableRecord } from "../payment-types.ts";
 import { appointment, createOkResponse, createPaymentKiv } from "../testing.ts";
-import { convertSuggestedAddress, getBillingFields } from "./billing-address.ts";
+import { convertSuggestedAddress, createBillingFormFields } from "./billing-address.ts";
 import { Pay } from "./pay-view.ts";
 import { checkPaymentTimeout, saveBillingInformation } from "./payment-checks.ts";
 import { getPaymentTemplateData } from "./template-data.ts";
@@ -132,7 +132,7 @@ test.each([
   [{ defaultPrefix: "+39", showStreetNumberInAddress: "1" }, "address street_number cp city province country"],
   [{ defaultPrefix: "+55" }, "address cp neighborhood city region country"],
 ])("shows the right address fields with the settings %j", (settings, names) => {
-  const list = getBillingFields(createPaymentKiv({ settings }).KIV, { address: "Via Roma 5" });
+  const list = createBillingFormFields(createPaymentKiv({ settings }).KIV, { address: "Via Roma 5" });
   expect(list.map(({ name }) => name).join(" ")).toBe(names);
   expect(list[0]?.value).toBe("Via Roma 5");
 });

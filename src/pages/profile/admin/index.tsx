@@ -15,9 +15,9 @@ import { t } from "../../../translations/translator.ts";
 import { formatCommunicationData } from "../communication-channels.ts";
 import {
   checkDuplicates,
-  getMatchMessage,
+  getDuplicateErrorText,
   getSimilarPatients,
-  parseMatch,
+  parseDuplicateCheckResult,
   type SimilarPatient,
 } from "../duplicates/index.ts";
 import { toUserRecord } from "../form/form-values.ts";
@@ -50,8 +50,8 @@ function getChangedData(KIV: Kiv, { values, changes: changed }: Submission): For
 }
 
 /**
- * Finds existing patients who are similar to the new one. Returns undefined if the search has failed or has found
- * another kind of match. Staff have then seen an error.
+ * Finds existing patients who are similar to the new one. Returns undefined if the request fails or the platform
+ * reports another problem with the data. Staff then see an error.
  */
 async function findSimilarPatients(
   KIV: Kiv,
@@ -67,10 +67,10 @@ async function findSimilarPatients(
     showError(response.msg || t("Something Went Wrong"));
     return undefined;
   }
-  const match = parseMatch(response.return);
+  const match = parseDuplicateCheckResult(response.return);
   if (!match) return [];
   const similarPatients = getSimilarPatients(match);
-  if (!similarPatients) showError(getMatchMessage(match, response.msg));
+  if (!similarPatients) showError(getDuplicateErrorText(match, response.msg));
   return similarPatients;
 }
 

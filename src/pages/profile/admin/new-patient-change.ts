@@ -5,20 +5,20 @@ import { addBirthdayForStaff, getFullName, type UserFields } from "../../../reco
 import { fetchUserInBackground, isUserDataSaved } from "../../../records/user-requests.ts";
 import { t } from "../../../translations/translator.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
-import { checkDuplicates, getSimilarPatients, parseMatch } from "../duplicates/duplicate-match.ts";
+import { checkDuplicates, getSimilarPatients, parseDuplicateCheckResult } from "../duplicates/duplicate-check.ts";
 
 const IDENTITY_FIELDS = ["fname", "social_name", "lname", "lname_2", "birthday", "phone", "email", "idnumber"] as const;
 
 const SAME_PERSON_FIELDS = ["fname", "lname", "birthday", "phone"] as const;
 
-interface NewPatientData {
+interface NewPatientChangeData {
   person: Pick<UserFields, (typeof IDENTITY_FIELDS)[number]>;
   /** Ids of similar patients who were registered before this one. */
   similarPatientIds: string[];
 }
 
 /** Tells the change tracker how to check whether a patient was registered at the front desk. */
-export const newPatientChange: ChangeKind<NewPatientData, Id> = {
+export const newPatientChange: ChangeKind<NewPatientChangeData, Id> = {
   name: "newPatientChange",
   invalidates: "patients",
   createsRecord: true,
@@ -29,7 +29,7 @@ export const newPatientChange: ChangeKind<NewPatientData, Id> = {
   async check(KIV, { person, similarPatientIds }) {
     const response = await checkDuplicates(KIV, person, { background: true });
     if (response?.result !== "OK") return undefined;
-    const match = parseMatch(response.return);
+    const match = parseDuplicateCheckResult(response.return);
     const similarPatients = (match && getSimilarPatients(match)) ?? [];
     for (const { id } of similarPatients.filter((patient) => !similarPatientIds.includes(patient.id))) {
       const currentPatient = await fetchUserInBackground(KIV, id);

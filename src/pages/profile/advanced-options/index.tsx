@@ -39,13 +39,13 @@ const OptionsSection = ({
 /**
  * Whether the user can protect the health record by face or fingerprint recognition, which only the phone app offers.
  */
-const canUseBiometrics = (KIV: Kiv) =>
+const canUseDossierBiometrics = (KIV: Kiv) =>
   usesNewerPage(KIV, "dossier") &&
   isMobileApp(true) &&
   getDossierOTPVerification(KIV) &&
   KIV.config.isSettingOn("enableBiometricRecognition");
 
-function BiometricsSection() {
+function DossierBiometricsSection() {
   const KIV = useKiv();
   const [isActive, setIsActive] = useState(() => isDossierBiometricsActive(KIV));
   return (
@@ -143,7 +143,7 @@ function AdvancedOptions() {
             <ChannelSwitches user={user} />
           </OptionsSection>
         )}
-        {canUseBiometrics(KIV) && <BiometricsSection />}
+        {canUseDossierBiometrics(KIV) && <DossierBiometricsSection />}
         {KIV.config.isSettingOn("enableOblivion") && <RemovalSections />}
       </div>
     </div>

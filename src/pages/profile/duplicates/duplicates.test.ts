@@ -2,7 +2,7 @@ import { expect, it, vi } from "vitest";
 import { createRequestContext } from "../../../core/page/request-context.ts";
 import { fakeKiv } from "../../../core/testing.ts";
 import type { View } from "../../../screen/index.ts";
-import { checkDuplicatesBeforeRegistration, getSimilarPatients, parseMatch } from "./index.ts";
+import { checkDuplicatesBeforeRegistration, getSimilarPatients, parseDuplicateCheckResult } from "./index.ts";
 
 const filledData = { fname: "Anna", email: "anna@clinic.example", password: "Secret1" };
 const data = { ...filledData, city: "" };
@@ -143,7 +143,9 @@ it("marks refused fields, or shows a general error if there are none", async () 
 });
 
 it("removes all HTML except formatting from the list of patients", () => {
-  const match = parseMatch('w###7@@@<b class="addparentenabled" onclick="x()">Anna</b><img src=x>||8@@@Leo');
+  const match = parseDuplicateCheckResult(
+    'w###7@@@<b class="addparentenabled" onclick="x()">Anna</b><img src=x>||8@@@Leo',
+  );
   expect(match && getSimilarPatients(match)).toEqual([
     { id: "7", description: "<b>Anna</b>", canBeParent: true },
     { id: "8", description: "Leo", canBeParent: false },

@@ -7,20 +7,25 @@ import { showChoiceDialog } from "../../../shell/choice-dialog.ts";
 import { t } from "../../../translations/translator.ts";
 import { encodeQuery } from "../../../utilities/query.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
-import { getReturnPageOptions } from "../anchor-page.ts";
+import { getDefaultReturnPageOptions } from "../anchor-page.ts";
 import { toUserRecord } from "../form/form-values.ts";
 import type { FormHandle, FormValues } from "../form/types.ts";
 import { showRegistrationError } from "../registration-error.ts";
 import { removeBlankValues } from "../validation/index.ts";
-import { checkDuplicates, type DuplicateMatch, getMatchMessage, parseMatch } from "./duplicate-match.ts";
+import {
+  checkDuplicates,
+  type DuplicateCheckResult,
+  getDuplicateErrorText,
+  parseDuplicateCheckResult,
+} from "./duplicate-check.ts";
 
 export {
   checkDuplicates,
-  getMatchMessage,
+  getDuplicateErrorText,
   getSimilarPatients,
-  parseMatch,
+  parseDuplicateCheckResult,
   type SimilarPatient,
-} from "./duplicate-match.ts";
+} from "./duplicate-check.ts";
 
 const { STRONG_MATCHING, CONTACT_MATCHING, UNIQUE_MATCHING } = constants;
 
@@ -47,13 +52,13 @@ function openPasswordRecovery(KIV: Kiv, username?: string): void {
   // Keeps the registration draft for the sign-in, because the clinic's record may lack some of the typed data.
   keepRegistrationDraftForSignIn(KIV);
   const route = username ? `login/forgot/username/${encodeQuery(username)}` : "login/forgot";
-  KIV.changePage("login", route, getReturnPageOptions(KIV, "profile"));
+  KIV.changePage("login", route, getDefaultReturnPageOptions(KIV, "profile"));
 }
 
 /** Saves the new family member. After the sign-in, they are added to the family of the contact's owner. */
 function rememberRelativeAndLogin(KIV: Kiv, { password: _, ...data }: FormValues, holderName?: string): void {
   savePendingFamilyMember(KIV, toUserRecord(data), holderName);
-  KIV.changePage("login", getClinicSignInRoute(KIV), getReturnPageOptions(KIV));
+  KIV.changePage("login", getClinicSignInRoute(KIV), getDefaultReturnPageOptions(KIV));
 }
 
 async function askForPasswordRecovery(KIV: Kiv, message: string): Promise<void> {
@@ -100,7 +105,7 @@ async function showUsedDocumentDialog(KIV: Kiv, number: string): Promise<void> {
   if (clickedAction !== "signIn") return;
   keepRegistrationDraftForSignIn(KIV);
   KIV.localStorage.set("forgotPasswordOptions", { phone: number });
-  KIV.changePage("login", getClinicSignInRoute(KIV), getReturnPageOptions(KIV));
+  KIV.changePage("login", getClinicSignInRoute(KIV), getDefaultReturnPageOptions(KIV));
 }
 
 const showError = (KIV: Kiv, msg: string) => KIV.execute("KIV:alert", { type: "danger", msg });
@@ -109,9 +114,9 @@ const showError = (KIV: Kiv, msg: string) => KIV.execute("KIV:alert", { type: "d
  * Shows the dialog or alert for a match. If the visitor's record has no account yet, returns the data for the
  * registration instead.
  */
-async function handleMatch(
+async function handleDuplicateCheckResult(
   KIV: Kiv,
-  match: DuplicateMatch,
+  match: DuplicateCheckResult,
   data: FormValues,
   form: FormHandle,
   msg?: string,
@@ -135,7 +140,7 @@ async function handleMatch(
       showError(KIV, t("User Signup Unique Matching"));
       return undefined;
     default:
-      showError(KIV, getMatchMessage(match, msg));
+      showError(KIV, getDuplicateErrorText(match, msg));
       return undefined;
   }
 }
@@ -166,8 +171,8 @@ export async function checkDuplicatesBeforeRegistration(
     else showRegistrationError(requestContext, response, form);
     return undefined;
   }
-  const match = parseMatch(response.return);
+  const match = parseDuplicateCheckResult(response.return);
   if (!match) return data;
   onRefused("User duplicate");
-  return handleMatch(KIV, match, data, form, response.msg);
+  return handleDuplicateCheckResult(KIV, match, data, form, response.msg);
 }

@@ -27,13 +27,13 @@ export interface FormContext {
 const REGISTRATION_VARIANTS: FormVariant[] = ["registration", "oneTime", "signOn"];
 const STAFF_VARIANTS: FormVariant[] = ["newPatient", "patient"];
 
-type FormSettingsContext = Pick<FormContext, "settings">;
+type ContextWithSettings = Pick<FormContext, "settings">;
 
-export const isRegistration = ({ settings }: FormSettingsContext): boolean =>
+export const isRegistration = ({ settings }: ContextWithSettings): boolean =>
   REGISTRATION_VARIANTS.includes(settings.variant);
-export const isStaffForm = ({ settings }: FormSettingsContext): boolean => STAFF_VARIANTS.includes(settings.variant);
+export const isStaffForm = ({ settings }: ContextWithSettings): boolean => STAFF_VARIANTS.includes(settings.variant);
 /** Whether the user fills in the form for another person. The completion form does not count, even for a relative. */
-export const isAboutAnotherPerson = (context: FormSettingsContext): boolean =>
+export const isAboutAnotherPerson = (context: ContextWithSettings): boolean =>
   isStaffForm(context) || context.settings.variant === "relative";
 
 /** Whether the person is not registered yet. */

@@ -23,12 +23,12 @@ declare module "../../../core/config/instance-settings.ts" {
   }
 }
 
-interface VerificationField extends IdentityCheckField {
+interface InvitationIdentityField extends IdentityCheckField {
   /** Set if the user has to type the surname, because the record lacks the configured field. */
   fieldToCheck?: "lname";
 }
 
-export function selectCorrectVerificationField(KIV: Kiv, fieldCode: unknown): VerificationField {
+export function selectCorrectVerificationField(KIV: Kiv, fieldCode: unknown): InvitationIdentityField {
   const configuredField = getUserInfoFieldDescriptor(KIV, fieldCode);
   const record: Record<string, unknown> = { ...KIV.getLoggedUserData() };
   return empty(record[configuredField.name])
@@ -47,7 +47,7 @@ const update = (
     ? newUser.updatePassword(data, requestContext)
     : newUser.updateUserAfterInvitation(data, requestContext);
 
-const createIdentityField = ({ name, type, placeholder, dataValidationError }: VerificationField): FormField => ({
+const createIdentityField = ({ name, type, placeholder, dataValidationError }: InvitationIdentityField): FormField => ({
   name,
   key: name,
   section: "name",
@@ -80,8 +80,8 @@ async function acceptInvitation(KIV: Kiv, values: FormValues, form: FormHandle):
     ...(isDoctor ? values : { ...otherValues, value_to_check, field_to_check: fieldToCheck }),
     ...(registration_src && { registration_src }),
   };
-  // For doctors, uses a change whose result cannot be checked, because they only set a password, which no record
-  // contains.
+  // Uses `newPasswordChange` for doctors, because they only set a password. No record contains the password, so the
+  // result stays unknown if the response is lost.
   await submitChange(KIV, isDoctor ? newPasswordChange : invitationChange, {
     subject: "password",
     subjectName: t("Save New Password"),
@@ -119,22 +119,16 @@ export const invitation: CreateScreen<void> = (KIV) => {
   KIV.trigger("showBack", false);
   const isDoctor = KIV.getLoggedUser().isResourceLoggedIn();
   const { privacy } = KIV.getLoggedUserData() ?? {};
-  const verificationField = selectCorrectVerificationField(
-    KIV,
-    KIV.config.getInstanceConfig("kivInviteValidationField"),
-  );
+  const identityField = selectCorrectVerificationField(KIV, KIV.config.getInstanceConfig("kivInviteValidationField"));
   const view = createProfileFormView(KIV, {
     settings: {
       variant: "invitation",
-      extraFields: [
-        ...(isDoctor ? [] : [createIdentityField(verificationField)]),
-        ...createInvitationConsentFields(KIV),
-      ],
+      extraFields: [...(isDoctor ? [] : [createIdentityField(identityField)]), ...createInvitationConsentFields(KIV)],
     },
     user: { privacy },
     draft: "invitation",
     onSubmit: ({ values }, form) => acceptInvitation(KIV, values, form),
-    slots: { top: renderInvitationText(KIV, isDoctor, verificationField.name) },
+    slots: { top: renderInvitationText(KIV, isDoctor, identityField.name) },
   });
   return [view, "never ages"];
 };

@@ -5,13 +5,13 @@ import { getFullName, type UserFields } from "../../../records/user-fields.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
-import { checkDuplicates, hasNoAccount, parseMatch } from "../duplicates/duplicate-match.ts";
+import { checkDuplicates, hasNoAccount, parseDuplicateCheckResult } from "../duplicates/duplicate-check.ts";
 import { toUserRecord } from "../form/form-values.ts";
 import type { FormValues } from "../form/types.ts";
 
 const IDENTITY_FIELDS = ["fname", "social_name", "lname", "lname_2", "birthday", "phone", "email", "idnumber"] as const;
 
-interface NewAccountData {
+interface NewAccountChangeData {
   person: Pick<UserFields, (typeof IDENTITY_FIELDS)[number]>;
 }
 
@@ -19,20 +19,20 @@ interface NewAccountData {
  * Creates an account. The registration only starts if the visitor has no account yet, so an account that a later check
  * finds belongs to this visitor.
  */
-export const newAccountChange: ChangeKind<NewAccountData, true> = {
+export const newAccountChange: ChangeKind<NewAccountChangeData, true> = {
   name: "newAccountChange",
   createsRecord: true,
   isEasilyConfused: () => true,
   async check(KIV, { person }) {
     const response = await checkDuplicates(KIV, person, { background: true });
     if (response?.result !== "OK") return undefined;
-    const match = parseMatch(response.return);
+    const match = parseDuplicateCheckResult(response.return);
     return match && !hasNoAccount(match) ? { isMade: true, currentRecord: true } : { isMade: false };
   },
   getAlert: (_KIV, _data, { state }) => (state === "made" ? { msg: t("Kiv Registration Made") } : {}),
 };
 
-interface OneTimeUserData extends NewAccountData {
+interface OneTimeUserChangeData extends NewAccountChangeData {
   /**
    * Id of a similar record that existed before the registration and has no account. Empty if there was none, and
    * undefined if the request has failed.
@@ -44,7 +44,7 @@ interface OneTimeUserData extends NewAccountData {
  * Registers a one-time user. The session is only in the response, so the user has to register again if the response is
  * lost.
  */
-export const oneTimeUserChange: ChangeKind<OneTimeUserData> = {
+export const oneTimeUserChange: ChangeKind<OneTimeUserChangeData> = {
   name: "oneTimeUserChange",
   createsRecord: true,
   isEasilyConfused: () => true,
@@ -60,11 +60,11 @@ export const oneTimeUserChange: ChangeKind<OneTimeUserData> = {
  */
 async function findRecordWithoutAccount(
   KIV: Kiv,
-  { person }: NewAccountData,
+  { person }: NewAccountChangeData,
 ): Promise<{ record?: string; isKnownPerson?: boolean }> {
   const response = await checkDuplicates(KIV, person, { background: true });
   if (response?.result !== "OK") return {};
-  const match = parseMatch(response.return);
+  const match = parseDuplicateCheckResult(response.return);
   // "s" stands for a patient, "sp" for a family member.
   const isKnownPerson = /^sp?$/.test(match?.code ?? "");
   return { record: match && hasNoAccount(match) ? match.details[0] : "", isKnownPerson };
@@ -75,14 +75,14 @@ async function findRecordWithoutAccount(
  * another patient. Returns true if the clinic knows somebody with this name and birthday. Call this before the first
  * attempt.
  */
-export async function addSimilarRecordId(KIV: Kiv, data: OneTimeUserData): Promise<boolean> {
+export async function addSimilarRecordId(KIV: Kiv, data: OneTimeUserChangeData): Promise<boolean> {
   const { record, isKnownPerson = false } = await findRecordWithoutAccount(KIV, data);
   if (record !== undefined) data.similarRecordId = record;
   return isKnownPerson;
 }
 
 /** Finds the record that a previous attempt has created for the same person, although its response was lost. */
-export async function findRecordOfPreviousAttempt(KIV: Kiv, data: OneTimeUserData): Promise<string | undefined> {
+export async function findRecordOfPreviousAttempt(KIV: Kiv, data: OneTimeUserChangeData): Promise<string | undefined> {
   if (data.similarRecordId === undefined) return undefined;
   const { record } = await findRecordWithoutAccount(KIV, data);
   return record === data.similarRecordId ? undefined : record;
@@ -93,9 +93,9 @@ export function createOneTimeUserChange(KIV: Kiv, values: FormValues) {
   const subjectName = getFullName(person).trim();
   const subject = `visitor:${[subjectName, person.birthday, person.phone, person.email].join(":")}`;
   const previousData = getPendingChanges(KIV).find((pendingChange) => pendingChange.subject === subject)?.data as
-    | OneTimeUserData
+    | OneTimeUserChangeData
     | undefined;
-  const data: OneTimeUserData = { ...previousData, person };
+  const data: OneTimeUserChangeData = { ...previousData, person };
   return { isRetry: previousData !== undefined, change: { subject, subjectName, data } };
 }
 
@@ -106,11 +106,11 @@ export function createOneTimeUserChange(KIV: Kiv, values: FormValues) {
 export function createNewAccountChangeOptions(KIV: Kiv, data: FormValues) {
   const person = pickKeys(toUserRecord(data), IDENTITY_FIELDS);
   const subjectName = getFullName(person).trim();
-  const isSamePerson = ({ person: sentPerson }: NewAccountData) =>
+  const isSamePerson = ({ person: sentPerson }: NewAccountChangeData) =>
     getFullName(sentPerson).trim() === subjectName ||
     (["phone", "email"] as const).some((name) => !empty(sentPerson[name]) && sentPerson[name] === person[name]);
   const pendingChange = getPendingChanges(KIV).find(
-    ({ kind, data }) => kind === newAccountChange.name && isSamePerson(data as NewAccountData),
+    ({ kind, data }) => kind === newAccountChange.name && isSamePerson(data as NewAccountChangeData),
   );
   return { subject: pendingChange?.subject ?? `account:${subjectName}`, subjectName, data: { person } };
 }

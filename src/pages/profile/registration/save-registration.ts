@@ -14,7 +14,7 @@ import { showChoiceDialog } from "../../../shell/choice-dialog.ts";
 import { t } from "../../../translations/translator.ts";
 import { getTimestamp } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { getReturnPageOptions } from "../anchor-page.ts";
+import { getDefaultReturnPageOptions } from "../anchor-page.ts";
 import { type FieldErrors, type FormHandle, type FormValues, toUserRecord } from "../form/index.tsx";
 import { showRegistrationError } from "../registration-error.ts";
 import { sendUserRecord } from "../save-profile.ts";
@@ -53,7 +53,7 @@ function signInNewUser(KIV: Kiv, user: string, { password }: FormValues): void {
 
 function openSignIn(KIV: Kiv, data: FormValues): void {
   KIV.changePage("login", getClinicSignInRoute(KIV), {
-    ...getReturnPageOptions(KIV),
+    ...getDefaultReturnPageOptions(KIV),
     language: getNewLanguage(KIV, data),
   });
 }

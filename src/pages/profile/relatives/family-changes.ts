@@ -28,7 +28,7 @@ export async function refreshFamily(KIV: Kiv): Promise<Family | undefined> {
 
 const IDENTITY_FIELDS = ["fname", "social_name", "lname", "lname_2", "birthday"] as const;
 
-interface NewFamilyMemberData {
+interface NewFamilyMemberChangeData {
   person: Pick<UserFields, (typeof IDENTITY_FIELDS)[number]>;
   /** Ids of the family members who existed before this registration. */
   existingMemberIds: string[];
@@ -41,7 +41,7 @@ interface AddedFamilyMember {
 
 export const normalizeNameForComparison = (name: string) => name.trim().replace(/\s+/g, " ").toUpperCase();
 
-export const newFamilyMemberChange: ChangeKind<NewFamilyMemberData, AddedFamilyMember> = {
+export const newFamilyMemberChange: ChangeKind<NewFamilyMemberChangeData, AddedFamilyMember> = {
   name: "newFamilyMemberChange",
   invalidates: "family",
   createsRecord: true,
@@ -72,11 +72,11 @@ export const newFamilyMemberChange: ChangeKind<NewFamilyMemberData, AddedFamilyM
 export function createNewFamilyMemberChangeOptions(KIV: Kiv, familyMember: UserFields) {
   const named = pickKeys(familyMember, IDENTITY_FIELDS);
   const name = normalizeNameForComparison(getFullName(named));
-  const isSamePerson = ({ person: sentMember }: NewFamilyMemberData) =>
+  const isSamePerson = ({ person: sentMember }: NewFamilyMemberChangeData) =>
     normalizeNameForComparison(getFullName(sentMember)) === name ||
     (!empty(sentMember.birthday) && sentMember.birthday === named.birthday);
   const pendingChange = getPendingChanges(KIV).find(
-    ({ kind, data }) => kind === newFamilyMemberChange.name && isSamePerson(data as NewFamilyMemberData),
+    ({ kind, data }) => kind === newFamilyMemberChange.name && isSamePerson(data as NewFamilyMemberChangeData),
   );
   return {
     subject: pendingChange?.subject ?? `relative:${name}`,

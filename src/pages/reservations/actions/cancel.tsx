@@ -1,15 +1,15 @@
 import { notifyIfOffline } from "../../../core/device/offline-dialog.ts";
-import { createLazyComponent } from "../../../kit/lazy-component.ts";
+import { createLazyComponentLoader } from "../../../kit/lazy-component.ts";
 import { useLazyComponent } from "../../../kit/use-lazy-component.ts";
 import { isPageBlockVisible } from "../../../records/appointment-page-blocks.ts";
 import { canPatientCancel, getCancellationRefusalAlert } from "../../../records/cancellation-rules.ts";
 import { t } from "../../../translations/translator.ts";
 import type { ActionDialogProps, AppointmentAction } from "./appointment-action.ts";
 
-const dialog = createLazyComponent(async () => (await import("./cancel-dialog.tsx")).CancelDialog);
+const lazyCancelDialog = createLazyComponentLoader(async () => (await import("./cancel-dialog.tsx")).CancelDialog);
 
 function LazyCancelDialog(props: ActionDialogProps) {
-  const CancelDialog = useLazyComponent(dialog, props.open, props.onClose);
+  const CancelDialog = useLazyComponent(lazyCancelDialog, props.open, props.onClose);
   return CancelDialog && <CancelDialog {...props} />;
 }
 

@@ -70,7 +70,7 @@ function getConsequencesText(
 }
 
 /** Asks the clinic to cancel. The appointment stays unchanged until the clinic has processed the request. */
-const submitCancellationRequest = (KIV: Kiv, reservation: ReservationFields) =>
+const submitCancellationRequestToClinic = (KIV: Kiv, reservation: ReservationFields) =>
   submitChange(KIV, clinicRequestChange, {
     ...getAppointmentSubjectFields(KIV, reservation),
     data: {},
@@ -85,6 +85,6 @@ export const cancelOrRequestCancellation =
   (KIV: Kiv, reservation: ReservationFields, reason: Id): ReservationsThunk =>
   async (dispatch) => {
     if (isCancellationImmediate(reservation)) await dispatch(cancelAppointment(KIV, reservation, reason));
-    else if (empty(reservation.deferred_cancel_url)) await submitCancellationRequest(KIV, reservation);
+    else if (empty(reservation.deferred_cancel_url)) await submitCancellationRequestToClinic(KIV, reservation);
     else handleFormRedirection(KIV, createCancelDeferredForm(KIV, reservation as DeferredCancellation));
   };

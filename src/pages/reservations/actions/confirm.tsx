@@ -108,7 +108,8 @@ export const confirm: AppointmentAction = {
     const isPageLeft = createPageLeftCheck();
     const currentReservation = await refetchAppointment(KIV, shownReservation.resid ?? "", true);
     if (!currentReservation || isPageLeft()) return;
-    // Sends the confirmation of a cancelled appointment too, because the platform's response explains the cancellation.
+    // Sends the confirmation even if the appointment is cancelled, because the platform's response explains the
+    // cancellation.
     if (isSameStartTime(shownReservation, currentReservation) || isReservationCancelled(currentReservation)) {
       void dispatch(confirmAppointment(KIV, shownReservation));
       return;

@@ -33,7 +33,6 @@ const appointmentActions: readonly AppointmentAction[] = [
 /** The actions for an offered slot. The slot cannot be paid or added to a calendar before the patient accepts it. */
 const offerActions = [replace, refuseOfferAction];
 
-/** Returns the actions that one section of the page shows for this appointment. */
 export const getSectionActions = (
   KIV: Kiv,
   reservation: ReservationFields,

@@ -39,7 +39,7 @@ function needsPaymentMethod(KIV: Kiv, reservation: ReservationFields): boolean {
   );
 }
 
-function getAdditionalInformation(KIV: Kiv, reservation: ReservationFields): string {
+function getClinicNotice(KIV: Kiv, reservation: ReservationFields): string {
   const forOneTimeUsers = KIV.config.getInstanceConfig("ot_printReservationAdditionalInfo");
   if (KIV.isOneTimeUser() && !empty(forOneTimeUsers)) return String(forOneTimeUsers);
   const general = KIV.config.getInstanceConfig("printReservationAdditionalInfo");
@@ -60,7 +60,7 @@ function getCancelledPaymentNotice(KIV: Kiv, reservation: ReservationFields): st
  * Returns how and until when to pay, for patients who see no pay button. The deadline is normally shown next to that
  * button.
  */
-function getPaymentNotice(KIV: Kiv, reservation: ReservationFields): string {
+function getPaymentInstructionsNotice(KIV: Kiv, reservation: ReservationFields): string {
   const instructions = getPaymentInstructions(KIV, reservation);
   return instructions && `${getPaymentDeadlineText(KIV, reservation)} ${instructions}`.trim();
 }
@@ -69,7 +69,7 @@ function getPaymentNotice(KIV: Kiv, reservation: ReservationFields): string {
 export function AppointmentNotices({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
   const notices = [
-    { text: getPaymentNotice(KIV, reservation), onClick: undefined },
+    { text: getPaymentInstructionsNotice(KIV, reservation), onClick: undefined },
     {
       text: isReservationCancelled(reservation) ? getCancelledPaymentNotice(KIV, reservation) : "",
       onClick: undefined,
@@ -79,7 +79,7 @@ export function AppointmentNotices({ reservation }: { reservation: ReservationFi
       text: needsPaymentMethod(KIV, reservation) ? t("Add Payment Method Banner") : "",
       onClick: () => KIV.changePage("profile", "profile/payment_method"),
     },
-    { text: getAdditionalInformation(KIV, reservation), onClick: undefined },
+    { text: getClinicNotice(KIV, reservation), onClick: undefined },
   ].filter(({ text }) => !empty(text));
   if (notices.length === 0) return null;
   return (

@@ -1,5 +1,5 @@
 import { UiFormField, useKiv } from "../../../kit/index.ts";
-import { createLazyComponent } from "../../../kit/lazy-component.ts";
+import { createLazyComponentLoader } from "../../../kit/lazy-component.ts";
 import { useLazyComponent } from "../../../kit/use-lazy-component.ts";
 import { useRerenderOnFamilyChange } from "../../../kit/use-rerender.ts";
 import { getFullName } from "../../../records/user-fields.ts";
@@ -9,7 +9,9 @@ import { setListUser, useReservationsDispatch, useReservationsState } from "../s
 import { loadReservationsIfNeeded } from "../thunks.ts";
 
 /** Loads the selector only when it is needed, because only portals show it on this page. */
-const select = createLazyComponent(async () => (await import("../../../kit/inputs/async-select.tsx")).UiAsyncSelect);
+const lazyUserSelect = createLazyComponentLoader(
+  async () => (await import("../../../kit/inputs/async-select.tsx")).UiAsyncSelect,
+);
 
 /** Lets the user switch to a family member's appointments. */
 export function UserSelector() {
@@ -17,7 +19,7 @@ export function UserSelector() {
   const dispatch = useReservationsDispatch();
   const userid = useReservationsState((state) => state.userid);
   useRerenderOnFamilyChange();
-  const UiAsyncSelect = useLazyComponent(select, true);
+  const UiAsyncSelect = useLazyComponent(lazyUserSelect, true);
   const user = KIV.getLoggedUserData();
   if (!user) return null;
 

@@ -11,7 +11,6 @@ export interface TextRun {
 
 export interface Paragraph {
   runs: TextRun[];
-  /** The bullet or number of a list item. */
   listMarker?: string;
   isTitle?: boolean;
 }

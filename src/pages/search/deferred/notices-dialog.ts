@@ -14,7 +14,7 @@ interface ServiceNotices {
   preparation: unknown;
 }
 
-class NoticesDialog extends View {
+class ServiceNoticesDialog extends View {
   override template = "search_notifications_dialog";
 
   constructor(
@@ -48,6 +48,6 @@ export function showNoticesDialog(KIV: Kiv, activity: Item): boolean {
   const notices = { description: isShownOnPage ? "" : description, preparation: activity.get("preparation") };
   const isDialogEnabled = KIV.config.isSettingOn("alertNoticesDuringSearch");
   if (!isDialogEnabled || (empty(notices.description) && empty(notices.preparation))) return false;
-  KIV.execute("KIV:dialog:show", new NoticesDialog(KIV, notices));
+  KIV.execute("KIV:dialog:show", new ServiceNoticesDialog(KIV, notices));
   return true;
 }

@@ -10,7 +10,7 @@ import {
   saveDeferredRequestDraft,
 } from "../../../scheduling/deferred/request-draft.ts";
 import { findDeferredRequestPatientId } from "../../../scheduling/deferred/request-patient.ts";
-import { saveDraftOnPageHide } from "../../../scheduling/deferred/save-draft-on-page-hide.ts";
+import { saveDraftIfClosedWhileSending } from "../../../scheduling/deferred/save-draft-if-closed.ts";
 import {
   type DeferredRequestResult,
   fetchPatientFormFields,
@@ -202,7 +202,10 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
       isSending = true;
       deleteRequestAndForm();
       const sending = sendDeferredRequestToClinic(KIV, remainingRequest, { formValues: answers, patientId });
-      handleResult(await saveDraftOnPageHide(sending, () => saveRequestAndForm(form), deleteRequestAndForm), form);
+      handleResult(
+        await saveDraftIfClosedWhileSending(sending, () => saveRequestAndForm(form), deleteRequestAndForm),
+        form,
+      );
       return;
     }
     const familyMemberFields = await fetchPatientFormFields(KIV, patientId);

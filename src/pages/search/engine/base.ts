@@ -1,6 +1,6 @@
 import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { updateDraftCriteria } from "../../../scheduling/booking-draft.ts";
+import { updateBookingDraftCriteria } from "../../../scheduling/booking-draft.ts";
 import { omitEmptyInsuranceUnlessDeclined } from "../../../scheduling/search-insurance.ts";
 import type { Region } from "../../../screen/index.ts";
 import { realEmpty } from "../../../utilities/emptiness.ts";
@@ -169,7 +169,7 @@ export abstract class Base {
     const { KIV, search } = this;
     // Saves the service in the booking draft, too. Otherwise a reload would find another service in the URL than in the
     // draft, and start a new booking.
-    updateDraftCriteria(KIV, { type: "give", group: "service", fields: search.attributes });
+    updateBookingDraftCriteria(KIV, { type: "give", group: "service", fields: search.attributes });
     const query = encodeFormData(omitEmptyInsuranceUnlessDeclined(KIV, search.attributes));
     const route = `search/${KIV.SearchApp.entity}/query/${encodeQuery(query)}`;
     KIV.navigate(route, { replace: true, trigger: false }, true);

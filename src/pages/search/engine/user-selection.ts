@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { getBookingDraft, updateDraftCriteria } from "../../../scheduling/booking-draft.ts";
-import type { CriteriaFields, CriteriaGroup, DraftCriterion } from "../../../scheduling/criteria.ts";
+import { getBookingDraft, updateBookingDraftCriteria } from "../../../scheduling/booking-draft.ts";
+import type { BookingDraftCriterion, CriteriaFields, CriteriaGroupName } from "../../../scheduling/criteria.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
 import type { WidgetName } from "../widget-rules.ts";
 import type { Base } from "./base.ts";
@@ -9,7 +9,7 @@ import type { Base } from "./base.ts";
  * The criteria of the booking draft in which the widgets save their selections. The service is missing, because its
  * selection is not restored.
  */
-const DRAFT_CRITERION_NAMES: Partial<Record<WidgetName, CriteriaGroup>> = {
+const DRAFT_CRITERION_NAMES: Partial<Record<WidgetName, CriteriaGroupName>> = {
   Insurance: "insurance",
   Area: "place",
   AreaLocalization: "place",
@@ -35,11 +35,11 @@ export class UserSelection {
     private readonly widget: Base,
   ) {}
 
-  private get criterionName(): CriteriaGroup | undefined {
+  private get criterionName(): CriteriaGroupName | undefined {
     return this.widget.isPreFilteredWidget() ? undefined : DRAFT_CRITERION_NAMES[this.widget.name];
   }
 
-  private get savedCriterion(): DraftCriterion | undefined {
+  private get savedCriterion(): BookingDraftCriterion | undefined {
     return this.criterionName && getBookingDraft(this.KIV, "criteria")?.[this.criterionName];
   }
 
@@ -66,7 +66,7 @@ export class UserSelection {
 
   restore(): void {
     const { KIV, criterionName, isReplaced } = this;
-    if (criterionName && isReplaced) updateDraftCriteria(KIV, { type: "open", group: criterionName });
+    if (criterionName && isReplaced) updateBookingDraftCriteria(KIV, { type: "open", group: criterionName });
   }
 
   private getSearchFields = (names: Base["targetFilters"]): CriteriaFields =>
@@ -79,6 +79,7 @@ export class UserSelection {
   private saveToDraft(type: "give" | "fillIn", fields: CriteriaFields): void {
     const { KIV, criterionName } = this;
     const region = criterionName === "place" ? this.getSearchFields(["province", "region"]) : {};
-    if (criterionName) updateDraftCriteria(KIV, { type, group: criterionName, fields: { ...region, ...fields } });
+    if (criterionName)
+      updateBookingDraftCriteria(KIV, { type, group: criterionName, fields: { ...region, ...fields } });
   }
 }

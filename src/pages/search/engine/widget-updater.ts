@@ -164,12 +164,16 @@ export class WidgetUpdater {
     !this.isShared(widget) &&
     (this.isDoctorFromUrl(widget) || isWidgetActive(this.allRules, widget.rules, this.widgetStates));
 
-  /** True for the doctor of a link, who is shown at once, whatever else is missing. */
+  /**
+   * True if the URL sets the doctor. The doctor's widget is then shown at once, even if earlier compulsory widgets have
+   * no value yet.
+   */
   private isDoctorFromUrl = (widget: Base): boolean => widget.name === "Resource" && widget.isPreFilteredWidget();
 
   /**
-   * True if the widget must be cleared, because it is no longer active. Keeps values that the user cannot change. Also
-   * keeps a value of the URL whose list has not been loaded yet, unless the widget is not needed.
+   * True if an inactive widget must be cleared: it is still shown or loading, or an earlier selection makes its value
+   * unnecessary. Other values, for example from the URL, stay until the widget becomes active. False if the user cannot
+   * change the value.
    */
   private hasToEmpty(widget: Base): boolean {
     if (widget.isPreFilteredWidget() || this.isActive(widget)) return false;

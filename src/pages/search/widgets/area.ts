@@ -73,8 +73,8 @@ export class Area extends EntityBase {
   protected createView = () => new AreaView(this.KIV, { ...this.viewOptions, switch_enabled: this.switch_enabled });
 
   /**
-   * Returns to the search near the patient's address, if that search was not possible while there was only one
-   * location.
+   * Switches back to the search near the patient's address when there are several locations again. While there is only
+   * one location, the app shows the list of locations instead.
    */
   protected override selectAfterLoading(): void {
     const { userSelection, collection, switch_enabled } = this;

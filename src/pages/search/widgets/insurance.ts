@@ -14,12 +14,12 @@ import { EntityBase } from "../engine/entity-base.ts";
 import { ListWidgetView } from "../engine/list-widget-view.ts";
 import { WIDGET_NAMES, type WidgetName } from "../widget-rules.ts";
 
-interface InsuranceNotices {
+interface InsuranceNoticesField {
   insurance?: { description?: string }[];
 }
 
 const getInsuranceNotice = (insurance: Item) =>
-  (insurance.get("notices") as InsuranceNotices | undefined)?.insurance?.[0]?.description;
+  (insurance.get("notices") as InsuranceNoticesField | undefined)?.insurance?.[0]?.description;
 const acceptsDeferredRequests = (insurance: Item) => !empty(insurance.get("app_request_enable"));
 
 /** True if the clinic arranges the appointments for this insurance. There are no free slots, not even for staff. */

@@ -95,8 +95,8 @@ export class Issue extends View {
   }
 
   /**
-   * Returns whether the saved draft differs from the text on the page. This happens if a message from an earlier page
-   * could not be sent, because its text then returns to the draft.
+   * Returns whether the saved draft differs from the text on the page. They differ after a message from an earlier page
+   * has failed, because its text is then added to the draft.
    */
   readonly hasDraftChanged = (): boolean => this.savedDraft.load() !== this.getUnsentText();
 
@@ -187,7 +187,7 @@ export class Issue extends View {
   private renderMessages(shouldScrollToEnd = true): void {
     const container = this.find(".js-talk-doctor-messaging-container");
     if (this.isDestroyed) {
-      this.returnFailedMessagesToDraft();
+      this.addFailedMessagesToDraft();
       return;
     }
     if (isIssueOpen(this.issue)) this.savedDraft.save(this.getUnsentText());
@@ -203,10 +203,10 @@ export class Issue extends View {
   }
 
   /**
-   * Puts messages that could not be sent back into the draft. The user has left the page, so the draft may have new
-   * text by now.
+   * Adds the texts of failed messages to the saved draft. Keeps the draft's own text, because the user may have typed
+   * more after leaving this page.
    */
-  private returnFailedMessagesToDraft(): void {
+  private addFailedMessagesToDraft(): void {
     // Uses the text field's content if the session has expired, because the draft cannot be read then.
     const draftText = this.KIV.isLoggedIn() ? this.savedDraft.load() : (this.field?.value ?? "");
     const missingTexts = this.messages.getFailedTexts().filter((text) => !draftText.includes(text));

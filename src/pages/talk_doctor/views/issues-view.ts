@@ -6,9 +6,9 @@ import { escapeMarkup } from "../../../utilities/text.ts";
 import {
   canWriteAfterAppointment,
   type DoctorContact,
-  hasNewMessage,
   isIssueClosed,
   isIssueOpen,
+  isLatestMessageFromOther,
 } from "../doctor-contacts.ts";
 import { createMessageDraft } from "../message-draft.ts";
 import type { TalkIssue } from "../requests.ts";
@@ -37,7 +37,7 @@ export class IssuesForResource extends View {
       updated: formatDateTimeFromPlatform(KIV, issue.updated),
       isResourceLoggedIn,
       isChanged: issue.created !== issue.updated,
-      new_msg: isIssueOpen(issue) && hasNewMessage(KIV, issue),
+      new_msg: isIssueOpen(issue) && isLatestMessageFromOther(KIV, issue),
       unsent: createMessageDraft(KIV, issue.id).load(),
     });
     const open_issues = record.issues.filter(isIssueOpen).map(prepareIssue);

@@ -7,7 +7,7 @@ import {
   isReservationCancelled,
   isReservationNoShow,
 } from "../../../../records/reservation-status.ts";
-import { startBooking } from "../../../../scheduling/booking-draft.ts";
+import { openSearchForNewBooking } from "../../../../scheduling/booking-draft.ts";
 import { saveOngoingAppointment } from "../../../../staff/ongoing-appointment.ts";
 import { canOnlyColleaguesChange } from "../../../../staff/staff-permissions.ts";
 import { t } from "../../../../translations/translator.ts";
@@ -138,7 +138,7 @@ function NewAppointmentButton() {
     saveOngoingAppointment(KIV, reservation);
     // Passes the insurance of this appointment to the new booking, because the price depends on the insurance.
     const insuranceid = getInsuranceId(KIV, reservation);
-    startBooking(
+    openSearchForNewBooking(
       KIV,
       { userid: getPatientIdOrNull(KIV, reservation), ...(!empty(insuranceid) && { insuranceid }) },
       { anchor: { page: KIV.getCurrentPage() ?? "agenda", route: KIV.getCurrentRoute() }, isSuggestion: true },

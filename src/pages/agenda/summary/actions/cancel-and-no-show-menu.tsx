@@ -3,7 +3,7 @@ import { constants } from "../../../../core/constants.ts";
 import type { Kiv } from "../../../../core/kiv.ts";
 import { focusForKeyboardUser } from "../../../../kit/element-props.ts";
 import {
-  type ClickOutsideProps,
+  type DropdownStateProps,
   UiButton,
   UiIcon,
   type UiIconName,
@@ -61,7 +61,7 @@ export function NoShowButton({ link, onClick }: { link?: boolean; onClick?: () =
   );
 }
 
-interface CancelAndNoShowButtonsProps extends ClickOutsideProps {
+interface CancelAndNoShowButtonsProps extends DropdownStateProps {
   icon: UiIconName;
 }
 

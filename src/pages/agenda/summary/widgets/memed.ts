@@ -51,7 +51,7 @@ let stopWaitingForSessionEnd = () => {};
  * Reloads the app when the next page opens after the end of the session. Otherwise the service's window would cover the
  * sign-in page and still show the prescription. The current alert is saved and shown again after the reload.
  */
-function reloadWhenSessionEnds(KIV: Kiv): void {
+function reloadAppAfterSessionEnd(KIV: Kiv): void {
   stopWaitingForSessionEnd();
   const reloadApp = () => {
     const alert = getShownAlertOptions(KIV.alertRegion);
@@ -105,7 +105,7 @@ export async function openMemed(
       }
       resolve();
       if (!isStillNeeded()) return;
-      reloadWhenSessionEnds(KIV);
+      reloadAppAfterSessionEnd(KIV);
       hub.module.show(PRESCRIPTION_MODULE);
       hub.event.add("prescricaoImpressa", (event) => event?.prescricao?.id && callbacks.onPrinted(event.prescricao.id));
       hub.event.add("prescricaoExcluida", (prescriptionId) => prescriptionId && callbacks.onDeleted(prescriptionId));

@@ -56,8 +56,8 @@ class AdyenView extends ProviderScriptView {
   override template = "adyen";
   private dropIn: DropIn | undefined;
   /**
-   * Tells the platform whether the patient pays by card (0) or by another method (1). Also sent with the additional
-   * details that follow.
+   * Tells the platform whether the patient pays by card (0) or by another method (1). Also sent with each further step
+   * of the payment, such as a confirmation by the bank.
    */
   private external_payment = 0;
 

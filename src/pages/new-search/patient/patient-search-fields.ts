@@ -1,7 +1,7 @@
 import type { UserFields } from "../../../records/user-fields.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 
-export interface PatientFieldSettings {
+export interface PatientSearchFieldSettings {
   usesLastInsurance: boolean;
   usesLastLocation: boolean;
   searchesProvinces: boolean;
@@ -19,22 +19,32 @@ export interface ClinicPatient extends UserFields {
 const ADDRESS_FIELDS = ["address", "street_number", "cp", "city", "province", "country"] as const;
 
 /** Returns the patient's address in one line, or null if the patient has none or the search does not need it. */
-export const formatPatientAddress = (patient: ClinicPatient, { usesAddress }: PatientFieldSettings): string | null =>
+export const formatPatientAddress = (
+  patient: ClinicPatient,
+  { usesAddress }: PatientSearchFieldSettings,
+): string | null =>
   (usesAddress &&
     ADDRESS_FIELDS.filter((name) => !empty(patient[name]))
       .map((name) => `${patient[name]} `)
       .join("")) ||
   null;
 
-const EMPTY_PATIENT_FIELDS = { userid: "", insuranceid: "", areaid: "", province: "", region: "", searchByAddress: "" };
+const EMPTY_PATIENT_SEARCH_FIELDS = {
+  userid: "",
+  insuranceid: "",
+  areaid: "",
+  province: "",
+  region: "",
+  searchByAddress: "",
+};
 
 /** Returns the search fields that change with the patient. They are empty if `patient` is undefined. */
-export function getPatientSearchFields(patient: ClinicPatient | undefined, settings: PatientFieldSettings) {
-  if (!patient) return { ...EMPTY_PATIENT_FIELDS, cache_group: "" };
+export function getPatientSearchFields(patient: ClinicPatient | undefined, settings: PatientSearchFieldSettings) {
+  if (!patient) return { ...EMPTY_PATIENT_SEARCH_FIELDS, cache_group: "" };
   const { usesLastInsurance, usesLastLocation, searchesProvinces, searchesRegions, usesClinicSystem } = settings;
   const { memberid, insuranceid, insurance_plan: plan, preSelectLastBookedArea: lastLocation } = patient;
   return {
-    ...EMPTY_PATIENT_FIELDS,
+    ...EMPTY_PATIENT_SEARCH_FIELDS,
     userid: memberid ?? "",
     insuranceid: (usesLastInsurance && insuranceid) || "",
     areaid: (usesLastLocation && lastLocation?.areaid) || "",

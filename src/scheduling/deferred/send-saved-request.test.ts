@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { createTestWindowStore, fakeKiv } from "../../core/testing.ts";
-import { sendPendingDeferredRequest } from "./pending-request.ts";
+import { sendSavedDeferredRequest } from "./send-saved-request.ts";
 
 test("shows a request at a kiosk instead of sending it, because another person may have made it", async () => {
   const [changePage, ajaxRest] = [vi.fn(), vi.fn()];
@@ -10,7 +10,7 @@ test("shows a request at a kiosk instead of sending it, because another person m
     deferredAutoRequestRoute: "search/query/abc",
     deferredRequestedAt: Date.now() / 1000,
   });
-  await sendPendingDeferredRequest(fakeKiv({ changePage, ajaxRest, localStorage, isKioskKiv: () => "7" }));
+  await sendSavedDeferredRequest(fakeKiv({ changePage, ajaxRest, localStorage, isKioskKiv: () => "7" }));
   expect(changePage.mock.calls).toEqual([["availabilities", "deferred/query/abc", { replace: true }]]);
   expect([ajaxRest.mock.calls.length, localStorage.has("deferredObject")]).toEqual([0, true]);
 });
@@ -34,7 +34,7 @@ test("returns to the search with an error if the platform refuses the request af
     getLoggedUserData: () => undefined,
     ajaxRest: async () => ({ result: "EXCEPTION", exception: "VELQUIN_ANY", msg: "Our nurse is away." }),
   };
-  await sendPendingDeferredRequest(fakeKiv(members));
+  await sendSavedDeferredRequest(fakeKiv(members));
   const alert = { type: "danger", msg: "Our nurse is away." };
   expect(changePage.mock.calls).toEqual([["search", "search/query/abc", { alert, replace: true }]]);
 });

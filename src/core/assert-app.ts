@@ -4,9 +4,6 @@ import type { Kiv } from "./kiv.ts";
  * Throws if the application object is missing. Functions that templates and scripts of clinics call need this check,
  * because those callers have no type checks.
  */
-export function requireApp(
-  KIV: Kiv | undefined | null,
-  message = "The KIV parameter is mandatory",
-): asserts KIV is Kiv {
+export function assertApp(KIV: Kiv | undefined | null, message = "The KIV parameter is mandatory"): asserts KIV is Kiv {
   if (!KIV) throw new ReferenceError(message);
 }

@@ -18,7 +18,7 @@ import { getDeferredRequestPage, hasClinicForm } from "./start-request.ts";
  * not send it again. Opens the request page instead if another person may have made the request, or if the patient is
  * still missing. If the clinic refuses the request, the user can send it again from the search.
  */
-export async function sendPendingDeferredRequest(KIV: Kiv, summaryRoute?: string): Promise<void> {
+export async function sendSavedDeferredRequest(KIV: Kiv, summaryRoute?: string): Promise<void> {
   const [request, searchRoute] = [getBookingDraft(KIV, "request"), getBookingDraft(KIV, "requestRoute")];
   const showRequest = () =>
     KIV.changePage(...getDeferredRequestPage(searchRoute || "search", summaryRoute), { replace: true });

@@ -3,7 +3,7 @@ import type { UserFields } from "../../records/user-fields.ts";
 import { getActivePage, NO_ACTIVE_PAGE } from "./active-page.ts";
 import { createHeaderStore, type HeaderStore } from "./header-store.ts";
 
-export interface HeaderActions {
+export interface HeaderStoreActions {
   setLoggedUser(user: UserFields | null): void;
   setRightPage(): void;
   updateShowback(show: boolean, text?: string): void;
@@ -36,8 +36,8 @@ export function createHeaderStoreFromKiv(KIV: Kiv, forceDisabled = false): Heade
   });
 }
 
-export function createHeaderActions(KIV: Kiv, { dispatch }: HeaderStore): HeaderActions {
-  const actions: HeaderActions = {
+export function createHeaderStoreActions(KIV: Kiv, { dispatch }: HeaderStore): HeaderStoreActions {
+  const actions: HeaderStoreActions = {
     setLoggedUser: (state) => dispatch({ type: "SET_LOGGED_USER", state }),
     setDisabled: (state) => dispatch({ type: "SET_DISABLED", state }),
     setHideHeader: (state) => dispatch({ type: "SET_HIDE_HEADER", state }),

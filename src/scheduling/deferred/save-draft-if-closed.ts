@@ -4,7 +4,7 @@ import type { DeferredRequestResult } from "./send-request.ts";
  * Waits for the result of a request, and returns it. If the page is closed or reloaded meanwhile, `saveDraft` saves the
  * form, so that the user finds it again. If the result still arrives after that, `deleteDraft` deletes the draft.
  */
-export async function saveDraftOnPageHide(
+export async function saveDraftIfClosedWhileSending(
   sendingRequest: Promise<DeferredRequestResult>,
   saveDraft: () => void,
   deleteDraft: () => void,

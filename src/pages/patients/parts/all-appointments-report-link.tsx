@@ -2,7 +2,7 @@ import { t } from "../../../translations/translator.ts";
 import { useConsoleState } from "../store.ts";
 
 /** Link to the back office's report of all appointments. */
-export function AppointmentsReportLink() {
+export function AllAppointmentsReportLink() {
   const url = useConsoleState((state) => state.global.statistics);
   if (!url) return null;
   return (

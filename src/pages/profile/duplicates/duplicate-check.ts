@@ -28,23 +28,24 @@ export const checkDuplicates = (
  * The kind of match and its details. For staff, each detail is a similar patient. For visitors, the details are an id
  * or a contact, and a message.
  */
-export interface DuplicateMatch {
+export interface DuplicateCheckResult {
   code: string;
   details: string[];
 }
 
 /** Parses "code###detail|detail". Returns undefined if there is no match. */
-export function parseMatch(text: unknown): DuplicateMatch | undefined {
+export function parseDuplicateCheckResult(text: unknown): DuplicateCheckResult | undefined {
   if (typeof text !== "string" || !text) return undefined;
   const [code = "", ...details] = text.split("###");
   return { code, details: details.join("###").split("|") };
 }
 
 /** Whether the clinic has a record of the person, but no account. */
-export const hasNoAccount = ({ code, details }: DuplicateMatch): boolean => code === STRONG_MATCHING && !details[1];
+export const hasNoAccount = ({ code, details }: DuplicateCheckResult): boolean =>
+  code === STRONG_MATCHING && !details[1];
 
 /** Returns the error text for a kind of match that the calling page does not handle. */
-export const getMatchMessage = ({ details }: DuplicateMatch, msg: string | undefined): string =>
+export const getDuplicateErrorText = ({ details }: DuplicateCheckResult, msg: string | undefined): string =>
   (details[1] && sanitizeToFormatting(details[1]).__html) || msg || t("Something Went Wrong");
 
 export interface SimilarPatient {
@@ -56,7 +57,7 @@ export interface SimilarPatient {
 }
 
 /** Returns the matching patients from whom staff can choose. Returns undefined for other kinds of matches. */
-export function getSimilarPatients({ code, details }: DuplicateMatch): SimilarPatient[] | undefined {
+export function getSimilarPatients({ code, details }: DuplicateCheckResult): SimilarPatient[] | undefined {
   if (code !== STRONG_MATCHING && code !== WEAK_MATCHING) return undefined;
   return details.filter(Boolean).map((item) => {
     const [id = "", ...description] = item.split("@@@");

@@ -2,15 +2,15 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { StoreThunk } from "./hooks.ts";
-import { searchActions, setCurrentView, updateDoctorPreviews } from "./list-fields.ts";
+import { searchActions, setCurrentView, updateDoctorNextSlotsState } from "./list-fields.ts";
 import { searchWeek } from "./search-slots.ts";
 import { createEmptySearch, isMultipleAppointmentsSearch, RESOURCE_NEXT_AVAILABILITIES_VIEW } from "./state.ts";
 
-/** Delay before the searches for previews begin, so that the patient can read the list first. */
-const PREVIEW_DELAY_MS = 500;
+/** Delay before the searches for the doctors' next slots begin, so that the patient can read the list first. */
+const NEXT_SLOTS_SEARCH_DELAY_MS = 500;
 
 /** Searches in the background for the next slots of the service's other doctors. */
-export const scheduleDoctorPreviews =
+export const loadDoctorNextSlotsAfterDelay =
   (KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
     const { resourceNextAvailabilities, availabilities } = getState();
@@ -18,22 +18,22 @@ export const scheduleDoctorPreviews =
     if (resourceNextAvailabilities.week === week) return;
     if (resourceNextAvailabilities.timer) clearTimeout(resourceNextAvailabilities.timer);
     const timer = setTimeout(() => {
-      dispatch(updateDoctorPreviews({ timer: null }));
-      import("./load-doctor-previews.ts")
-        .then(({ loadDoctorPreviews }) => dispatch(loadDoctorPreviews(KIV)))
+      dispatch(updateDoctorNextSlotsState({ timer: null }));
+      import("./load-doctor-next-slots.ts")
+        .then(({ loadDoctorNextSlots }) => dispatch(loadDoctorNextSlots(KIV)))
         .catch(KIV.log);
-    }, PREVIEW_DELAY_MS);
-    dispatch(updateDoctorPreviews({ previews: [], week, timer }));
+    }, NEXT_SLOTS_SEARCH_DELAY_MS);
+    dispatch(updateDoctorNextSlotsState({ previews: [], week, timer }));
   };
 
 /** Call this when the user leaves the list, to avoid needless searches. */
-export const cancelDoctorPreviews =
+export const cancelLoadingDoctorNextSlots =
   (_KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
     const { timer } = getState().resourceNextAvailabilities;
     if (!timer) return;
     clearTimeout(timer);
-    dispatch(updateDoctorPreviews({ week: null, timer: null }));
+    dispatch(updateDoctorNextSlotsState({ week: null, timer: null }));
   };
 
 /** Shows the slots of one doctor, beginning with the first one. */

@@ -5,39 +5,40 @@ import { ApiStatus } from "../../core/requests/api-status.ts";
 import { SearchObject } from "../../records/search-object.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { copyDaysWithoutSlots, type WeekRow } from "../grouping/row-types.ts";
+import { omitSlotsFromDays, type WeekRow } from "../grouping/row-types.ts";
 import { findEarliestSlot, groupAvailabilitiesByMergerKey } from "../grouping/week-table.ts";
 import { searchAvailabilitiesByArea } from "../search-requests.ts";
-import { type Availability, getRowGroupingField, getSlots } from "../slot.ts";
+import { type Availability, getSlotGroupingField, getSlots } from "../slot.ts";
 import type { StoreThunk } from "./hooks.ts";
-import { addDoctorPreview, updateDoctorPreview } from "./list-fields.ts";
+import { addDoctorNextSlot, updateDoctorNextSlot } from "./list-fields.ts";
 import { getWeekRows, isRescheduling } from "./selectors.ts";
 import {
   type AvailabilitiesState,
-  type DoctorPreview,
+  type DoctorNextSlot,
   isMultipleAppointmentsSearch,
   type SearchCriteria,
 } from "./state.ts";
 import { getNextWeek } from "./weeks.ts";
 
-/** Maximum number of doctors with a preview, because each preview needs its own search. */
-const MAX_DOCTOR_PREVIEWS = 4;
+/** Maximum number of doctors whose next slots are searched, because each doctor needs a separate request. */
+const MAX_SEARCHED_DOCTORS = 4;
 
 /**
- * Returns the criteria for the previews of doctors. Returns undefined if the list has no previews: for staff, when
- * rescheduling, for several services, after a doctor was chosen, without slots, or if each row is a location.
+ * Returns the criteria for the searches for doctors' next slots. Returns undefined if the list does not show them: for
+ * staff, when rescheduling, for several services, after a doctor was chosen, without slots, or if each row is a
+ * location.
  */
-function getPreviewCriteria(KIV: Kiv, state: AvailabilitiesState): SearchCriteria | undefined {
+function getNextSlotCriteria(KIV: Kiv, state: AvailabilitiesState): SearchCriteria | undefined {
   const { searchParams, rawResponse } = state.availabilities;
   if (!searchParams || isMultipleAppointmentsSearch(searchParams) || KIV.isAdminLoggedIn() || isRescheduling(state))
     return;
   const [slot] = rawResponse.flatMap(getSlots);
-  const isByDoctor = slot && getRowGroupingField(KIV, slot) !== "areaid";
+  const isByDoctor = slot && getSlotGroupingField(KIV, slot) !== "areaid";
   return isByDoctor && empty(searchParams.resourceid) ? searchParams : undefined;
 }
 
 /**
- * Returns the ids of at most `MAX_DOCTOR_PREVIEWS` doctors who offer the service, but have no slots in the shown week.
+ * Returns the ids of at most `MAX_SEARCHED_DOCTORS` doctors who offer the service, but have no slots in the shown week.
  */
 async function fetchDoctorIdsWithoutSlots(KIV: Kiv, criteria: SearchCriteria, rows: readonly WeekRow[]): Promise<Id[]> {
   const list = KIV.request("resource:entities:new");
@@ -52,43 +53,43 @@ async function fetchDoctorIdsWithoutSlots(KIV: Kiv, criteria: SearchCriteria, ro
   return list
     .map((doctor) => doctor.get("resourceid") as Id)
     .filter((id) => !empty(id) && !shownDoctorIds.has(String(id)))
-    .slice(0, MAX_DOCTOR_PREVIEWS);
+    .slice(0, MAX_SEARCHED_DOCTORS);
 }
 
 /**
  * Creates a row for the doctor with the days of the shown week, and the date of the first slot. Returns null if the
  * doctor has no slots.
  */
-function createDoctorPreviewRow(
+function createDoctorNextSlotRow(
   KIV: Kiv,
   slots: readonly Availability[],
   shownRow: WeekRow | undefined,
-): DoctorPreview["data"] {
+): DoctorNextSlot["data"] {
   const [row] = groupAvailabilitiesByMergerKey(KIV, slots, { sortByDate: true });
   const firstSlot = findEarliestSlot(slots);
   if (!row || !firstSlot) return null;
   const date = formatWeekdayDayMonth(KIV, firstSlot.start_date);
   return {
     ...row,
-    days: copyDaysWithoutSlots((shownRow ?? row).days),
+    days: omitSlotsFromDays((shownRow ?? row).days),
     firstAvaPreview: t("Kiv Next Free Times From", [date]),
   };
 }
 
 /** Loads the date of the next slot for the service's other doctors. */
-export const loadDoctorPreviews =
+export const loadDoctorNextSlots =
   (KIV: Kiv): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const state = getState();
     const { requestedWeek } = state.availabilities;
-    const criteria = getPreviewCriteria(KIV, state);
+    const criteria = getNextSlotCriteria(KIV, state);
     if (!criteria) return;
     const isCurrent = () => getState().availabilities.requestedWeek === requestedWeek;
     const rows = getWeekRows(state);
     const doctors = await fetchDoctorIdsWithoutSlots(KIV, criteria, rows);
     if (!isCurrent()) return;
     for (const resourceid of doctors) {
-      dispatch(addDoctorPreview({ resourceid, data: null, apiStatus: ApiStatus.pending }));
+      dispatch(addDoctorNextSlot({ resourceid, data: null, apiStatus: ApiStatus.pending }));
     }
     const { start_date } = getNextWeek(KIV, state.availabilities);
     // Sends these searches one after another instead of all at once, so that they do not delay a search of the list
@@ -96,8 +97,8 @@ export const loadDoctorPreviews =
     for (const resourceid of doctors) {
       const responses = await searchAvailabilitiesByArea(KIV, { ...criteria, resourceid, start_date }, {}, true);
       if (!isCurrent()) return;
-      const data = createDoctorPreviewRow(KIV, responses.flatMap(getSlots), rows[0]);
+      const data = createDoctorNextSlotRow(KIV, responses.flatMap(getSlots), rows[0]);
       const apiStatus = data ? ApiStatus.fulfilled : ApiStatus.rejected;
-      dispatch(updateDoctorPreview({ resourceid, data, apiStatus }));
+      dispatch(updateDoctorNextSlot({ resourceid, data, apiStatus }));
     }
   };

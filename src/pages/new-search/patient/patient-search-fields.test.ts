@@ -1,7 +1,11 @@
 import { expect, it } from "vitest";
-import { formatPatientAddress, getPatientSearchFields, type PatientFieldSettings } from "./patient-fields.ts";
+import {
+  formatPatientAddress,
+  getPatientSearchFields,
+  type PatientSearchFieldSettings,
+} from "./patient-search-fields.ts";
 
-const off: PatientFieldSettings = {
+const off: PatientSearchFieldSettings = {
   usesLastInsurance: false,
   usesLastLocation: false,
   searchesProvinces: false,
@@ -20,7 +24,7 @@ const patient = {
 };
 const emptyFields = { userid: "1001", insuranceid: "", areaid: "", province: "", region: "", searchByAddress: "" };
 
-it.each<[string, Partial<PatientFieldSettings>, Record<string, string>]>([
+it.each<[string, Partial<PatientSearchFieldSettings>, Record<string, string>]>([
   ["only the patient by itself", {}, {}],
   ["the insurance", { usesLastInsurance: true }, { insuranceid: "2" }],
   ["the place", { usesLastLocation: true }, { areaid: "4" }],
