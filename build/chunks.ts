@@ -136,7 +136,7 @@ export const chunks: Rolldown.CodeSplittingOptions = {
           "kit/clinic/documents-slice.ts",
           "kit/clinic/doctor-or-area-picture.tsx",
           "kit/clinic/doctor-rating-and-languages.tsx",
-          "records/policies-state.ts",
+          "records/insurance-cards-state.ts",
           "shell/list-position.ts",
           "core/page/store-factory.ts",
         ],

@@ -89,7 +89,7 @@ export function getDocumentAvailability(document: DossierDocumentFields) {
     : DOCUMENT_NOT_DOWNLOADABLE_TYPE;
 }
 
-export interface DocumentOpenMode {
+export interface DocumentButtonVisibility {
   open: boolean;
   download: boolean;
 }
@@ -108,7 +108,7 @@ const DOWNLOAD_ONLY_TYPES = [
   "application/zip",
 ];
 
-export function getDocumentOpenMode(KIV: Kiv, type = ""): DocumentOpenMode {
+export function getDocumentOpenMode(KIV: Kiv, type = ""): DocumentButtonVisibility {
   // On a kiosk nothing opens in another window or is downloaded, because the next person could see it.
   if (KIV.isKioskKiv()) return { open: canShowDocumentInApp({ type }), download: false };
   const name = type.toLowerCase();

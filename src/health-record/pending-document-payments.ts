@@ -20,7 +20,7 @@ export const isPaymentUnconfirmed = (KIV: Kiv, document: DossierDocumentFields):
  * Polls documents with a pending payment, and refreshes the page when the payment has arrived or was submitted. Thanks
  * the patient once for payments that have arrived already. Returns a function that stops the polling.
  */
-export function pollPendingPayments(KIV: Kiv, userid: Id, documents: DossierDocumentFields[]): () => void {
+export function pollDocumentPayments(KIV: Kiv, userid: Id, documents: DossierDocumentFields[]): () => void {
   const stopFunctions = documents.flatMap((document) => {
     const payment = getDocumentPaymentStatus(document);
     if (payment === "none" || !hasPendingPayment(KIV, document)) return [];

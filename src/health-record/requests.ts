@@ -10,7 +10,7 @@ import {
 import type { RequestData } from "../core/requests/request-types.ts";
 import { ALWAYS_SETTLE_OPTIONS, NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
 import { getExceptionMessage } from "../core/requests/response-check.ts";
-import { applyPendingPayment } from "../records/apply-pending-payment.ts";
+import { markIfPaidOnDevice } from "../records/mark-if-paid-on-device.ts";
 import { isPaymentSubmitted } from "../records/reservation-status.ts";
 import { requireOkResponse } from "../records/response-result.ts";
 import { savePaymentResultFromUrl } from "../services/payment-result.ts";
@@ -47,7 +47,7 @@ const parseEpisodeAndApplyPayments = (KIV: Kiv, episode: EpisodeFields): Episode
     const key = buildPaymentKey("document", document.downloadid);
     savePaymentResultFromUrl(KIV, key);
     const parsedDocument = parseDocument(document);
-    return applyPendingPayment(KIV, key, parsedDocument, !isPaymentSubmitted(parsedDocument));
+    return markIfPaidOnDevice(KIV, key, parsedDocument, !isPaymentSubmitted(parsedDocument));
   }),
 });
 
@@ -146,15 +146,15 @@ export const sendOnDemandDocumentRequest = async (
   return true;
 };
 
-const CONTENT_POLL_INTERVAL_MS = 15_000;
-const CONTENT_TIMEOUT_MS = 60_000;
+const FILE_POLL_INTERVAL_MS = 15_000;
+const FILE_TIMEOUT_MS = 60_000;
 
 /**
  * Asks the platform to load a document's file from the clinic's own system, and polls until the file has arrived.
  * `content` then resolves with the document's data, and rejects after the timeout. Call `stopFetching` when the page
  * closes.
  */
-export function fetchDocumentContent(KIV: Kiv, document: DossierDocumentFields, userid: Id) {
+export function requestFileFromClinicSystem(KIV: Kiv, document: DossierDocumentFields, userid: Id) {
   KIV.ajaxRest({
     searchPath: downloads(document.downloadid, "/_retrieve"),
     querystring: { userid },
@@ -164,8 +164,8 @@ export function fetchDocumentContent(KIV: Kiv, document: DossierDocumentFields, 
   const poller = Pollinger({
     pollingFunction: () => getDownload(KIV, document.downloadid, userid, true),
     stopFunction: (response) => Boolean(response.return?.url),
-    timeout: CONTENT_POLL_INTERVAL_MS,
-    maxExecutionTime: CONTENT_TIMEOUT_MS,
+    timeout: FILE_POLL_INTERVAL_MS,
+    maxExecutionTime: FILE_TIMEOUT_MS,
     stopOnWindowsChange: true,
   });
   return { content: poller.run(), stopFetching: poller.halt };
@@ -212,7 +212,7 @@ export interface ShareResponse extends ResponseEnvelope {
 
 /**
  * Creates a function that shares a document, for use while a form is open. If the response to an email is lost, the
- * list of shares shows whether it was sent, so that nobody gets the same document twice.
+ * list of shares shows whether it was sent, so that the recipient does not get the same document twice.
  */
 export function createDocumentSharer(KIV: Kiv, downloadid: Id, userid: Id) {
   const fetchCurrentShares = () => fetchSharesOrUndefined(KIV, downloadid, userid);

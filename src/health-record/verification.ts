@@ -10,7 +10,7 @@ import { getDossierAuth } from "./access.ts";
 import { BIOMETRICS_ACTIVE } from "./constants.ts";
 
 /** Whether the code was wrong. False after other errors, because the code may be right then. */
-export function isWrongCode(refusal: unknown): boolean {
+export function isWrongCodeError(refusal: unknown): boolean {
   const { result, exception } = (refusal ?? {}) as Partial<ResponseEnvelope>;
   return result === "ERROR" && exception !== NO_RESPONSE_EXCEPTION;
 }
@@ -62,7 +62,7 @@ export async function confirmDossierOtp(KIV: Kiv, code: string, userid: Id, isFo
     }
     const { msg } = (refusal ?? {}) as Partial<ResponseEnvelope>;
     KIV.execute("KIV:alert", { type: "danger", msg: t(msg || "There were errors") });
-    return Promise.reject(isWrongCode(refusal));
+    return Promise.reject(isWrongCodeError(refusal));
   }
   updateAuth({ force_otp_attempts: 0, ...(isForced && { biometrics_active: BIOMETRICS_ACTIVE }) });
   return isForced ? openProfile("success", t("OTP Dossier Done")) : true;

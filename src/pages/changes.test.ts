@@ -108,12 +108,12 @@ const changeCases: [string, object, object | string, object | string][] = [
   ["removedCardChange", { userid: 7, id: "4" }, createCardList(insuranceCard), createCardList()],
   ["confirmationChange", { resid: 5 }, { is_pending: 0 }, { is_pending: "2" }],
   [
-    "replacementChange",
+    "offerAcceptanceChange",
     { resid: 5 },
     { is_pending: 0, replaceable_resid: "6" },
     { is_pending: 0, replaceable_resid: null },
   ],
-  ["replacementChange", { resid: 5 }, { is_pending: "4" }, { is_pending: "1" }],
+  ["offerAcceptanceChange", { resid: 5 }, { is_pending: "4" }, { is_pending: "1" }],
   [
     "offerRefusalChange",
     { resid: 5 },

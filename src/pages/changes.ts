@@ -31,10 +31,10 @@ export const changeKindLoaders: ChangeKindLoaders = {
     [
       "cancellationChange",
       "confirmationChange",
-      "replacementChange",
+      "offerAcceptanceChange",
       "offerRefusalChange",
       "attendanceChange",
-      "clinicRequestChange",
+      "requestToClinicChange",
     ],
   ),
   ...createChangeKindLoaders(() => import("../scheduling/reschedule-change.ts"), ["rescheduleChange"]),

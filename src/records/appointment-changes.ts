@@ -71,8 +71,8 @@ export const confirmationChange: ChangeKind<AppointmentReference, ReservationFie
  * `replaceable_resid` of the earlier appointment. A refused offer is a cancelled appointment, so it does not count as
  * accepted.
  */
-export const replacementChange: ChangeKind<AppointmentReference, ReservationFields> = {
-  name: "replacementChange",
+export const offerAcceptanceChange: ChangeKind<AppointmentReference, ReservationFields> = {
+  name: "offerAcceptanceChange",
   invalidates: "appointments",
   check: (KIV, appointment) =>
     checkAppointmentChange(
@@ -125,7 +125,7 @@ export const attendanceChange: ChangeKind<
  * Alerts about requests to the clinic. They stay until the user closes them, because no page of the app lists these
  * requests.
  */
-export const clinicRequestAlerts = {
+export const requestToClinicAlerts = {
   made: (): AlertOptions => ({ type: "success", msg: t("Deferred Email Success"), ignoreTimeout: true }),
   unknown: (): AlertOptions => ({ type: "warning", msg: t("Deferred Request Unanswered"), ignoreTimeout: true }),
 };
@@ -134,12 +134,12 @@ export const clinicRequestAlerts = {
  * A request that the clinic's staff handle. The app cannot check whether it has arrived. If staff send it for a
  * patient, the alert contains the patient's name.
  */
-export const clinicRequestChange: ChangeKind<{ patient?: string | undefined; requests?: object[] }> = {
-  name: "clinicRequestChange",
+export const requestToClinicChange: ChangeKind<{ patient?: string | undefined; requests?: object[] }> = {
+  name: "requestToClinicChange",
   check: async () => ({}),
   getAlert(_KIV, { patient }, { state }) {
     if (state !== "made" && state !== "unknown") return {};
-    const alert = clinicRequestAlerts[state]();
+    const alert = requestToClinicAlerts[state]();
     return patient ? { ...alert, msg: `${escapeMarkup(patient)}: ${alert.msg}` } : alert;
   },
 };

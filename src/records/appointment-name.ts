@@ -1,7 +1,7 @@
 import { formatAppointmentDateTime } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { getServiceName } from "../utilities/service-name.ts";
-import { getAppointmentSubject } from "./appointment-subject.ts";
+import { getAppointmentSubjectKey } from "./appointment-subject.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { getPatientId, getPatientNameWithBirthdayForStaff } from "./reservation-patient.ts";
 
@@ -27,8 +27,8 @@ export const getAppointmentNameWithTime = (KIV: Kiv, reservation: ReservationFie
 };
 
 /** Returns the fields with which the change tracker identifies an appointment and names it in messages. */
-export const getAppointmentSubjectFields = (KIV: Kiv, reservation: ReservationFields) => ({
-  subject: getAppointmentSubject(reservation.resid),
+export const getAppointmentChangeTrackerFields = (KIV: Kiv, reservation: ReservationFields) => ({
+  subject: getAppointmentSubjectKey(reservation.resid),
   subjectName: getAppointmentNameWithTime(KIV, reservation),
   patientName: KIV.isAdminLoggedIn() ? getPatientNameWithBirthdayForStaff(KIV, reservation) : undefined,
 });

@@ -8,7 +8,7 @@ import { applyClinicBirthdayFormat, type UserFields } from "./user-fields.ts";
  * Fields that are only sent to the platform and never stored in the record, because records are shown, logged and
  * saved.
  */
-const UNSTORED_FIELDS = ["password", "value_to_check", "field_to_check"];
+const SEND_ONLY_FIELDS = ["password", "value_to_check", "field_to_check"];
 
 /** A person's data and, if signed in, the person's role. Without a session, all roles are false. */
 export class BaseUser extends BaseModel<UserFields> {
@@ -37,7 +37,7 @@ export class BaseUser extends BaseModel<UserFields> {
     const [fields, options] =
       typeof first === "string" ? [{ [first]: second }, third] : [first, second as SetOptions | undefined];
     const storedFields = Object.entries(applyClinicBirthdayFormat(fields ?? {})).filter(
-      ([name]) => !UNSTORED_FIELDS.includes(name),
+      ([name]) => !SEND_ONLY_FIELDS.includes(name),
     );
     return super.set(Object.fromEntries(storedFields), options);
   }

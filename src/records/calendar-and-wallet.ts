@@ -22,7 +22,7 @@ function splitAppointmentId(KIV: Kiv, { resid }: ReservationFields): [id: string
 }
 
 /** Uses exact dates with a time zone, so that the phone shows the right time in every zone. */
-export function createCalendarEvent(KIV: Kiv, reservation: ReservationFields, location: string) {
+export function getCalendarEventFields(KIV: Kiv, reservation: ReservationFields, location: string) {
   const { areaTitle, resourceName } = reservation;
   // Remote appointments have no location, so their title contains the service.
   const title =
@@ -63,7 +63,7 @@ async function downloadCalendarFile(KIV: Kiv, reservation: ReservationFields): P
 export async function addToCalendar(KIV: Kiv, reservation: ReservationFields, location: string): Promise<void> {
   if (!isMobileApp(true)) return downloadCalendarFile(KIV, reservation);
   // Ignores errors, because the user sees in the phone's calendar whether the event was saved.
-  await KIV.bridge.calendar.createInteractively(createCalendarEvent(KIV, reservation, location)).catch(KIV.log);
+  await KIV.bridge.calendar.createInteractively(getCalendarEventFields(KIV, reservation, location)).catch(KIV.log);
 }
 
 /**

@@ -51,22 +51,22 @@ export const getPhotoFieldState = (rule: unknown, isUpdating: boolean) => ({
   required: toWholeNumberOrZero(rule) === 2 || (!empty(rule) && isUpdating),
 });
 
-export const hasStoredPhotos = (policy: PolicySubscription): boolean =>
-  !empty(policy.front_img_filename) && !empty(policy.rear_img_filename);
-const hasTakenPhotos = (policy: PolicySubscription): boolean =>
-  !empty(policy.front_img_content) && !empty(policy.rear_img_content);
+export const hasStoredPhotos = (card: PolicySubscription): boolean =>
+  !empty(card.front_img_filename) && !empty(card.rear_img_filename);
+const hasTakenPhotos = (card: PolicySubscription): boolean =>
+  !empty(card.front_img_content) && !empty(card.rear_img_content);
 
-export const getTakenPhotos = (policy: PolicySubscription): string[] =>
-  hasTakenPhotos(policy) ? [String(policy.front_img_content), String(policy.rear_img_content)] : [];
+export const getTakenPhotos = (card: PolicySubscription): string[] =>
+  hasTakenPhotos(card) ? [String(card.front_img_content), String(card.rear_img_content)] : [];
 
 /** Whether photos can still be added to the card. */
-export const canAddPhotos = (policy: PolicySubscription): boolean =>
-  !empty(policy.card_auth_image_upload) && !hasStoredPhotos(policy) && !hasTakenPhotos(policy);
+export const canAddPhotos = (card: PolicySubscription): boolean =>
+  !empty(card.card_auth_image_upload) && !hasStoredPhotos(card) && !hasTakenPhotos(card);
 
 /** Whether the insurer accepts the card only with photos, and they are missing. */
-export const mustAddPhotos = (policy: PolicySubscription): boolean =>
-  toWholeNumberOrZero(policy.card_auth_image_upload) !== 1 && canAddPhotos(policy);
+export const mustAddPhotos = (card: PolicySubscription): boolean =>
+  toWholeNumberOrZero(card.card_auth_image_upload) !== 1 && canAddPhotos(card);
 
 /** Sorts cards by insurer. Cards of the same insurer keep their order. */
-export const sortCardsByInsurer = (policies: readonly PolicySubscription[]): PolicySubscription[] =>
-  [...policies].sort(orderArrayByProperty("insurance_title"));
+export const sortCardsByInsurer = (cards: readonly PolicySubscription[]): PolicySubscription[] =>
+  [...cards].sort(orderArrayByProperty("insurance_title"));

@@ -8,9 +8,8 @@ export const isUserOrFamilyMember = (KIV: Kiv, userid: Id | null | undefined): b
   Object.hasOwn(User.getReservationUsersByPatient(KIV), String(userid));
 
 /**
- * Opens the current link again if the user signs out on this page, and then somebody signs in who may open it: the user
- * whose id the link contains, or a relative who manages that person's appointments. Call this when the app says that a
- * link may be for another account.
+ * Opens the current link again if the user switches to another account on this page, and the link is for that account's
+ * user or a family member. Call this when the app says that a link may be for another account.
  */
 export function reopenLinkAfterUserSwitch(KIV: Kiv, route = KIV.getCurrentRoute() ?? ""): void {
   const [page = ""] = route.split("/");

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { fakeKiv } from "../core/testing.ts";
-import { getBookingPaymentDeadline, getPaymentDeadline, getPaymentDeadlineSentence } from "./payment-deadline.ts";
+import { getPaymentDeadline, getPaymentDeadlineIfBookedNow, getPaymentDeadlineSentence } from "./payment-deadline.ts";
 
 /** Noon at the clinic. The device is in another time zone. */
 const NOW = Date.UTC(2026, 5, 15, 16);
@@ -61,5 +61,5 @@ it.each([
 it("uses the earliest deadline of several appointments, and starts the period now for a new booking", () => {
   const KIV = createClinicKiv("24 hours");
   expect(getPaymentDeadline(KIV, due, { ...due, ...today }, { ...due, payment_status: 2 })).toMatch(/14:00$/);
-  expect(getBookingPaymentDeadline(KIV, [due])).toMatch(/16 June, 12:00$/);
+  expect(getPaymentDeadlineIfBookedNow(KIV, [due])).toMatch(/16 June, 12:00$/);
 });

@@ -67,7 +67,7 @@ export const getDeadlineTextValues = (KIV: Kiv, deadline: string): unknown[] => 
 ];
 
 /** Returns the deadline for slots that are being booked now and must be paid in advance. */
-export const getBookingPaymentDeadline = (
+export const getPaymentDeadlineIfBookedNow = (
   KIV: Kiv,
   slots: readonly Pick<ReservationFields, "start_date" | "startTime">[],
 ): string | undefined =>

@@ -46,7 +46,10 @@ interface Patient {
   idnumber?: string | null | undefined;
 }
 
-/** Whether the prescription can belong to this patient. Also true if the patient's identity number is unknown. */
+/**
+ * Whether the prescription can belong to this patient. If another patient's identity number is unknown, returns false
+ * only for a prescription with the signed-in user's own number.
+ */
 function canPrescriptionBelongToPatient(
   KIV: Kiv,
   { user_idnumber }: PrescriptionSearch,

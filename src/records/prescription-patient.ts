@@ -22,7 +22,7 @@ async function fetchFamilyMemberIdentity(KIV: Kiv, userid: string): Promise<Iden
  * `others` have a different number, and are only returned if the number is not the user's own. People whose number is
  * unknown are in neither.
  */
-export async function findFamilyMemberByIdNumber(
+export async function compareFamilyIdNumbers(
   KIV: Kiv,
   idNumber: unknown,
 ): Promise<{ owner?: Id | undefined; others: Id[] }> {
@@ -49,5 +49,5 @@ export async function findFamilyMemberByIdNumber(
 export async function findPrescriptionPatient(KIV: Kiv, idnumber: unknown): Promise<Id | null | undefined> {
   if (!normalizeCode(idnumber) || !KIV.isLoggedIn() || KIV.isAdminLoggedIn()) return undefined;
   if (!KIV.config.allowFamilies() || KIV.isOneTimeUser()) return undefined;
-  return (await findFamilyMemberByIdNumber(KIV, idnumber)).owner ?? null;
+  return (await compareFamilyIdNumbers(KIV, idnumber)).owner ?? null;
 }

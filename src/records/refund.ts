@@ -85,13 +85,13 @@ export function getRefundByPolicy(
 }
 
 /** An online refund, a refund at the front desk ("atDesk"), or no refund at all ("never"). */
-export type RefundResult = Refund | "atDesk" | "never";
+export type PossibleRefund = Refund | "atDesk" | "never";
 
 /**
  * Returns the refund if the appointment is cancelled now. Returns undefined if the clinic has not received a payment,
  * refunds no online payments, or has no tier for this time.
  */
-export function getRefundIfCancelledNow(KIV: Kiv, reservation: ReservationFields): RefundResult | undefined {
+export function getRefundIfCancelledNow(KIV: Kiv, reservation: ReservationFields): PossibleRefund | undefined {
   if (!isPaymentSubmitted(reservation)) return undefined;
   if (isOfflinePaymentMode(reservation)) return "atDesk";
   if (reservation.is_refundable === false && isPayByLinkEnabled(KIV, reservation)) return "never";

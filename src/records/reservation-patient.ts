@@ -3,7 +3,7 @@ import type { Id } from "../core/platform-data.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { escapeMarkup } from "../utilities/text.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
-import { addBirthdayForStaff, getSecondSurname } from "./user-fields.ts";
+import { addBirthdayToNameForStaff, getSecondSurname } from "./user-fields.ts";
 
 /** Returns the patient's id. A portal has its own patient ids. */
 export const getPatientId = (KIV: Kiv, { memberid, portal_memberid }: ReservationFields) =>
@@ -30,7 +30,7 @@ export function getOtherPatientFirstName(KIV: Kiv, reservation: ReservationField
 
 /** Returns the patient's name. For staff, adds the birthday, because patients may have the same name. */
 export const getPatientNameWithBirthdayForStaff = (KIV: Kiv, reservation: ReservationFields): string =>
-  addBirthdayForStaff(KIV, getPatientCompleteName(reservation).trim(), reservation.birthday);
+  addBirthdayToNameForStaff(KIV, getPatientCompleteName(reservation).trim(), reservation.birthday);
 
 /**
  * Returns the patient's name for users who manage appointments of several patients: staff and families. Otherwise

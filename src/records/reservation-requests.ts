@@ -37,8 +37,8 @@ export const createReservation = (KIV: Kiv, data: ReservationRequestBody): Promi
   KIV.ajaxRest({ searchPath: getCollectionPath(data), ajax: createAjaxOptions("POST", data) });
 
 /**
- * Changes an appointment. The path depends on the current appointment (`reservation`), because the new data may belong
- * to the other collection.
+ * Changes an appointment. `reservation` is the appointment before the change. It determines the path, because `data`
+ * may contain another value of `reserved`.
  */
 export const updateReservation = (
   KIV: Kiv,

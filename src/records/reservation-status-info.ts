@@ -4,9 +4,9 @@ import { realEmpty } from "../utilities/emptiness.ts";
 import { escapeMarkup } from "../utilities/text.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import {
-  getBaseStatusClass,
   getReservationStatusKey,
   getStatusClass,
+  getStatusClassIgnoringTime,
   getStatusText,
   type ReservationStatusKey,
   type StatusClass,
@@ -47,7 +47,7 @@ export function createReservationStatusInfo(KIV: Kiv, reservation: ReservationFi
   const info: ReservationStatusInfo = {
     status_text: getStatusText(statusKey),
     status_class: getStatusClass(KIV, reservation, statusKey),
-    status_color: STATUS_COLORS[getBaseStatusClass(statusKey)],
+    status_color: STATUS_COLORS[getStatusClassIgnoringTime(statusKey)],
   };
   if (statusKey === "PAID" || statusKey === "PAID_MANUALLY") {
     const { online_activityPrice, activityPrice } = reservation;

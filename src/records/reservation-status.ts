@@ -91,9 +91,9 @@ export function pickFutureReservations(KIV: Kiv, list: Reservation[]): Reservati
 }
 
 /** Patients may be called late, so an appointment counts as current until one hour after its end. */
-const LATE_APPOINTMENT_TOLERANCE_MS = 3_600_000;
+const MAX_APPOINTMENT_DELAY_MS = 3_600_000;
 const getLatestPossibleEnd = (KIV: Kiv, reservation: Reservation) =>
-  getReservationEndDate(KIV, reservation).getTime() + LATE_APPOINTMENT_TOLERANCE_MS;
+  getReservationEndDate(KIV, reservation).getTime() + MAX_APPOINTMENT_DELAY_MS;
 
 export const isLatestPossibleEndPast = (KIV: Kiv, reservation: Reservation): boolean =>
   getLatestPossibleEnd(KIV, reservation) < Date.now();
@@ -281,7 +281,7 @@ const WARNING_STATUS_KEYS: ReservationStatusKey[] = [
   "CANCELLATION_OPEN",
   "OFFERED",
 ];
-const ENDED_STATUS_KEYS: ReservationStatusKey[] = [
+const GRAY_STATUS_KEYS: ReservationStatusKey[] = [
   "PAYMENT_REFUNDED",
   "NO_SHOW",
   "PAYMENT_REFUND_SUBMITTED",
@@ -289,14 +289,14 @@ const ENDED_STATUS_KEYS: ReservationStatusKey[] = [
   "CANCELLED",
 ];
 
-export function getBaseStatusClass(statusKey: ReservationStatusKey): StatusClass {
+export function getStatusClassIgnoringTime(statusKey: ReservationStatusKey): StatusClass {
   if (WARNING_STATUS_KEYS.includes(statusKey)) return "warning";
-  return ENDED_STATUS_KEYS.includes(statusKey) ? "gray" : "success";
+  return GRAY_STATUS_KEYS.includes(statusKey) ? "gray" : "success";
 }
 
 /** Returns the colour class of a status. Successful appointments become grey after they have started. */
 export function getStatusClass(KIV: Kiv, reservation: Reservation, statusKey: ReservationStatusKey): StatusClass {
-  const kind = getBaseStatusClass(statusKey);
+  const kind = getStatusClassIgnoringTime(statusKey);
   return kind === "success" && isReservationStartPast(KIV, reservation) ? "gray" : kind;
 }
 

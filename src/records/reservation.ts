@@ -30,7 +30,7 @@ export type BookingFormData = ReservationFields & { multiple_tmp_id?: string; [f
 export type BookingFormErrors = Record<string, string>;
 
 /** Functions that `KIV.TM` only has on pages with a booking form. Other pages have nothing to check. */
-interface BookingFormChecks {
+interface BookingFormValidators {
   validatePrescriptionFields(data: BookingFormData): BookingFormErrors;
   /** Returns the titles of compulsory fields that are empty. */
   validateCustomReservationFields(fieldKeys: string | null | undefined, slotId?: string): string;
@@ -147,7 +147,7 @@ export class Reservation extends BaseModel<ReservationFields> {
    */
   validate(data: BookingFormData, _options?: unknown, slotId?: string): BookingFormErrors | undefined {
     if (!this.isNew()) return undefined;
-    const form = this.app.TM as Kiv["TM"] & Partial<BookingFormChecks>;
+    const form = this.app.TM as Kiv["TM"] & Partial<BookingFormValidators>;
     const errors: BookingFormErrors = { ...form.validatePrescriptionFields?.(data) };
     if (empty(data.userid)) errors.userid = t("User is required.");
     const missing = form.validateCustomReservationFields?.(data.res_custom_policy, slotId);

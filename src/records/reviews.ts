@@ -16,7 +16,7 @@ interface SurveyAnswer {
   avg_choices?: number | string;
 }
 
-interface ReviewItem {
+interface PlatformReview {
   review: { login_fname?: string | null; reviews_response_submitted_date: string };
   first_answer?: SurveyAnswer | null;
   second_answer?: SurveyAnswer | null;
@@ -24,7 +24,7 @@ interface ReviewItem {
 
 export const REVIEWS_PER_PAGE = 10;
 
-function convertToReview({ review, first_answer, second_answer }: ReviewItem): Review {
+function convertToReview({ review, first_answer, second_answer }: PlatformReview): Review {
   const entry = {
     name: String(review.login_fname ?? "").toUpperCase(),
     date: review.reviews_response_submitted_date,
@@ -38,7 +38,7 @@ function convertToReview({ review, first_answer, second_answer }: ReviewItem): R
  * essential.
  */
 export async function fetchDoctorReviews(KIV: Kiv, resourceid: Id, page: number): Promise<Review[]> {
-  const response = await KIV.ajax<ReviewItem[]>({
+  const response = await KIV.ajax<PlatformReview[]>({
     fetch_fn: "search_reviews_data",
     ajax: {
       data: { resourceid, selectedTime: "all_time_without_today", status: 1, limit: REVIEWS_PER_PAGE, page },

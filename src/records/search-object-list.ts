@@ -6,19 +6,19 @@ import { realEmpty } from "../utilities/emptiness.ts";
 import { SearchObject } from "./search-object.ts";
 
 /** Criteria for one of several services that are booked together. */
-export interface ActivityParams {
+export interface ActivitySearchParams {
   activityid: Id;
   resourceids: Id[];
   resource_legacyids: Id[];
   area_legacyids: Id[];
 }
 
-type AppWithStorage = Pick<Kiv, "localStorage">;
+type AppWithLocalStorage = Pick<Kiv, "localStorage">;
 
 /** The slot pages load the searches with this key. */
 const SEARCHES_STORAGE_KEY = "searchObjects";
 
-const isAppWithStorage = (value: object | undefined): value is AppWithStorage =>
+const isAppObject = (value: object | undefined): value is AppWithLocalStorage =>
   value !== undefined && "localStorage" in value;
 
 /** The searches for several appointments that are booked together. */
@@ -38,14 +38,14 @@ export class SearchObjectList extends BaseCollection<SearchObject> {
   }
 
   /** Also saves the list for the slot pages if `app` is given. */
-  override add(items: object | object[], app?: AppWithStorage | SetOptions): unknown {
-    const added = super.add(items, isAppWithStorage(app) ? {} : app);
+  override add(items: object | object[], app?: AppWithLocalStorage | SetOptions): unknown {
+    const added = super.add(items, isAppObject(app) ? {} : app);
     this.store(app);
     return added;
   }
 
-  override remove(items: string | object | object[], app?: AppWithStorage | SetOptions): unknown {
-    const removed = super.remove(items as object, isAppWithStorage(app) ? {} : app);
+  override remove(items: string | object | object[], app?: AppWithLocalStorage | SetOptions): unknown {
+    const removed = super.remove(items as object, isAppObject(app) ? {} : app);
     this.store(app);
     return removed;
   }
@@ -56,10 +56,10 @@ export class SearchObjectList extends BaseCollection<SearchObject> {
     return Object.fromEntries(entries.filter(([name]) => !excludedNames.includes(name)));
   }
 
-  getPostParams(): { activities: ActivityParams[] } {
+  getPostParams(): { activities: ActivitySearchParams[] } {
     // Collects the services in an object, because objects list numeric keys in ascending order, which the platform
     // expects.
-    const paramsByActivity: Record<string, ActivityParams> = {};
+    const paramsByActivity: Record<string, ActivitySearchParams> = {};
     for (const search of this) {
       const activityid = search.get("activityid") ?? "";
       paramsByActivity[activityid] ??= { activityid, resourceids: [], resource_legacyids: [], area_legacyids: [] };
@@ -76,12 +76,12 @@ export class SearchObjectList extends BaseCollection<SearchObject> {
     return this.some((search) => Number(search.get("minTime")) > 0 && Number(search.get("maxTime")) > 0);
   }
 
-  resetAllMinTimeAndMaxTime(app: AppWithStorage): void {
+  resetAllMinTimeAndMaxTime(app: AppWithLocalStorage): void {
     for (const search of this) search.set({ minTime: "", maxTime: "" });
     this.store(app);
   }
 
   private store(app?: object): void {
-    if (isAppWithStorage(app)) app.localStorage.set(SEARCHES_STORAGE_KEY, this.toJSON());
+    if (isAppObject(app)) app.localStorage.set(SEARCHES_STORAGE_KEY, this.toJSON());
   }
 }

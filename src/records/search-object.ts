@@ -74,7 +74,7 @@ const UNSENT_CRITERIA = ["combinedEntity", "searchByAddress", "nre_activityids",
 
 const isEmptyText = (value: unknown) => value === "" || value === undefined || value === null;
 const hasValue = (value: unknown) => !isEmptyText(value) && !(Array.isArray(value) && value.length === 0);
-const pickMatchingValues = (values: Values, test: (value: unknown, name: string) => boolean): Values =>
+const pickCriteriaBy = (values: Values, test: (value: unknown, name: string) => boolean): Values =>
   Object.fromEntries(Object.entries(values).filter(([name, value]) => test(value, name)));
 
 /** A patient's search criteria. Values from the page's URL (`preFilters`) take precedence over the patient's own. */
@@ -105,13 +105,13 @@ export class SearchObject extends BaseModel<SearchFields> {
   }
 
   load(values: Values = {}, prefilters: Values = {}): void {
-    this.preFilters = pickMatchingValues(this.clean(prefilters), (value) => hasValue(value) && value !== 0);
+    this.preFilters = pickCriteriaBy(this.clean(prefilters), (value) => hasValue(value) && value !== 0);
     this.originalQuery = this.clean(values);
     this.set({ ...this.originalQuery, ...this.preFilters });
   }
 
   loadPrefilter(values: Values): void {
-    this.preFilters = pickMatchingValues(this.clean(values), (value) => !isEmptyText(value));
+    this.preFilters = pickCriteriaBy(this.clean(values), (value) => !isEmptyText(value));
     this.set(this.preFilters);
   }
 
@@ -144,7 +144,7 @@ export class SearchObject extends BaseModel<SearchFields> {
   }
 
   toQuerystringNotEmpty(): string {
-    const nonEmptyValues = pickMatchingValues(this.attributes, (value) =>
+    const nonEmptyValues = pickCriteriaBy(this.attributes, (value) =>
       hasValue(typeof value === "string" ? value.trim() : value),
     );
     return encodeFormData(nonEmptyValues).replaceAll("+", "%20");

@@ -11,7 +11,7 @@ export interface IdentityProviderRedirection {
   params?: { key: string; value: string }[];
 }
 
-export interface IdentityToken {
+export interface TokenContent {
   entity_data?: { sessionid?: string; force_page?: string; force_route?: string; [field: string]: unknown };
 }
 
@@ -42,11 +42,11 @@ export const getSpidRedirection = (KIV: Kiv, querystring: Record<string, unknown
  * respond.
  */
 export const getToken27 = (KIV: Kiv, id: Id) =>
-  fetchResponseValue<IdentityToken>(KIV, `token/27/${encodePathSegment(id)}`, undefined, {
+  fetchResponseValue<TokenContent>(KIV, `token/27/${encodePathSegment(id)}`, undefined, {
     bypassCheckResponse: true,
     preventThrowException: true,
   });
 
 /** Fetches the session that a sign-in by deep link has opened. */
 export const getToken29 = (KIV: Kiv, tokenid: string) =>
-  fetchResponseValue<IdentityToken>(KIV, `token/29/${encodePathSegment(tokenid)}`);
+  fetchResponseValue<TokenContent>(KIV, `token/29/${encodePathSegment(tokenid)}`);

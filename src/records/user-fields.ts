@@ -139,18 +139,18 @@ export function getFullName(user: UserFields): string {
 }
 
 /** Example: "Ugo Sartori (14/02/1983)". Distinguishes patients with the same name. */
-export const addBirthday = (name: string, birthday: unknown): string =>
+export const addBirthdayToName = (name: string, birthday: unknown): string =>
   name && !empty(birthday) ? `${name} (${birthday})` : name;
 
 /** Adds the birthday only for staff, because families know their members. */
-export const addBirthdayForStaff = (KIV: Kiv, name: string, birthday: unknown): string =>
-  KIV.isAdminLoggedIn() ? addBirthday(name, birthday) : name;
+export const addBirthdayToNameForStaff = (KIV: Kiv, name: string, birthday: unknown): string =>
+  KIV.isAdminLoggedIn() ? addBirthdayToName(name, birthday) : name;
 
 /**
  * Converts sent values to the form in which the platform returns them: "null", which clears a field, becomes an empty
  * text, and booleans become "1" or "0".
  */
-export const convertToStoredFields = (data: Record<string, unknown>): UserFields =>
+export const convertToResponseFields = (data: Record<string, unknown>): UserFields =>
   Object.fromEntries(
     Object.entries(data).map(([name, value]) => [
       name,

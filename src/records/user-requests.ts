@@ -7,7 +7,7 @@ import { restoreSessionCookie } from "../core/session/browser-session.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { encodePathSegment } from "../utilities/path-segment.ts";
 import { requireOkResponse } from "./response-result.ts";
-import { applyClinicBirthdayFormat, convertToStoredFields, type UserFields } from "./user-fields.ts";
+import { applyClinicBirthdayFormat, convertToResponseFields, type UserFields } from "./user-fields.ts";
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -161,7 +161,7 @@ export async function fetchSignedInUser(KIV: Kiv): Promise<UserFields | undefine
  */
 export function isUserDataSaved(storedFields: UserFields, data: Record<string, unknown>): boolean | undefined {
   const storedValues: Record<string, unknown> = { ...storedFields };
-  const comparableValues = Object.entries(convertToStoredFields(data)).filter(
+  const comparableValues = Object.entries(convertToResponseFields(data)).filter(
     ([name, value]) => name in storedValues || empty(value),
   );
   if (comparableValues.length === 0) return undefined;

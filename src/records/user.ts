@@ -10,7 +10,7 @@ import { BaseUser } from "./base-user.ts";
 import { createListFetcher } from "./list-fetcher.ts";
 import { deletePrescriptionAfterStaffSignIn } from "./prescription-search.ts";
 import { requireOkResponse, triggerResultEvent } from "./response-result.ts";
-import { convertToStoredFields, getFullName, type UserFields } from "./user-fields.ts";
+import { convertToResponseFields, getFullName, type UserFields } from "./user-fields.ts";
 
 export type { StoredPaymentMethod, UserFields } from "./user-fields.ts";
 
@@ -113,7 +113,7 @@ export class User extends BaseUser {
     const isInvalidated = isSavedButUnverified(response);
     const isSaved = response.result === "OK" || isInvalidated;
     if (isSaved)
-      this.set(isInvalidated ? { ...convertToStoredFields(data), validated: "" } : convertToStoredFields(data));
+      this.set(isInvalidated ? { ...convertToResponseFields(data), validated: "" } : convertToResponseFields(data));
     return triggerResultEvent(this, response, isSaved);
   }
 
@@ -190,7 +190,8 @@ export class User extends BaseUser {
     const options = { ...FORM_REQUEST_OPTIONS, loading: { enabled: true }, requestContext };
     const response = await this.app.ajaxRest(this.createPutRequest(path, data, options));
     const validated = this.app.isValidationEnabled() && { validated: Math.floor(Date.now() / 1000) };
-    if (response.result === "OK") this.applyData({ ...convertToStoredFields(data), ...validated, pwd_expired: 0 }, id);
+    if (response.result === "OK")
+      this.applyData({ ...convertToResponseFields(data), ...validated, pwd_expired: 0 }, id);
     return response;
   }
 

@@ -20,7 +20,7 @@ const MEETING_CHECK_TIMEOUT_MS = 4000;
  * Returns the reason why the meeting does not take place today. Returns undefined if it does, even at another time of
  * the day.
  */
-function getMeetingRefusal(
+function getMeetingRefusalText(
   KIV: Kiv,
   shownAppointment: ReservationFields,
   currentAppointment: ReservationFields,
@@ -49,7 +49,7 @@ export async function openVideoMeeting(
       sleep(MEETING_CHECK_TIMEOUT_MS),
     ]);
     const currentAppointment = (response?.result === "OK" && response.return) || shownAppointment;
-    refusal = getMeetingRefusal(KIV, shownAppointment, currentAppointment);
+    refusal = getMeetingRefusalText(KIV, shownAppointment, currentAppointment);
     const meetingUrl = currentAppointment[urlField] || shownAppointment[urlField];
     return !refusal && isWebOrAppUrl(meetingUrl) ? meetingUrl : undefined;
   };

@@ -45,7 +45,7 @@ export interface DeferredRequest {
   [name: string]: unknown;
 }
 
-export interface DeferredCancellation {
+export interface CancellationFormReservation {
   id: Id;
   activityid?: Id;
   activityTitle?: string;
@@ -146,7 +146,7 @@ export function createDeferredForm(KIV: Kiv, deferredRequest: DeferredRequest): 
  * Creates the form that sends a cancellation to the clinic's own page, and adds the form to the document. The form has
  * no action if the clinic has no page for cancellations.
  */
-export function createCancelDeferredForm(KIV: Kiv, reservation: DeferredCancellation): HTMLFormElement {
+export function createCancelDeferredForm(KIV: Kiv, reservation: CancellationFormReservation): HTMLFormElement {
   assertApp(KIV);
   return addHiddenFormToPage("deferredForm", externalLinkProtocolValidator(KIV, reservation.deferred_cancel_url), [
     ...pickFieldEntries(reservation, [

@@ -68,7 +68,7 @@ function submitInAppBrowserThenGoHome(KIV: Kiv, form: HTMLFormElement): void {
   appBrowser.addEventListener("exit", () => KIV.changePage("home"));
 }
 
-function submitFromFrame(KIV: Kiv, form: HTMLFormElement): void {
+function submitFromEmbeddedApp(KIV: Kiv, form: HTMLFormElement): void {
   KIV.parentPage.allowFrameScrolling();
   submit(form, KIV.config.isMobile() ? "_top" : undefined);
 }
@@ -112,7 +112,7 @@ export function handleFormRedirection(KIV: Kiv, form: HTMLFormElement): void {
       // Replaces the current history entry by the search. Otherwise going back from the clinic's page would start the
       // same request again.
       KIV.navigate("search", { replace: true });
-      if (KIV.config.isInIFrame()) submitFromFrame(KIV, form);
+      if (KIV.config.isInIFrame()) submitFromEmbeddedApp(KIV, form);
       else submit(form);
     }
   }
@@ -124,7 +124,7 @@ export function handleSSOFormRedirection(KIV: Kiv, form: HTMLFormElement): void 
   assertApp(KIV);
   if (checkFormAction(KIV, form)) {
     if (isMobileApp()) submitInAppBrowserThenGoHome(KIV, form);
-    else if (KIV.config.isInIFrame()) submitFromFrame(KIV, form);
+    else if (KIV.config.isInIFrame()) submitFromEmbeddedApp(KIV, form);
     else submit(form, "_self");
   }
   form.remove();

@@ -48,7 +48,7 @@ function createPaymentResultOpener(KIV: Kiv, link: LinkQuery, alert: AlertOption
   }
 }
 
-function updatePendingPayment(KIV: Kiv, { response, type, resid, requestid, downloadid }: LinkQuery): void {
+function savePaymentResultFromLink(KIV: Kiv, { response, type, resid, requestid, downloadid }: LinkQuery): void {
   const isPaid = response === "success";
   const key =
     type === "document" && !isPaid ? findLatestDocumentPaymentKey(KIV) : `${type}/${resid ?? requestid ?? downloadid}`;
@@ -65,7 +65,7 @@ export function handlePaymentReturn(KIV: Kiv, link: LinkQuery, appStart?: Promis
   const openResultPage = createPaymentResultOpener(KIV, link, alert);
   if (!openResultPage) return;
   const showResult = () => {
-    updatePendingPayment(KIV, link);
+    savePaymentResultFromLink(KIV, link);
     // If the user has to sign in first, saves the alert after the sign-in, so that it is shown together with the
     // appointment.
     if (!KIV.isLoggedIn()) KIV.vent.once("session:set", () => void KIV.localStorage.set("alert", alert ?? undefined));

@@ -8,7 +8,7 @@ interface NavigationApp {
   /**
    * Identifies the app when the phone checks whether it is installed: a URL scheme on iOS, a package name on Android.
    */
-  schemeOrPackage: string;
+  schema: string;
   app: string;
   schemaUrl: string;
 }
@@ -20,12 +20,12 @@ function getNavigationApps(position: string, label: string | null | undefined, i
     : `geo:${name ? position : "0,0"}?q=${name || position}`;
   return [
     {
-      schemeOrPackage: isApple ? "comgooglemaps://" : "com.google.android.apps.maps",
+      schema: isApple ? "comgooglemaps://" : "com.google.android.apps.maps",
       app: "Google Maps",
       schemaUrl: googleMapsUrl,
     },
     {
-      schemeOrPackage: isApple ? "waze://" : "com.waze",
+      schema: isApple ? "waze://" : "com.waze",
       app: "Waze",
       schemaUrl: `https://waze.com/ul?ll=${position}`,
     },
@@ -36,7 +36,7 @@ async function filterInstalledApps(KIV: Kiv, apps: NavigationApp[]): Promise<Nav
   const installed: NavigationApp[] = [];
   await Promise.all(
     apps.map(async (app) => {
-      if (await KIV.bridge.apps.isInstalled(app.schemeOrPackage).catch(() => false)) installed.push(app);
+      if (await KIV.bridge.apps.isInstalled(app.schema).catch(() => false)) installed.push(app);
     }),
   );
   return installed;
@@ -58,7 +58,7 @@ export async function openRightMap(
     return;
   }
   const apps = await filterInstalledApps(KIV, getNavigationApps(position, label, isApple));
-  if (isApple) apps.push({ schemeOrPackage: "maps", app: t("App Maps Dialog Maps", [], true), schemaUrl: systemMaps });
+  if (isApple) apps.push({ schema: "maps", app: t("App Maps Dialog Maps", [], true), schemaUrl: systemMaps });
   const pressedButton = await KIV.bridge.dialogs.confirm({
     message: t("App Maps Dialog Description", [], true),
     title: "",

@@ -25,18 +25,19 @@ export interface PaymentAttempt {
 }
 
 const PENDING_PAYMENTS_STORAGE_KEY = "payments_under_way";
-const MAX_AGE_MS = 30 * 60_000;
+const ATTEMPT_MAX_AGE_MS = 30 * 60_000;
 
 export type PendingPayments = Record<string, PaymentAttempt[]>;
 type PaymentAttemptFilter = (attempt: PaymentAttempt) => boolean;
 
 export const buildPaymentKey = (kind: "reservation" | "document" | "request", id: Id): string => `${kind}/${id}`;
 
-const isRecent: PaymentAttemptFilter = ({ startedAt }) => Date.now() - startedAt < MAX_AGE_MS;
+const isRecentAttempt: PaymentAttemptFilter = ({ startedAt }) => Date.now() - startedAt < ATTEMPT_MAX_AGE_MS;
 
 function getPendingPayments(KIV: Kiv): PendingPayments {
   const all = Object.entries(getBrowserStore(KIV).get(PENDING_PAYMENTS_STORAGE_KEY) ?? {}).map(
-    ([key, attempts]) => [key, attempts.filter((attempt) => attempt.step === "paid" || isRecent(attempt))] as const,
+    ([key, attempts]) =>
+      [key, attempts.filter((attempt) => attempt.step === "paid" || isRecentAttempt(attempt))] as const,
   );
   return Object.fromEntries(all.filter(([, attempts]) => attempts.length > 0));
 }
@@ -84,7 +85,7 @@ export function findPendingPayment(
     .filter(({ ownerid }) => String(ownerid) === userid)
     .map(
       (attempt): PaymentAttempt =>
-        attempt.step === "paid" && !isRecent(attempt) ? { ...attempt, step: "unheard" } : attempt,
+        attempt.step === "paid" && !isRecentAttempt(attempt) ? { ...attempt, step: "unheard" } : attempt,
     )
     .filter(isIncluded);
   const findLatest = (step: PaymentAttempt["step"]) => attempts.findLast((attempt) => attempt.step === step);
@@ -93,7 +94,6 @@ export function findPendingPayment(
 
 const isStartedAtProvider: PaymentAttemptFilter = ({ step }) => step === "provider" || step === "app";
 
-/** Whether the patient may have paid on the provider's page. */
 export const isPossiblyPaidAtProvider: PaymentAttemptFilter = ({ step }) => step === "provider" || step === "unheard";
 
 /**
@@ -116,8 +116,8 @@ export const deleteProviderAttempts = (KIV: Kiv, key: string): void =>
   deletePendingPayment(KIV, key, isStartedAtProvider);
 
 /**
- * Returns the key of the document payment that the phone app has opened last. A cancelled payment must be this one,
- * because its link does not contain the document's id.
+ * Returns the key of the document payment that the phone app has opened last. Use this after a cancelled payment,
+ * because the link back to the app then does not contain the document's id.
  */
 export const findLatestDocumentPaymentKey = (KIV: Kiv): string | undefined =>
   Object.entries(getPendingPayments(KIV))
@@ -126,5 +126,5 @@ export const findLatestDocumentPaymentKey = (KIV: Kiv): string | undefined =>
     .sort((firstAttempt, secondAttempt) => secondAttempt.startedAt - firstAttempt.startedAt)[0]?.key;
 
 /** Runs a payment while no other window of the browser runs a payment with the same key. */
-export const payInOneWindow = <Value>(key: string, run: () => Promise<Value>): Promise<Value> =>
+export const runPaymentWithWindowLock = <Value>(key: string, run: () => Promise<Value>): Promise<Value> =>
   runWithWindowLock(`payment/${key}`, run);

@@ -27,13 +27,13 @@ export interface SharedDocument {
   return_link?: 1;
 }
 
-const getDropboxSaver = () => {
+const findDropboxSaver = () => {
   const saver = (window as { Dropbox?: DropboxSaver }).Dropbox;
   return saver?.isBrowserSupported() ? saver : undefined;
 };
 
 export const share = {
-  canSaveToDropBox: (): boolean => getDropboxSaver() !== undefined,
+  canSaveToDropBox: (): boolean => findDropboxSaver() !== undefined,
 
   /**
    * Saves the files to Dropbox. Returns null if this is not possible: without the Dropbox script, in an old browser, or
@@ -41,7 +41,7 @@ export const share = {
    */
   buildDropBoxSaveFunction(KIV: Kiv, files?: DropboxFile[] | null): null | undefined {
     assertApp(KIV);
-    const saver = getDropboxSaver();
+    const saver = findDropboxSaver();
     if (!saver || !files?.length) return null;
     const success = () =>
       KIV.execute("KIV:alert", { type: "success", msg: t("Your request was processed successfully.") });

@@ -2,7 +2,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { invalidateData } from "../core/page/request-context.ts";
 import type { Id } from "../core/platform-data.ts";
 import { NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
-import { getAppointmentSubject } from "../records/appointment-subject.ts";
+import { getAppointmentSubjectKey } from "../records/appointment-subject.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import { fetchUncachedReservation } from "../records/reservation-requests.ts";
 import { t } from "../translations/translator.ts";
@@ -24,7 +24,7 @@ export async function refetchAppointment(
   if (response?.result === "OK" && response.return) return { ...response.return, resid };
   if (response && response.exception !== NO_RESPONSE_EXCEPTION) {
     const msg = response.msg || t("Something Went Wrong");
-    KIV.execute("KIV:alert", { type: "danger", msg, subject: getAppointmentSubject(resid) });
+    KIV.execute("KIV:alert", { type: "danger", msg, subject: getAppointmentSubjectKey(resid) });
     // Refreshes the lists, because the clinic may have deleted the appointment.
     invalidateData(KIV, "appointments");
   }

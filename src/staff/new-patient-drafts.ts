@@ -35,7 +35,7 @@ export function assignDraftToHistoryEntry(draft: string): string {
 const normalizeText = (value: unknown) => normalizeForSearch(String(value ?? "").trim());
 
 /**
- * Deletes the drafts of a patient whom the clinic already has, so that nobody registers the patient twice. A draft
+ * Deletes the drafts of a patient whom the clinic already has, so that staff do not register the patient twice. A draft
  * stays if any value differs, because it may be for another patient with the same name.
  */
 export function deleteDraftsOfRegisteredPatient(KIV: Kiv, patient: UserFields): void {

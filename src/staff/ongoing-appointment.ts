@@ -7,11 +7,11 @@ import { t } from "../translations/translator.ts";
 import { encodePathSegment } from "../utilities/path-segment.ts";
 
 /** The route of the doctor's page for an appointment. Also the key of unsaved texts on that page. */
-export const getDoctorSummaryRoute = (resid: Id | null | undefined): string =>
+export const getDoctorAppointmentRoute = (resid: Id | null | undefined): string =>
   `agenda/${encodePathSegment(resid)}/summary`;
 
-/** Returns the latest booked appointment, if it has this id. */
-export function findLatestBookedAppointment(KIV: Kiv, resid: Id): ReservationFields | undefined {
+/** Returns the appointment with this id if it is the latest that was booked. */
+export function findJustBookedAppointment(KIV: Kiv, resid: Id): ReservationFields | undefined {
   const booked = KIV.localStorage.get("last_reservation_added");
   return booked && String(booked.resid) === String(resid) ? booked : undefined;
 }
@@ -30,20 +30,18 @@ export function getOngoingAppointmentLink(
   const time = formatAppointmentDateTime(KIV, ongoingAppointment.start_date ?? "", ongoingAppointment.startTime);
   return {
     label: t("Kiv Back To Visit", [`${ongoingAppointment.patientName}, ${time}`]),
-    open: () => KIV.changePage("agenda", getDoctorSummaryRoute(ongoingAppointment.resid)),
+    open: () => KIV.changePage("agenda", getDoctorAppointmentRoute(ongoingAppointment.resid)),
   };
 }
 
 /**
- * Saves `reservation` as the ongoing appointment. Call this when a doctor books the next appointment from the page of
- * `reservation`. Does nothing if the doctor has just booked `reservation` during another appointment, because that
- * other appointment is the ongoing one.
+ * Saves `reservation` as the ongoing appointment. Call this when a doctor books another appointment from the page of
+ * `reservation`. If `reservation` itself was just booked during an ongoing appointment, the app keeps that ongoing
+ * appointment.
  */
 export function saveOngoingAppointment(KIV: Kiv, reservation: ReservationFields): void {
   const { resid, start_date, startTime } = reservation;
-  const isFollowUp = Boolean(
-    findLatestBookedAppointment(KIV, resid ?? "") && KIV.localStorage.get("ongoingAppointment"),
-  );
+  const isFollowUp = Boolean(findJustBookedAppointment(KIV, resid ?? "") && KIV.localStorage.get("ongoingAppointment"));
   const patientName = getPatientCompleteName(reservation).trim();
   if (!isFollowUp) KIV.localStorage.set("ongoingAppointment", { resid, start_date, startTime, patientName });
 }

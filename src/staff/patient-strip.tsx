@@ -5,7 +5,7 @@ import { fetchUserInBackground } from "../records/user-requests.ts";
 import { Region } from "../screen/index.ts";
 import { t } from "../translations/translator.ts";
 import { decodeQuery } from "../utilities/query.ts";
-import { replacePatientIdOfLink } from "./link-patient.ts";
+import { convertPatientIdOfLink } from "./patient-id-of-link.ts";
 import { PatientLine } from "./patient-line.tsx";
 import { startWebsiteRequestSearch } from "./phone-calls.ts";
 import { isPatientChosenFirst } from "./staff-permissions.ts";
@@ -28,7 +28,7 @@ const hasPatientStrip = (KIV: Kiv, route: string): boolean =>
  */
 async function findBookingPatientId(KIV: Kiv, route: string): Promise<string | undefined> {
   if (!hasPatientStrip(KIV, route) || (route.startsWith("search") && isPatientChosenFirst(KIV))) return undefined;
-  await replacePatientIdOfLink(KIV);
+  await convertPatientIdOfLink(KIV);
   return KIV.querystring.userid || /[/&]userid=([^&/]+)/.exec(decodeQuery(route))?.[1];
 }
 

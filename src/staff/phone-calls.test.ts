@@ -11,7 +11,7 @@ import {
   deleteAnsweredWebsiteRequest,
   findUnbookedWebsiteRequest,
   getWebsiteRequestOfBooking,
-  setWebsiteRequestAnswered,
+  setBookingAnswersWebsiteRequest,
 } from "./website-request.ts";
 
 const prescription = { user_idnumber: "A", prescription_code: "RX" };
@@ -218,7 +218,7 @@ test("a declined request stays with its phone call, and does not affect a newer 
       (place) => findUnbookedWebsiteRequest(KIV, place)?.booking_requestid,
     );
   goBackTo(opened);
-  setWebsiteRequestAnswered(KIV, KIV.localStorage.get("callWebsiteRequest") ?? {}, false);
+  setBookingAnswersWebsiteRequest(KIV, KIV.localStorage.get("callWebsiteRequest") ?? {}, false);
   expect(offered()).toEqual(["10", "9"]);
   goBackTo(second);
   expect([getAnsweredRequestId(KIV), ...offered()]).toEqual(["10", "10", undefined]);
@@ -227,11 +227,11 @@ test("a declined request stays with its phone call, and does not affect a newer 
 test("the choice on the summary applies to the whole phone call, also after going back", async () => {
   const KIV = await staffKiv({ ...link, ...clean });
   const slotListEntry = getCurrentEntry();
-  setWebsiteRequestAnswered(KIV, link, false);
+  setBookingAnswersWebsiteRequest(KIV, link, false);
   expect([getAnsweredRequestId(KIV), KIV.querystring]).toEqual([undefined, clean]);
   goBackTo(slotListEntry);
   expect([getAnsweredRequestId(KIV), window.location.search]).toEqual([undefined, "?reservation_tags=spring"]);
-  setWebsiteRequestAnswered(KIV, link, true);
+  setBookingAnswersWebsiteRequest(KIV, link, true);
   goBackTo(slotListEntry);
   expect(getAnsweredRequestId(KIV)).toBe("9");
   beginVisit(KIV, "5");

@@ -21,7 +21,7 @@ import { history } from "../screen/index.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { decodeQuery, encodeQuery } from "../utilities/query.ts";
 import { omitKeys, pickKeys } from "../utilities/record-keys.ts";
-import { replacePatientIdOfLink } from "./link-patient.ts";
+import { convertPatientIdOfLink } from "./patient-id-of-link.ts";
 import {
   findUnbookedWebsiteRequest,
   getWebsiteRequestKey,
@@ -191,13 +191,13 @@ function syncPhoneCallWithHistory(KIV: Kiv): boolean {
  * Whether the URL contains a website request that the current phone call does not answer. This happens when staff go
  * back to an earlier history entry.
  */
-const isOutdatedWebsiteRequest = (KIV: Kiv, requestOfUrl: WebsiteRequest): boolean =>
+const isRequestOfOtherPhoneCall = (KIV: Kiv, requestOfUrl: WebsiteRequest): boolean =>
   !["", getWebsiteRequestKey(KIV.localStorage.get("callWebsiteRequest"))].includes(getWebsiteRequestKey(requestOfUrl));
 
-function removeOutdatedRequestFromUrl(KIV: Kiv): boolean {
+function removeOtherPhoneCallRequestFromUrl(KIV: Kiv): boolean {
   const url = new URL(window.location.href);
   const querystring = Object.fromEntries(url.searchParams);
-  if (!isOutdatedWebsiteRequest(KIV, querystring)) return false;
+  if (!isRequestOfOtherPhoneCall(KIV, querystring)) return false;
   for (const name of getWebsiteRequestParameterNames({ querystring })) url.searchParams.delete(name);
   window.history.replaceState(window.history.state, "", url);
   return true;
@@ -208,7 +208,7 @@ function handleHistoryChange(KIV: Kiv): void {
   if (!KIV.isAdminLoggedIn() || ![KIV.localStorage.ownerKey, ""].includes(ownerId)) return;
   if (call && call !== getOrCreatePhoneCallId(KIV)) closePage(KIV);
   const isOtherCall = syncPhoneCallWithHistory(KIV);
-  const isOtherUrl = removeOutdatedRequestFromUrl(KIV);
+  const isOtherUrl = removeOtherPhoneCallRequestFromUrl(KIV);
   if (!isOtherCall && !isOtherUrl) return;
   // Sends the event that opens the page. The browser sends none if the route stays the same, and only the phone call or
   // the URL's query has changed.
@@ -225,7 +225,8 @@ function startPhoneCallOfLink(KIV: Kiv): void {
   const isNewlyOpened = !window.history.state?.call;
   syncPhoneCallWithHistory(KIV);
   if (!isNewlyOpened) {
-    if (isOutdatedWebsiteRequest(KIV, KIV.querystring)) removeLinkParameters(KIV, getWebsiteRequestParameterNames(KIV));
+    if (isRequestOfOtherPhoneCall(KIV, KIV.querystring))
+      removeLinkParameters(KIV, getWebsiteRequestParameterNames(KIV));
     return;
   }
   const [link, previousCall] = [getPhoneCallIdOfLink(KIV), getOrCreatePhoneCallId(KIV)];
@@ -242,8 +243,9 @@ function startPhoneCallOfLink(KIV: Kiv): void {
 }
 
 /**
- * Deletes the website request if it was sent with a booking whose result is still unknown. Otherwise the next member of
- * staff would book the request again, because the result is not checked after the sign-out.
+ * Call this when the session ends. At a sign-out, deletes the website request if its booking was sent, but has an
+ * unknown result. The app does not check the result after a sign-out, so the next member of staff might book the
+ * request again.
  */
 function deleteSentWebsiteRequest(KIV: Kiv, isSessionExpired: boolean): void {
   if (!isSessionExpired && !findUnbookedWebsiteRequest(KIV)) KIV.localStorage.unset("lastWebsiteRequest");
@@ -272,5 +274,5 @@ function initializePhoneCalls(KIV: Kiv): void {
 export function prepareStaffPage(KIV: Kiv): Promise<void> | undefined {
   if (!KIV.isAdminLoggedIn()) return undefined;
   if (!initializedApps.has(KIV)) initializePhoneCalls(KIV);
-  return replacePatientIdOfLink(KIV);
+  return convertPatientIdOfLink(KIV);
 }

@@ -3,7 +3,7 @@ import { NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
 import { createTestWindowStore, fakeKiv } from "../core/testing.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import { extendPhrases } from "../translations/translator.ts";
-import { cancelForPatient, getRefundPercent, getStaffCancellationTexts } from "./staff-cancellation.ts";
+import { cancelAppointmentForPatient, getRefundPercent, getStaffCancellationTexts } from "./staff-cancellation.ts";
 
 beforeEach(() => {
   vi.useFakeTimers({ now: new Date(2026, 5, 15, 12, 0) });
@@ -88,7 +88,7 @@ test.each([
   });
   KIV.commands.setHandlers({ "KIV:alert": alert });
   const show = vi.fn<(now: ReservationFields) => void>();
-  void cancelForPatient(KIV, paid, "", show);
+  void cancelAppointmentForPatient(KIV, paid, "", show);
   await vi.advanceTimersByTimeAsync(3000);
   expect(show.mock.calls.map(([currentRecord]) => currentRecord.is_pending)).toEqual(shown);
   expect(alert.mock.calls.map(([alertOptions]) => alertOptions.type)).toEqual([type]);

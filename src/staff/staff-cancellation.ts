@@ -5,9 +5,9 @@ import { submitChange } from "../core/page/change-tracker.ts";
 import { invalidateData } from "../core/page/request-context.ts";
 import type { Id } from "../core/platform-data.ts";
 import { cancellationChange, createCancellationData } from "../records/appointment-changes.ts";
-import { getAppointmentSubjectFields } from "../records/appointment-name.ts";
+import { getAppointmentChangeTrackerFields } from "../records/appointment-name.ts";
 import { getOfferStillValidText } from "../records/earlier-appointment-terms.ts";
-import { getRefundIfCancelledNow, type RefundResult } from "../records/refund.ts";
+import { getRefundIfCancelledNow, type PossibleRefund } from "../records/refund.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import { cancelReservation } from "../records/reservation-requests.ts";
 import { isBundleReservation, isPaymentReceived, isUnacceptedOffer } from "../records/reservation-status.ts";
@@ -39,11 +39,11 @@ export function getStaffCancellationTexts(
     ? bundleQuestion
     : `<strong>${t(isUnacceptedOffer(reservation) ? "Kiv Admin Cancel Offer" : "Delete?")}</strong>`;
   const offerText = getOfferStillValidText(KIV, reservation, knownAppointments);
-  return [question, formatStaffRefund(KIV, reservation, payByLinkText), offerText].filter(Boolean);
+  return [question, formatStaffCancellationRefund(KIV, reservation, payByLinkText), offerText].filter(Boolean);
 }
 
 /** Returns the refund if staff cancel now, or undefined if the platform does not say. */
-function getStaffRefund(KIV: Kiv, reservation: ReservationFields): RefundResult | undefined {
+function getStaffCancellationRefund(KIV: Kiv, reservation: ReservationFields): PossibleRefund | undefined {
   const refund = getRefundIfCancelledNow(KIV, reservation);
   // The clinic may have no refund tiers for this appointment. Staff must not promise a refund then.
   return typeof refund === "object" && empty(reservation.is_partially_refundable) ? undefined : refund;
@@ -51,7 +51,7 @@ function getStaffRefund(KIV: Kiv, reservation: ReservationFields): RefundResult 
 
 /** Returns how many percent of the price the platform refunds if staff cancel now. */
 export function getRefundPercent(KIV: Kiv, reservation: ReservationFields): number {
-  const refund = getStaffRefund(KIV, reservation);
+  const refund = getStaffCancellationRefund(KIV, reservation);
   if (refund) return typeof refund === "object" ? refund.percent : 0;
   // If the clinic has no refund tiers, it refunds either the full price or nothing.
   const isFullRefund = isPaymentReceived(reservation) && empty(reservation.refund_cancel_policy);
@@ -59,8 +59,8 @@ export function getRefundPercent(KIV: Kiv, reservation: ReservationFields): numb
 }
 
 /** Returns the text about the refund that staff read to the patient. Returns an empty text if the refund is unknown. */
-export function formatStaffRefund(KIV: Kiv, reservation: ReservationFields, payByLinkText: string): string {
-  const refund = getStaffRefund(KIV, reservation);
+export function formatStaffCancellationRefund(KIV: Kiv, reservation: ReservationFields, payByLinkText: string): string {
+  const refund = getStaffCancellationRefund(KIV, reservation);
   if (!refund) return "";
   if (refund === "atDesk") return t("Kiv Admin Manual Refund Policy");
   if (refund === "never") return payByLinkText;
@@ -74,13 +74,13 @@ export function formatStaffRefund(KIV: Kiv, reservation: ReservationFields, payB
 /**
  * Cancels an appointment for a patient and shows the result. `showAppointment` receives the fields that have changed.
  */
-export async function cancelForPatient(
+export async function cancelAppointmentForPatient(
   KIV: Kiv,
   reservation: ReservationFields,
   reason: Id,
   showAppointment: (currentRecord: ReservationFields) => void,
 ): Promise<void> {
-  const appointmentSubject = getAppointmentSubjectFields(KIV, reservation);
+  const appointmentSubject = getAppointmentChangeTrackerFields(KIV, reservation);
   await submitChange(KIV, cancellationChange, {
     ...appointmentSubject,
     // The message must contain the appointment, and not only the patient, who may have other ones.

@@ -5,9 +5,9 @@ import { isLatestPossibleEndPast, isPatientExpected } from "../records/reservati
 import { empty } from "../utilities/emptiness.ts";
 import { toWholeNumber } from "../utilities/numbers.ts";
 
-type PatientManagementRight = "is_allowed_to_create_patient" | "is_allowed_to_update_patient";
+type PatientManagementPermission = "is_allowed_to_create_patient" | "is_allowed_to_update_patient";
 
-const canManagePatients = (KIV: Kiv, permission: PatientManagementRight): boolean =>
+const canManagePatients = (KIV: Kiv, permission: PatientManagementPermission): boolean =>
   !KIV.isBaseResourceLoggedIn() &&
   // If `forceKivPatientSearchOnLegacy` is on, patients are managed in the clinic's own system.
   !KIV.config.isSettingOn("forceKivPatientSearchOnLegacy") &&

@@ -20,7 +20,7 @@ import { omitKeys, pickKeys } from "../utilities/record-keys.ts";
 export type WebsiteRequest = Record<string, string>;
 
 /** URL parameters with the id of a website request. A link that contains only a caller has none of them. */
-export const WEBSITE_REQUEST_ID_NAMES = ["booking_requestid", "lead_id"] as const;
+export const WEBSITE_REQUEST_ID_PARAMETERS = ["booking_requestid", "lead_id"] as const;
 
 /**
  * Returns the name and value of the id, because different kinds of requests may have the same number. Returns an empty
@@ -28,7 +28,7 @@ export const WEBSITE_REQUEST_ID_NAMES = ["booking_requestid", "lead_id"] as cons
  */
 export function getWebsiteRequestKey(
   linkParameters: object = {},
-  idNames: readonly string[] = WEBSITE_REQUEST_ID_NAMES,
+  idNames: readonly string[] = WEBSITE_REQUEST_ID_PARAMETERS,
 ): string {
   const kind = idNames.find((name) => Reflect.get(linkParameters, name));
   return kind ? `${kind} ${Reflect.get(linkParameters, kind)}` : "";
@@ -39,7 +39,7 @@ export function getWebsiteRequestKey(
  * contains only one of the request's ids.
  */
 export function isSameWebsiteRequest(request: object = {}, sent: object = {}): boolean {
-  const idNames = WEBSITE_REQUEST_ID_NAMES.filter((kind) => Reflect.get(sent, kind));
+  const idNames = WEBSITE_REQUEST_ID_PARAMETERS.filter((kind) => Reflect.get(sent, kind));
   return idNames.length > 0 && idNames.every((kind) => Reflect.get(request, kind) === Reflect.get(sent, kind));
 }
 
@@ -75,7 +75,7 @@ export function findUnbookedWebsiteRequest(
 }
 
 /** Saves whether the current booking answers the request. Staff choose this on the summary. */
-export function setWebsiteRequestAnswered(KIV: Kiv, request: WebsiteRequest, isAnswered: boolean): void {
+export function setBookingAnswersWebsiteRequest(KIV: Kiv, request: WebsiteRequest, isAnswered: boolean): void {
   const [callWebsiteRequest, declinedWebsiteRequest] = isAnswered ? [request] : [undefined, request];
   KIV.localStorage.set({ callWebsiteRequest, declinedWebsiteRequest });
   if (!isAnswered) removeLinkParameters(KIV, getWebsiteRequestParameterNames(KIV));

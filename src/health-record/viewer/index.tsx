@@ -6,7 +6,7 @@ import { useHeaderBackButton } from "../../shell/components/index.ts";
 import { t } from "../../translations/translator.ts";
 import { DocumentLinks, type DocumentToken } from "../document-links.ts";
 import { useDocumentToken } from "../use-document-token.tsx";
-import { DocumentFrame } from "./document-frame.tsx";
+import { ZoomableDocument } from "./zoomable-document.tsx";
 
 interface DocumentViewerProps {
   downloadid: Id;
@@ -71,7 +71,7 @@ export function DocumentViewer({
   return (
     <>
       {!isMissing && dialog}
-      <DocumentFrame
+      <ZoomableDocument
         url={openedToken && DocumentLinks.getDocumentDownloadUrl(KIV, { readonly: 1, token: openedToken })}
         isRefused={isMissing}
         type={type}

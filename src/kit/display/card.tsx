@@ -19,14 +19,14 @@ interface UiScrollBoxProps {
 interface UiCardProps extends UiScrollBoxProps {
   scrollable?: boolean;
   /** Sets the width to 90% in a narrow window, and to two thirds in a wider one. Has no effect on a scrollable card. */
-  isViewportAware?: boolean;
+  viewportAware?: boolean;
 }
 
-export function UiCard({ scrollable, isViewportAware, ...boxProps }: UiCardProps) {
+export function UiCard({ scrollable, viewportAware, ...boxProps }: UiCardProps) {
   const mobile = useIsNarrowWindow();
   const style = useBoxStyle(boxProps);
   if (scrollable) return <UiScrollBox {...boxProps} />;
-  const width = isViewportAware ? (mobile ? "90%" : "66.6666666667%") : boxProps.width;
+  const width = viewportAware ? (mobile ? "90%" : "66.6666666667%") : boxProps.width;
   return (
     <div
       className="ui-card"

@@ -8,14 +8,14 @@ import { sharedConstants } from "../../core/shared-constants.ts";
 import { getPageGlobals } from "../../core/start/globals.ts";
 import { createUploadBody } from "../../kit/clinic/documents-slice.ts";
 import { getAppointmentNameWithTime } from "../../records/appointment-name.ts";
-import { getAppointmentSubject } from "../../records/appointment-subject.ts";
-import { getBookingPaymentDeadline, getPaymentDeadline } from "../../records/payment-deadline.ts";
+import { getAppointmentSubjectKey } from "../../records/appointment-subject.ts";
+import { getPaymentDeadline, getPaymentDeadlineIfBookedNow } from "../../records/payment-deadline.ts";
 import { updateOneTimeUserReminder } from "../../records/pending-one-time-bookings.ts";
 import { savePrescribedServiceStatus } from "../../records/prescription-criteria.ts";
 import { addPatientToStaffMsg, getInsuranceId, getPatientId } from "../../records/reservation-patient.ts";
 import { getOnlinePrice } from "../../records/reservation-price.ts";
 import { isPaymentCompulsory, isReservationToApprove } from "../../records/reservation-status.ts";
-import { addBirthdayForStaff } from "../../records/user-fields.ts";
+import { addBirthdayToNameForStaff } from "../../records/user-fields.ts";
 import { isForAccountHolder } from "../../scheduling/booking-draft.ts";
 import { type Availability, restoreClinicIds } from "../../scheduling/slot.ts";
 import { type AvailabilitiesState, type StoreThunk, setLoader } from "../../scheduling/store/index.ts";
@@ -241,7 +241,7 @@ async function handleSingleSuccess(
     () => {
       const { owner_name } = reservation;
       const recentPatient = {
-        label: addBirthdayForStaff(KIV, owner_name ?? "", reservation.birthday),
+        label: addBirthdayToNameForStaff(KIV, owner_name ?? "", reservation.birthday),
         value: getPatientId(KIV, reservation) ?? "",
       };
       if (isStaff && !empty(owner_name)) KIV.localStorage.set("recentResUser", recentPatient);
@@ -253,7 +253,7 @@ async function handleSingleSuccess(
   const { alert: baseAlert, isShownOnPaymentPage } = createSingleBookingAlert(KIV, reservation, response.warnings);
   const alertWithProblem = addFileProblem(baseAlert, problem);
   // Makes the appointment the subject of the alert, so that a later alert about this appointment replaces it.
-  const subject = getAppointmentSubject(resid);
+  const subject = getAppointmentSubjectKey(resid);
   const alert = requestContext.isStillOnPage()
     ? { ...addPatientToAlert(KIV, booking, reservation, alertWithProblem), subject }
     : alertWithProblem;
@@ -311,7 +311,7 @@ async function handleMultipleSuccess(
   const dueSlots = slots.filter(isPrepaymentDue);
   const baseAlert = addFileProblem(
     dueSlots.length > 0
-      ? createSeveralUnpaidAlert(getBookingPaymentDeadline(KIV, dueSlots), dueSlots.length)
+      ? createSeveralUnpaidAlert(getPaymentDeadlineIfBookedNow(KIV, dueSlots), dueSlots.length)
       : { type: "success", msg: getSuccessText(KIV, msg, slots.length) },
     problem,
   );

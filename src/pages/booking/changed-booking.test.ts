@@ -25,7 +25,7 @@ import {
   updateSelectedAvailability,
 } from "../../scheduling/store/index.ts";
 import { createSlot, createSlotResponse } from "../../scheduling/testing.ts";
-import { setWebsiteRequestAnswered } from "../../staff/website-request.ts";
+import { setBookingAnswersWebsiteRequest } from "../../staff/website-request.ts";
 import { sleep } from "../../utilities/promises.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 import { book } from "./book.ts";
@@ -576,7 +576,7 @@ it.each([
   store.dispatch(selectPatientAsStaff(KIV, null));
   store.dispatch(selectPatientAsStaff(KIV, "6"));
   for (const isAnswered of answersRequest) {
-    setWebsiteRequestAnswered(KIV, { booking_requestid: "9" }, isAnswered);
+    setBookingAnswersWebsiteRequest(KIV, { booking_requestid: "9" }, isAnswered);
     void store.dispatch(fillWebsiteRequestAnswers(KIV));
   }
   await waitForResponses();

@@ -3,7 +3,7 @@ import type { PageRoute } from "../../core/navigation/page-route.ts";
 import { returnsToSlots } from "../../core/navigation/return-route.ts";
 import type { Id } from "../../core/platform-data.ts";
 import type { UploadedDocument } from "../../kit/clinic/documents-slice.ts";
-import { addBirthdayForStaff } from "../../records/user-fields.ts";
+import { addBirthdayToNameForStaff } from "../../records/user-fields.ts";
 import { getAreaConfiguration } from "../../scheduling/area-configuration.ts";
 import {
   deleteBookingDraft,
@@ -27,7 +27,7 @@ import {
   deleteAnsweredWebsiteRequest,
   getWebsiteRequestKey,
   isSameWebsiteRequest,
-  WEBSITE_REQUEST_ID_NAMES,
+  WEBSITE_REQUEST_ID_PARAMETERS,
 } from "../../staff/website-request.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { formatNestedQuery } from "../../utilities/nested-query.ts";
@@ -296,7 +296,7 @@ export function getSearchedPatientName(
   { searchPatient, ...sent }: Pick<AvailabilitiesState, "id" | "requests" | "searchPatient">,
 ): string | undefined {
   const { selectedUser } = searchPatient;
-  if (selectedUser) return addBirthdayForStaff(KIV, selectedUser.firstRow, selectedUser.raw.birthday);
+  if (selectedUser) return addBirthdayToNameForStaff(KIV, selectedUser.firstRow, selectedUser.raw.birthday);
   return getPendingBookings(KIV).find(
     (pendingBooking) => getPendingBookingKey(pendingBooking) === getPendingBookingKey(sent),
   )?.patientName;
@@ -309,7 +309,7 @@ function createPendingBooking(KIV: Kiv, booking: AvailabilitiesState): PendingBo
     const slot = slots.find((slot) => slot.client_availabilityid === slotId);
     return [
       slotId,
-      { ...(slot && getSlotFieldsToSend(slot)), ...pickKeys(request, ["userid", ...WEBSITE_REQUEST_ID_NAMES]) },
+      { ...(slot && getSlotFieldsToSend(slot)), ...pickKeys(request, ["userid", ...WEBSITE_REQUEST_ID_PARAMETERS]) },
     ];
   });
   return {

@@ -5,7 +5,7 @@ import { replaceDocuments } from "../../kit/clinic/documents-slice.ts";
 import { setSelectedUser } from "../../kit/clinic/patient-search.ts";
 import { createKitView } from "../../kit/create-kit-view.tsx";
 import { loadWhenIdle } from "../../kit/lazy-component.ts";
-import { setAvailabilitySelected, setPolicyUserId } from "../../records/policies-state.ts";
+import { setAvailabilitySelected, setPolicyUserId } from "../../records/insurance-cards-state.ts";
 import { fetchSignedInUser } from "../../records/user-requests.ts";
 import { clearLatestRequestAlert } from "../../scheduling/deferred/latest-request-alert.ts";
 import { addLastInsurance } from "../../scheduling/search-insurance.ts";

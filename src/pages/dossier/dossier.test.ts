@@ -5,7 +5,7 @@ import type { DossierDocumentFields } from "../../health-record/document.ts";
 import type { EpisodeFields } from "../../health-record/episode.ts";
 import { showNextAccessStep } from "./access/show-next-access-step.ts";
 import { type DossierApp, routeBuilders } from "./dossier-app.ts";
-import { getRowState, sortDocumentsByCategory } from "./episode/document-rows.ts";
+import { getRowState, orderDocuments } from "./episode/document-rows.ts";
 import { refetchRecordSilently, showWithEpisodes } from "./fetch-record.ts";
 import { groupByTags } from "./lists/tag-groups.ts";
 import { showSendByEmail } from "./sharing/send-by-email.ts";
@@ -27,15 +27,7 @@ it.each<[string, Partial<DossierDocumentFields>]>([
 
 it("sorts documents by category, and adds episodes to the groups of all their tags", () => {
   const documents = ["4", "1", "0", "2", "3", "7", ""].map((category) => ({ downloadid: category, category }));
-  expect(sortDocumentsByCategory(documents).map(({ category }) => category)).toEqual([
-    "0",
-    "",
-    "2",
-    "1",
-    "3",
-    "4",
-    "7",
-  ]);
+  expect(orderDocuments(documents).map(({ category }) => category)).toEqual(["0", "", "2", "1", "3", "4", "7"]);
   const episodes = ["x, 10", "2,x", "", "10"].map((tags, position) => ({ episodeid: position, tags }));
   expect(
     groupByTags(episodes).map(({ tag, episodes }) => [tag, episodes.map((episode) => episode.episodeid).join("")]),

@@ -65,7 +65,7 @@ export class Downloads extends View {
    * Validates the search form. If both codes are filled in, triggers `request:click` with the codes on
    * `requestingView`.
    */
-  submitSearchForm(requestingView: View) {
+  requestDownload(requestingView: View) {
     const getFieldValue = (id: string) => this.find<HTMLInputElement>(id)?.value.trim() ?? "";
     const [description, user_idnumber] = [getFieldValue("#description"), getFieldValue("#user-idnumber")];
     const errorText = [
@@ -97,7 +97,7 @@ export class RequestDownloads extends View {
     return {
       submit: (event: Event) => {
         event.preventDefault();
-        this.layout.submitSearchForm(this);
+        this.layout.requestDownload(this);
       },
     };
   }

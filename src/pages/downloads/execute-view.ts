@@ -28,7 +28,7 @@ const loadResultViewer = () => Promise.all([import("./result-viewer.tsx"), loadP
 export class ExecuteDownloads extends View {
   override template = "downloads-execute";
   private tokens: DownloadTokens = {};
-  private isCountdownFinished = false;
+  private timer_finished = false;
   /** Drafts of emails by result, so that a failed email can be sent again without typing. */
   private readonly mailDrafts: Partial<Record<string, MailDraft>> = {};
   private stopCountdown = () => {};
@@ -83,7 +83,7 @@ export class ExecuteDownloads extends View {
     const timerElement = this.find("#timer-container");
     const seconds = toWholeNumberOrZero(this.KIV.config.getInstanceConfig("retryDownloadPasswordCountdown"));
     this.stopCountdown = startCountdown(Date.now() + seconds * 1000, (remainingSeconds) => {
-      if (this.isCountdownFinished) return;
+      if (this.timer_finished) return;
       if (timerElement)
         timerElement.textContent = t(
           "Kiv View Password Resend Time",
@@ -91,7 +91,7 @@ export class ExecuteDownloads extends View {
           true,
         );
       if (remainingSeconds > 0) return;
-      this.isCountdownFinished = true;
+      this.timer_finished = true;
       this.KIV.TM.hide(timerElement);
     });
   }
@@ -106,7 +106,7 @@ export class ExecuteDownloads extends View {
   }
 
   private requestNewPassword() {
-    if (this.isCountdownFinished) this.layout.submitSearchForm(this);
+    if (this.timer_finished) this.layout.requestDownload(this);
     else this.KIV.TM.show(this.find("#timer-container"));
   }
 

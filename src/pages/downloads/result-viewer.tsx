@@ -1,7 +1,7 @@
 import { faFileCircleExclamation } from "@fortawesome/free-solid-svg-icons";
 import { useEffect, useState } from "react";
 import type { Kiv } from "../../core/kiv.ts";
-import { DocumentFrame } from "../../health-record/viewer/document-frame.tsx";
+import { ZoomableDocument } from "../../health-record/viewer/zoomable-document.tsx";
 import { createKitView } from "../../kit/create-kit-view.tsx";
 import { UiBackButton, UiButton, UiIcon, useKiv } from "../../kit/index.ts";
 import type { DownloadFields } from "../../records/downloads.ts";
@@ -20,7 +20,7 @@ function ResultViewer({ url, result: { description = "", filename = "" }, onClos
     KIV.trigger("showBack", true, onClose);
   }, [KIV, onClose]);
   return (
-    <DocumentFrame
+    <ZoomableDocument
       key={attempt}
       url={url}
       isRefused={false}

@@ -4,7 +4,7 @@ import type { AlertOptions } from "../../core/page/commands.ts";
 import type { ResponseEnvelope } from "../../core/platform-data.ts";
 import { createKitView } from "../../kit/index.ts";
 import type { AreaFields, InsuranceFields, TypologyFields } from "../../records/catalogue.ts";
-import { getLatestAppointmentsQuery } from "../../records/latest-appointments.ts";
+import { getLatestBookingsQuery } from "../../records/latest-bookings.ts";
 import { isReservationStartPast } from "../../records/reservation-status.ts";
 import { fetchPageList, showPageLoadError } from "../../shell/page-loading.ts";
 import { t } from "../../translations/translator.ts";
@@ -152,7 +152,7 @@ export async function showDoctorsOfPastAppointments(
   purpose: "list" | "contact",
 ): Promise<void> {
   if (!app.recentResources && KIV.isLoggedIn()) {
-    const result = await fetchPageList(KIV, KIV.request("reservation:entities:new"), getLatestAppointmentsQuery(KIV));
+    const result = await fetchPageList(KIV, KIV.request("reservation:entities:new"), getLatestBookingsQuery(KIV));
     if (!result) return;
     if ("errorResponse" in result) {
       showLoadError(KIV, result.errorResponse);

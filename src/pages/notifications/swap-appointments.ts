@@ -3,7 +3,7 @@ import { type ChangeKind, submitChange } from "../../core/page/change-tracker.ts
 import { createPageLeftCheck } from "../../core/page/page-left-check.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
-import { getAppointmentSubject } from "../../records/appointment-subject.ts";
+import { getAppointmentSubjectKey } from "../../records/appointment-subject.ts";
 import { fetchUncachedReservation } from "../../records/reservation-requests.ts";
 import { isReservationActive, isReservationCancelled } from "../../records/reservation-status.ts";
 import { t } from "../../translations/translator.ts";
@@ -43,7 +43,7 @@ export async function swapAppointments(KIV: Kiv, data: AppointmentSwap): Promise
   const hasLeftPage = createPageLeftCheck();
   KIV.TM.blockLoading();
   const { state, response } = await submitChange(KIV, swapChange, {
-    subject: getAppointmentSubject(data.resid),
+    subject: getAppointmentSubjectKey(data.resid),
     subjectName: t("Wait Swap About"),
     data,
     send: (requestContext) =>

@@ -1,9 +1,9 @@
 import { toInstanceClock } from "../../core/formats/date-helpers.ts";
 import { formatAppointmentDateTime, humanDateToDateObj } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { applyPendingPaymentToAppointment } from "../../records/apply-pending-payment.ts";
 import { isCancellationResultUnknown } from "../../records/appointment-subject.ts";
 import { canStaffCancel } from "../../records/cancellation-rules.ts";
+import { markAppointmentIfPaidOnDevice } from "../../records/mark-if-paid-on-device.ts";
 import { getPaymentDeadline, getPaymentDeadlineSentence } from "../../records/payment-deadline.ts";
 import { getUnrefundedPaymentState, getUnrefundedPaymentText } from "../../records/refund.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
@@ -33,7 +33,7 @@ export const isOnlinePaymentPending = ({ payment_status, creator_profile }: Rese
  */
 export function getPaymentNotice(KIV: Kiv, reservation: ReservationFields): string {
   if (isReservationCancelled(reservation)) return getUnrefundedPaymentText(KIV, reservation);
-  const reservationWithPayment = applyPendingPaymentToAppointment(KIV, reservation);
+  const reservationWithPayment = markAppointmentIfPaidOnDevice(KIV, reservation);
   if (!canBePaidOnline(KIV, reservationWithPayment)) return "";
   const state = isOnlinePaymentPending(reservationWithPayment)
     ? t("Kiv Online Payment Awaited")
@@ -81,7 +81,7 @@ export function createAppointmentItem(KIV: Kiv, reservation: ReservationFields, 
   const isCancelled = isReservationCancelled(reservation);
   const canStaffReschedule = !empty(KIV.getLoggedUserDataField("is_operator_allowed_to_reschedule_reservations"));
   const isWidgetEnabled = (widget: string) => KIV.config.isSearchWidgetEnabled(widget);
-  const { new_status: statusTag } = getReservationStatusTag(KIV, applyPendingPaymentToAppointment(KIV, reservation));
+  const { new_status: statusTag } = getReservationStatusTag(KIV, markAppointmentIfPaidOnDevice(KIV, reservation));
   return {
     resid: reservation.resid ?? "",
     date: formatAppointmentDateTime(KIV, reservation.start_date ?? "", reservation.startTime),

@@ -8,7 +8,7 @@ import { createPatientConsoleStore } from "./store.ts";
 
 const cancellationMock = vi.hoisted(() => ({ end: (_: ReservationFields) => {} }));
 vi.mock("../../staff/staff-cancellation.ts", () => ({
-  async cancelForPatient(_: unknown, __: unknown, ___: unknown, show: typeof cancellationMock.end) {
+  async cancelAppointmentForPatient(_: unknown, __: unknown, ___: unknown, show: typeof cancellationMock.end) {
     cancellationMock.end = show;
   },
 }));

@@ -10,7 +10,7 @@ import type { UserFields } from "../../records/user-fields.ts";
 import { fetchUserInBackground } from "../../records/user-requests.ts";
 import { deleteDraftsOfRegisteredPatient } from "../../staff/new-patient-drafts.ts";
 import { collapseReadMessages } from "../../staff/read-messages.ts";
-import { cancelForPatient } from "../../staff/staff-cancellation.ts";
+import { cancelAppointmentForPatient } from "../../staff/staff-cancellation.ts";
 import { t } from "../../translations/translator.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 import { splitPatientAppointments } from "./appointment-item.ts";
@@ -166,7 +166,7 @@ export const cancelPatientAppointment = (
   reservation: ReservationFields,
   reason: Id,
 ): Promise<void> =>
-  cancelForPatient(KIV, reservation, reason, (updatedFields) => {
+  cancelAppointmentForPatient(KIV, reservation, reason, (updatedFields) => {
     const { resid } = reservation;
     app.reservations.find((item) => item.get("resid") === resid)?.set(updatedFields);
     const listedReservations = app.store?.getState().reservations.rawData ?? [];

@@ -7,7 +7,7 @@ import {
   findPendingPayment,
   isPossiblyPaidAtProvider,
   type PaymentAttempt,
-  payInOneWindow,
+  runPaymentWithWindowLock,
   savePendingPayment,
 } from "../../services/pending-payments.ts";
 import { t } from "../../translations/translator.ts";
@@ -141,7 +141,7 @@ export async function sendPayment(KIV: Kiv, payment: PaymentContext, data: Recor
   showLoadingMaskWithMessage(KIV, t("Kiv Payment Being Sent"));
   // Also releases the lock if the response is discarded because the user has changed. Otherwise the next user could not
   // pay.
-  await payInOneWindow(
+  await runPaymentWithWindowLock(
     key,
     () =>
       new Promise<void>((resolve, reject) => checkAndSendPayment(KIV, payment, data, resolve).then(resolve, reject)),

@@ -3,7 +3,7 @@ import type { ChangeCheckResult, ChangeKind } from "../../core/page/change-track
 import type { SharedDataKind } from "../../core/page/request-context.ts";
 import type { Id, ResponseEnvelope } from "../../core/platform-data.ts";
 import { isInvitationAccepted } from "../../core/session/pending-verification.ts";
-import { convertToStoredFields, type UserFields } from "../../records/user-fields.ts";
+import { convertToResponseFields, type UserFields } from "../../records/user-fields.ts";
 import { fetchSignedInUser, fetchUserInBackground, isUserDataSaved } from "../../records/user-requests.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -63,7 +63,7 @@ const createDataChange = (
     const isMade = isUserDataSaved(currentUser, fields);
     // Updates the app's copy of the data, because the response that would have updated it was lost.
     if (isMade && isSignedInUser(KIV, userid))
-      KIV.updateLoggedUserData({ ...convertToStoredFields(fields), validated: currentUser.validated });
+      KIV.updateLoggedUserData({ ...convertToResponseFields(fields), validated: currentUser.validated });
     else if (isMade && String(userid) in (KIV.getLoggedUserData()?.parents ?? {})) {
       KIV.updateLoggedUserDataParents(userid, currentUser);
     }

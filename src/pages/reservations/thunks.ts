@@ -9,10 +9,10 @@ import {
   cancellationChange,
   confirmationChange,
   createCancellationData,
+  offerAcceptanceChange,
   offerRefusalChange,
-  replacementChange,
 } from "../../records/appointment-changes.ts";
-import { getAppointmentNameWithTime, getAppointmentSubjectFields } from "../../records/appointment-name.ts";
+import { getAppointmentChangeTrackerFields, getAppointmentNameWithTime } from "../../records/appointment-name.ts";
 import { getOfferStillValidText } from "../../records/earlier-appointment-terms.ts";
 import { getLoggedHealthRecordUser } from "../../records/health-record-user.ts";
 import { isUserOrFamilyMember, reopenLinkAfterUserSwitch } from "../../records/link-for-other-user.ts";
@@ -225,7 +225,7 @@ const change =
   async (dispatch) => {
     dispatch(setRequesting(true));
     await submitChange(KIV, kind, {
-      ...getAppointmentSubjectFields(KIV, reservation),
+      ...getAppointmentChangeTrackerFields(KIV, reservation),
       data,
       send,
       ...(show && { show }),
@@ -272,7 +272,7 @@ export const confirmAppointment = (KIV: Kiv, reservation: ReservationFields): Re
 export const replaceAppointment = (KIV: Kiv, reservation: ReservationFields): ReservationsThunk =>
   change(
     KIV,
-    replacementChange,
+    offerAcceptanceChange,
     reservation,
     { resid: reservation.resid ?? "" },
     { replaceable_resid: "", replace_reservation_text: "" },

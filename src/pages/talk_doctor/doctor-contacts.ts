@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { RequestContext } from "../../core/page/request-context.ts";
 import { getResponseItems, type Id, type ResponseEnvelope, type ResponseList } from "../../core/platform-data.ts";
-import { getLatestAppointmentsQuery } from "../../records/latest-appointments.ts";
+import { getLatestBookingsQuery } from "../../records/latest-bookings.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { getReservationEndDate, getReservationStartDate } from "../../records/reservation-status.ts";
 import { awaitCheckedResponse } from "../../shell/form-request.ts";
@@ -139,7 +139,7 @@ export async function loadDoctorContacts(
   const list = KIV.request("reservation:entities:new");
   const reservationsResponse = await awaitCheckedResponse(
     KIV,
-    list.fetch(KIV, { querystring: getLatestAppointmentsQuery(KIV), background: true, requestContext }),
+    list.fetch(KIV, { querystring: getLatestBookingsQuery(KIV), background: true, requestContext }),
     requestContext,
   );
   return reservationsResponse?.result === "OK"

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
-import { findFamilyMemberByIdNumber, findPrescriptionPatient } from "../../records/prescription-patient.ts";
+import { compareFamilyIdNumbers, findPrescriptionPatient } from "../../records/prescription-patient.ts";
 import { User } from "../../records/user.ts";
 import type { DeferredRequest } from "../../services/deferred-requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -45,7 +45,7 @@ export async function omitOtherPatientsPrescription(
   request: DeferredRequest,
   patientId: Id | undefined,
 ): Promise<DeferredRequest> {
-  const { owner, others } = await findFamilyMemberByIdNumber(KIV, request.user_idnumber);
+  const { owner, others } = await compareFamilyIdNumbers(KIV, request.user_idnumber);
   const isRequestPatient = (id: Id) => String(id) === String(patientId);
   const isOtherPatientsPrescription = owner === undefined ? others.some(isRequestPatient) : !isRequestPatient(owner);
   return isOtherPatientsPrescription ? omitKeys(request, ["prescription_code", "prescription_priority"]) : request;

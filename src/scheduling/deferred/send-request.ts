@@ -6,9 +6,9 @@ import type { RequestContext } from "../../core/page/request-context.ts";
 import type { Id, ResponseEnvelope } from "../../core/platform-data.ts";
 import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
 import { getExceptionMessage, HandledException } from "../../core/requests/response-check.ts";
-import { clinicRequestAlerts, clinicRequestChange } from "../../records/appointment-changes.ts";
+import { requestToClinicAlerts, requestToClinicChange } from "../../records/appointment-changes.ts";
 import { User } from "../../records/user.ts";
-import { addBirthday, getFullName } from "../../records/user-fields.ts";
+import { addBirthdayToName, getFullName } from "../../records/user-fields.ts";
 import { fetchUserInBackground } from "../../records/user-requests.ts";
 import { history } from "../../screen/index.ts";
 import { createDeferredForm, type DeferredRequest, makeDeferredRequest } from "../../services/deferred-requests.ts";
@@ -100,9 +100,9 @@ function getStatusAlert(result: DeferredRequestResult): AlertOptions | undefined
   if (result.kind !== "sent" && result.missingPart) return getPartlySentAlert(result, result.missingPart);
   switch (result.kind) {
     case "sent":
-      return clinicRequestAlerts.made();
+      return requestToClinicAlerts.made();
     case "unanswered":
-      return clinicRequestAlerts.unknown();
+      return requestToClinicAlerts.unknown();
     case "refused":
       return { type: "danger", msg: result.msg };
     default:
@@ -229,7 +229,7 @@ export async function sendDeferredRequestToClinic(
   const subjectName = [findFamilyMemberName(KIV, patientId), formatServiceNames(request)].filter(Boolean).join(", ");
   const subject = getRequestSubjectKey(KIV, request, patientId);
   let result = { kind: "told" } as DeferredRequestResult;
-  await submitChange(KIV, clinicRequestChange, {
+  await submitChange(KIV, requestToClinicChange, {
     subject,
     subjectName,
     data: { patient, requests: [{ ...formValues?.websiteRequest }] },
@@ -259,7 +259,7 @@ function findFamilyMemberName(KIV: Kiv, userid: Id | undefined): string | undefi
 async function fetchPatientNameForStaff(KIV: Kiv, userid: Id | undefined): Promise<string | undefined> {
   if (!KIV.isAdminLoggedIn() || empty(userid)) return undefined;
   const user = await fetchUserInBackground(KIV, userid as Id).catch(() => undefined);
-  return user && addBirthday(getFullName(user).trim(), user.birthday_formatted || user.birthday);
+  return user && addBirthdayToName(getFullName(user).trim(), user.birthday_formatted || user.birthday);
 }
 
 async function sendRequestForEachService(

@@ -14,9 +14,9 @@ export interface DayLabel {
 export interface DayColumns {
   days: Record<DayColumnKey, DayLabel>;
   /** Key: the full date. Value: `day1` to `day7`. */
-  keysByDate: Record<string, DayColumnKey>;
+  fulldays: Record<string, DayColumnKey>;
   /** The day after these seven days. */
-  followingDay: Date;
+  currentDate: Date;
 }
 
 /** A slot in the week table. The optional fields are set if the clinic uses the twelve-hour clock. */

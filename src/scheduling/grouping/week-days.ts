@@ -9,11 +9,11 @@ export const getDayName = (date: Date, isShort?: boolean): string =>
 
 export function buildWeekDays(KIV: Kiv, firstDay: Date = new Date()): DayColumns {
   const days = {} as Record<DayColumnKey, DayLabel>;
-  const fulldays: DayColumns["keysByDate"] = {};
+  const fulldays: DayColumns["fulldays"] = {};
   dayColumnKeys.forEach((key, position) => {
     const date = addDays(firstDay, position);
     days[key] = { name: getDayName(date, true), date: formatDayWithShortMonth(KIV, date) };
     fulldays[dateObjToHumanDate(KIV, date)] = key;
   });
-  return { days, keysByDate: fulldays, followingDay: addDays(firstDay, dayColumnKeys.length) };
+  return { days, fulldays, currentDate: addDays(firstDay, dayColumnKeys.length) };
 }

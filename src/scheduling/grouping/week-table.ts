@@ -60,12 +60,12 @@ function addSlotOrReplaceRandomly(slotsByStart: Map<number, SimultaneousSlots>, 
 function groupSlotsIntoRows(
   slots: readonly Availability[],
   key: keyof Availability,
-  { keysByDate }: DayColumns,
+  { fulldays }: DayColumns,
 ): RowSlots[] {
   const rows = new Map<string, RowSlots>();
   for (const slot of slots) {
     const row = getOrCreateGroup(rows, String(slot[key]), () => ({ firstSlot: slot, days: new Map() }));
-    const day = keysByDate[slot.start_date];
+    const day = fulldays[slot.start_date];
     if (!day) continue;
     const slotsByStart = getOrCreateGroup(row.days, day, () => new Map());
     addSlotOrReplaceRandomly(slotsByStart, slot);
@@ -126,7 +126,7 @@ export function groupAvailabilitiesByMergerKey(
   const earliest = findEarliestSlot(slots);
   if (!earliest || !slots[0]) return [];
   const week = buildWeekDays(KIV, humanDateToDateObj(KIV, earliest.start_date));
-  const dates = Object.fromEntries(Object.entries(week.keysByDate).map(([text, key]) => [key, text]));
+  const dates = Object.fromEntries(Object.entries(week.fulldays).map(([text, key]) => [key, text]));
   const longDates = Object.fromEntries(Object.entries(dates).map(([key, text]) => [key, formatDayWithYear(KIV, text)]));
   const groupKey = mergerType
     ? KIV.config.getAvailabilitiesGroupByKey(mergerType)

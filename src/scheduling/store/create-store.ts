@@ -3,7 +3,7 @@ import { humanDateToDateObj } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { StoreFactory } from "../../core/page/store-factory.ts";
 import type { Id } from "../../core/platform-data.ts";
-import { getInitialPoliciesState } from "../../records/policies-state.ts";
+import { getInitialPoliciesState } from "../../records/insurance-cards-state.ts";
 import { User } from "../../records/user.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";

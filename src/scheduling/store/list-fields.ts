@@ -2,7 +2,7 @@ import { createAction } from "@reduxjs/toolkit";
 import type { Id } from "../../core/platform-data.ts";
 import { uploadDocumentReducer } from "../../kit/clinic/documents-slice.ts";
 import { searchPatientReducer } from "../../kit/clinic/patient-search.ts";
-import { policiesReducer } from "../../records/policies-state.ts";
+import { policiesReducer } from "../../records/insurance-cards-state.ts";
 import type { SlotResponse } from "../slot.ts";
 import { bookingStateReducers } from "./booking-fields.ts";
 import { createRecordField, createValueField, type FieldReducer } from "./field-reducers.ts";

@@ -2,7 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { type ChangeResult, submitChange } from "../../core/page/change-tracker.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
-import { getAppointmentSubjectFields } from "../../records/appointment-name.ts";
+import { getAppointmentChangeTrackerFields } from "../../records/appointment-name.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { updateReservation } from "../../records/reservation-requests.ts";
 import { t } from "../../translations/translator.ts";
@@ -43,7 +43,7 @@ const SLOW_RESCHEDULING_ALERT_DELAY_MS = 300;
 /** Shows an alert that stays until the result is known. */
 function notifyReschedulingInProgress(KIV: Kiv, reservation: ReservationFields): void {
   if (!KIV.isLoggedIn()) return;
-  const { subject, subjectName } = getAppointmentSubjectFields(KIV, reservation);
+  const { subject, subjectName } = getAppointmentChangeTrackerFields(KIV, reservation);
   const msg = `${escapeMarkup(subjectName)}: ${t("Kiv Move Under Way")}`;
   KIV.execute("KIV:alert", { type: "info", msg, subject, isFromPreviousPage: true });
 }
@@ -79,7 +79,7 @@ const sendReschedule =
     const userid = empty(querystring.userid) ? undefined : (querystring.userid as Id);
     const slot = getSlotFieldsToSend(nextReservation as Availability);
     await submitChange(KIV, rescheduleChange, {
-      ...getAppointmentSubjectFields(KIV, previousAppointment),
+      ...getAppointmentChangeTrackerFields(KIV, previousAppointment),
       data: createRescheduleData(previousAppointment, { start_date, startTime, resourceid }),
       send: (requestContext) =>
         updateReservation(KIV, previousAppointment, slot, { ...ALWAYS_SETTLE_OPTIONS, requestContext }),

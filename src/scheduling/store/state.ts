@@ -2,7 +2,7 @@ import type { Id } from "../../core/platform-data.ts";
 import type { ApiStatus } from "../../core/requests/api-status.ts";
 import type { UploadedDocumentsState } from "../../kit/clinic/documents-slice.ts";
 import type { PatientSearchState } from "../../kit/clinic/patient-search.ts";
-import type { StateWithPolicies } from "../../records/policies-state.ts";
+import type { StateWithInsuranceCards } from "../../records/insurance-cards-state.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import type { SlotListHeader, SlotRow, WeekRow } from "../grouping/row-types.ts";
 import type { ComparedSlotGroup, FirstSlotComparison, SuggestedInsurance } from "../insurance-comparison.ts";
@@ -118,7 +118,7 @@ export interface ListPartView {
   isExpanded: boolean;
 }
 
-export interface AvailabilitiesState extends BookingState, StateWithPolicies {
+export interface AvailabilitiesState extends BookingState, StateWithInsuranceCards {
   /** Criteria of the user's own search, also while the list shows another search. */
   querystring: SearchCriteria;
   isMultiple: boolean;

@@ -146,7 +146,7 @@ export default function Boxes() {
         <UiCard border="standard" padding="standard">
           <UiText>With a border</UiText>
         </UiCard>
-        <UiCard shadow padding="standard" isViewportAware>
+        <UiCard shadow padding="standard" viewportAware>
           <UiText>With a shadow, and a width that follows the window</UiText>
         </UiCard>
         <UiCard scrollable border="standard" padding="xsmall" height="90px" backgroundColor="ghost_white">

@@ -16,7 +16,7 @@ import {
 } from "../../../records/reservation-status.ts";
 import { EmptyStateCard, ErrorCard } from "../../../shell/components/index.ts";
 import { getSavedListPosition, openLazyPageFromList, useRestoredListPosition } from "../../../shell/list-position.ts";
-import { getDoctorSummaryRoute } from "../../../staff/ongoing-appointment.ts";
+import { getDoctorAppointmentRoute } from "../../../staff/ongoing-appointment.ts";
 import { PatientLine } from "../../../staff/patient-line.tsx";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -170,7 +170,7 @@ function DaySection({
             <AppointmentRow
               reservation={reservation}
               isNext={reservation.resid === nextResid}
-              hasUnsavedNote={unsavedNoteRoutes.includes(getDoctorSummaryRoute(reservation.resid))}
+              hasUnsavedNote={unsavedNoteRoutes.includes(getDoctorAppointmentRoute(reservation.resid))}
             />
           </li>
         ))}
@@ -204,7 +204,7 @@ function AppointmentRow({ reservation, isNext, hasUnsavedNote }: AppointmentRowP
     <button
       type="button"
       className={`qv-agenda-row ${isNext ? "qv-agenda-row--next" : ""}`}
-      onClick={() => void openLazyPageFromList(KIV, "agenda", getDoctorSummaryRoute(reservation.resid))}
+      onClick={() => void openLazyPageFromList(KIV, "agenda", getDoctorAppointmentRoute(reservation.resid))}
       data-e2eid="agenda-appointment"
     >
       <span className="qv-agenda-row__time">

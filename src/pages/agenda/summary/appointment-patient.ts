@@ -3,8 +3,8 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientId } from "../../../records/reservation-patient.ts";
-import { addBirthday } from "../../../records/user-fields.ts";
-import { findLatestBookedAppointment } from "../../../staff/ongoing-appointment.ts";
+import { addBirthdayToName } from "../../../records/user-fields.ts";
+import { findJustBookedAppointment } from "../../../staff/ongoing-appointment.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 
 export const patientName = ({ fname, social_name, lname }: ReservationFields): string =>
@@ -15,7 +15,7 @@ export const patientName = ({ fname, social_name, lname }: ReservationFields): s
  * page.
  */
 export const getPatientNameAndBirthday = (reservation: ReservationFields): string =>
-  addBirthday(patientName(reservation), reservation.birthday);
+  addBirthdayToName(patientName(reservation), reservation.birthday);
 
 /**
  * Returns the patient's name and birthday with the appointment's time, because a patient may have several appointments.
@@ -35,6 +35,6 @@ export const isOwnAppointment = (KIV: Kiv, { resourceid }: ReservationFields): b
  * explains why the doctor cannot open it.
  */
 export function findNewBookingWithColleague(KIV: Kiv, resid: Id): ReservationFields | undefined {
-  const lastBooking = findLatestBookedAppointment(KIV, resid);
+  const lastBooking = findJustBookedAppointment(KIV, resid);
   return lastBooking && !isOwnAppointment(KIV, lastBooking) ? lastBooking : undefined;
 }

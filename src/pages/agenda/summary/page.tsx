@@ -12,7 +12,7 @@ import {
   useHeaderBackButton,
 } from "../../../shell/components/index.ts";
 import { ReservationDocumentsWidget } from "../../../shell/components/reservation-documents.tsx";
-import { findLatestBookedAppointment, getOngoingAppointmentLink } from "../../../staff/ongoing-appointment.ts";
+import { findJustBookedAppointment, getOngoingAppointmentLink } from "../../../staff/ongoing-appointment.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { AgendaSummaryCard } from "./agenda-summary-card.tsx";
@@ -31,7 +31,7 @@ export function AgendaSummaryPage({ onBack }: { onBack: () => void }) {
   const reservation = useReservation();
   const isLoaded = !empty(reservation.resid);
   const resid = useSummaryState((state) => state.reservationid);
-  const isJustBooked = findLatestBookedAppointment(KIV, resid) !== undefined;
+  const isJustBooked = findJustBookedAppointment(KIV, resid) !== undefined;
   const ongoingAppointmentLink = getOngoingAppointmentLink(KIV, isJustBooked);
 
   useEffect(() => {

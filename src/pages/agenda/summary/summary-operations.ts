@@ -5,7 +5,7 @@ import { type ChangeResult, submitChange } from "../../../core/page/change-track
 import { createRequestContext, type RequestContext } from "../../../core/page/request-context.ts";
 import { ALWAYS_SETTLE_OPTIONS, NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
 import { attendanceChange, cancellationChange, createCancellationData } from "../../../records/appointment-changes.ts";
-import { getAppointmentSubjectFields } from "../../../records/appointment-name.ts";
+import { getAppointmentChangeTrackerFields } from "../../../records/appointment-name.ts";
 import { getOfferStillValidText } from "../../../records/earlier-appointment-terms.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { deleteReservation, updateReservation } from "../../../records/reservation-requests.ts";
@@ -215,7 +215,7 @@ export function createSummaryOperations(KIV: Kiv, store: AgendaSummaryStore): Su
    * successful change is shown even if the next refresh fails.
    */
   const getChangeOptions = (changedFields: ReservationFields) => ({
-    ...getAppointmentSubjectFields(KIV, getReservation()),
+    ...getAppointmentChangeTrackerFields(KIV, getReservation()),
     isShown: () => !isPageLeft,
     onOutcomeKnown({ state, currentRecord }: ChangeResult<ReservationFields>) {
       const knownFields = currentRecord ?? (state === "made" ? changedFields : undefined);

@@ -3,7 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { goBackToList } from "../../../core/navigation/return-route.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { createKitView } from "../../../kit/index.ts";
-import { deleteOngoingAppointment, findLatestBookedAppointment } from "../../../staff/ongoing-appointment.ts";
+import { deleteOngoingAppointment, findJustBookedAppointment } from "../../../staff/ongoing-appointment.ts";
 import { isPastDay } from "../day/day-groups.ts";
 import type { AgendaApp } from "../index.ts";
 import { SummaryOperationsContext } from "./context.ts";
@@ -13,7 +13,7 @@ import { createSummaryOperations } from "./summary-operations.ts";
 
 /** Shows the doctor's page of an appointment. */
 export function showSummary(KIV: Kiv, app: AgendaApp, resid: Id): void {
-  if (!findLatestBookedAppointment(KIV, resid)) deleteOngoingAppointment(KIV);
+  if (!findJustBookedAppointment(KIV, resid)) deleteOngoingAppointment(KIV);
   const store = createSummaryStore(resid);
   const operations = createSummaryOperations(KIV, store);
   const getDay = () => store.getState().reservation.data.start_date ?? "";
@@ -23,7 +23,7 @@ export function showSummary(KIV: Kiv, app: AgendaApp, resid: Id): void {
   // Opens the list that was shown last. If there is none, opens the list of the appointment's day, or today's list if
   // the doctor has just booked the appointment or its day is over.
   const showList = () =>
-    KIV.trigger("agenda:show", findLatestBookedAppointment(KIV, resid) || isFromPastDay() ? undefined : getDay());
+    KIV.trigger("agenda:show", findJustBookedAppointment(KIV, resid) || isFromPastDay() ? undefined : getDay());
   const goBack = () => void ((!isFromPastDay() && goBackToList(KIV)) || showList());
   const page = (
     <SummaryOperationsContext value={operations}>

@@ -7,7 +7,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { UiChip, UiIcon, type UiIconName, useKiv } from "../../../kit/index.ts";
 import { getPatientNameForStaffAndFamilies } from "../../../records/reservation-patient.ts";
 import { isReservationResourceVisible } from "../../../records/reservation-status.ts";
-import { addBirthdayForStaff } from "../../../records/user-fields.ts";
+import { addBirthdayToNameForStaff } from "../../../records/user-fields.ts";
 import { isHiddenResource } from "../../../scheduling/slot.ts";
 import {
   type AvailabilitiesState,
@@ -92,7 +92,7 @@ function getNewSlotDetails(
   };
   const patient: AppointmentDetail = {
     icon: "UserLight",
-    text: addBirthdayForStaff(KIV, getPatientNameForStaffAndFamilies(KIV, previousSlot), previousSlot.birthday),
+    text: addBirthdayToNameForStaff(KIV, getPatientNameForStaffAndFamilies(KIV, previousSlot), previousSlot.birthday),
   };
   const reservedSlot: AppointmentDetail = {
     icon: "CalendarLight",

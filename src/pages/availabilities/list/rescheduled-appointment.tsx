@@ -3,7 +3,7 @@ import { formatAppointmentDateTime } from "../../../core/formats/human-dates.ts"
 import { useKiv } from "../../../kit/index.ts";
 import { getPatientNameForStaffAndFamilies } from "../../../records/reservation-patient.ts";
 import { isReservationResourceVisible } from "../../../records/reservation-status.ts";
-import { addBirthdayForStaff } from "../../../records/user-fields.ts";
+import { addBirthdayToNameForStaff } from "../../../records/user-fields.ts";
 import { isRescheduling, useAvailabilities } from "../../../scheduling/store/index.ts";
 import { setDocumentTitle } from "../../../shell/document-title.ts";
 import { t } from "../../../translations/translator.ts";
@@ -31,7 +31,7 @@ export function RescheduledAppointment() {
       </p>
       <p>
         {[
-          addBirthdayForStaff(KIV, getPatientNameForStaffAndFamilies(KIV, appointment), appointment.birthday),
+          addBirthdayToNameForStaff(KIV, getPatientNameForStaffAndFamilies(KIV, appointment), appointment.birthday),
           doctor,
           areaTitleText,
         ]

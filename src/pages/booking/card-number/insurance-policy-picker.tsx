@@ -3,9 +3,9 @@ import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import {
   POLICY_VIEW_LIST,
   setDialogFrameVisible,
-  setPolicyView,
+  setInsuranceCardView,
   setShowDialog,
-} from "../../../records/policies-state.ts";
+} from "../../../records/insurance-cards-state.ts";
 import {
   setInsuranceCardNumber,
   useAvailabilities,
@@ -55,7 +55,7 @@ export function InsurancePolicyPicker({ error }: { error?: string }) {
     if (hasPatient) dispatch(setShowDialog(true));
   };
   const resetDialog = () => {
-    dispatch(setPolicyView(POLICY_VIEW_LIST, null, null));
+    dispatch(setInsuranceCardView(POLICY_VIEW_LIST, null, null));
     dispatch(setDialogFrameVisible(true));
   };
   const digitCount = toWholeNumber(slot.insurance_card_auth_digit_number);

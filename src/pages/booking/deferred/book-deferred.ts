@@ -20,7 +20,7 @@ import { hasClinicForm as usesClinicForm } from "../../../scheduling/deferred/st
 import {
   deleteAnsweredWebsiteRequest,
   getWebsiteRequestOfBooking,
-  WEBSITE_REQUEST_ID_NAMES,
+  WEBSITE_REQUEST_ID_PARAMETERS,
 } from "../../../staff/website-request.ts";
 import { t } from "../../../translations/translator.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
@@ -142,7 +142,7 @@ export const bookDeferred =
       deleteDeferredRequestDraft(KIV, { activityid: request.activityid, patientId: patient.id });
     };
     deleteSavedRequest();
-    const websiteRequest = pickKeys(getWebsiteRequestOfBooking(KIV), WEBSITE_REQUEST_ID_NAMES);
+    const websiteRequest = pickKeys(getWebsiteRequestOfBooking(KIV), WEBSITE_REQUEST_ID_PARAMETERS);
     const patientName = KIV.isAdminLoggedIn() ? patient.name : undefined;
     const sendingPromise = sendDeferredRequestToClinic(KIV, request, {
       formValues: payload,

@@ -3,7 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { replaceDocuments } from "../../../kit/clinic/documents-slice.ts";
 import { type PatientSearchRow, setSelectedUser as setFoundPatient } from "../../../kit/clinic/patient-search.ts";
-import { addBirthday } from "../../../records/user-fields.ts";
+import { addBirthdayToName } from "../../../records/user-fields.ts";
 import { updateBookingDraft, updateBookingDraftCriteria } from "../../../scheduling/booking-draft.ts";
 import { deleteDeferredRequestDraft, findDeferredRequestDraft } from "../../../scheduling/deferred/request-draft.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
@@ -82,7 +82,7 @@ export const selectRequestPatientAsStaff =
   (dispatch, getState) => {
     // Closes the alert that asks staff to choose a patient.
     KIV.execute("KIV:clearAlert");
-    dispatch(setSelectedUser({ id: memberid, name: addBirthday(firstRow, raw.birthday) }));
+    dispatch(setSelectedUser({ id: memberid, name: addBirthdayToName(firstRow, raw.birthday) }));
     // Clears the result of the patient search. Otherwise `DeferredStaffPatientChoice` would select that patient again
     // when it is next shown, for example after a failed request.
     dispatch(setFoundPatient(null));

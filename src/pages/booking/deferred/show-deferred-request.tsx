@@ -2,7 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { showFailedPage } from "../../../core/navigation/page-problem.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { createKitView } from "../../../kit/create-kit-view.tsx";
-import { addBirthday, getFullName } from "../../../records/user-fields.ts";
+import { addBirthdayToName, getFullName } from "../../../records/user-fields.ts";
 import { getBookingDraft } from "../../../scheduling/booking-draft.ts";
 import { findDeferredRequestDraft } from "../../../scheduling/deferred/request-draft.ts";
 import { findDeferredRequestPatientId } from "../../../scheduling/deferred/request-patient.ts";
@@ -21,7 +21,9 @@ async function fetchStaffPatient(KIV: Kiv, id: Id | undefined): Promise<Bookable
   if (id === undefined) return [];
   const patient = await fetchPatientRecord(KIV, id).catch(() => undefined);
   return (
-    patient && [{ id, name: addBirthday(getFullName(patient).trim(), patient.birthday_formatted || patient.birthday) }]
+    patient && [
+      { id, name: addBirthdayToName(getFullName(patient).trim(), patient.birthday_formatted || patient.birthday) },
+    ]
   );
 }
 

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { getPrescriptionCriteria } from "../../../records/prescription-criteria.ts";
-import { findFamilyMemberByIdNumber, findPrescriptionPatient } from "../../../records/prescription-patient.ts";
+import { compareFamilyIdNumbers, findPrescriptionPatient } from "../../../records/prescription-patient.ts";
 import { getPrescriptionSearch } from "../../../records/prescription-search.ts";
 import type { Availability } from "../../../scheduling/slot.ts";
 import { type BookingData, getBookableUsers, type SearchCriteria } from "../../../scheduling/store/index.ts";
@@ -52,7 +52,7 @@ export async function getPrescriptionOwnership(
   const { prescription_code, user_idnumber } = getSearchedPrescription(KIV, slots);
   if (!prescription_code) return {};
   if (KIV.isAdminLoggedIn()) return { prescribedPatientId: getOrSavePrescriptionPatientId(KIV, slots, patient) };
-  const { owner, others } = await findFamilyMemberByIdNumber(KIV, user_idnumber);
+  const { owner, others } = await compareFamilyIdNumbers(KIV, user_idnumber);
   return { prescribedPatientId: owner, excludedPatientIds: others };
 }
 

@@ -2,7 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { sharedConstants } from "../../../core/shared-constants.ts";
 import { replaceDocuments } from "../../../kit/clinic/documents-slice.ts";
-import { setPolicyUserId } from "../../../records/policies-state.ts";
+import { setPolicyUserId } from "../../../records/insurance-cards-state.ts";
 import { updateBookingDraftCriteria } from "../../../scheduling/booking-draft.ts";
 import {
   type AvailabilitiesState,

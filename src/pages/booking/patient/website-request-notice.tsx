@@ -7,8 +7,8 @@ import {
   formatRequestOpenedAt,
   getWebsiteRequestKey,
   getWebsiteRequestOfBooking,
-  setWebsiteRequestAnswered,
-  WEBSITE_REQUEST_ID_NAMES,
+  setBookingAnswersWebsiteRequest,
+  WEBSITE_REQUEST_ID_PARAMETERS,
 } from "../../../staff/website-request.ts";
 import { t } from "../../../translations/translator.ts";
 import { fillWebsiteRequestAnswersWithMask } from "./staff-patient.ts";
@@ -19,7 +19,7 @@ export function WebsiteRequestNotice() {
   const fillAnswers = useStoreAction(fillWebsiteRequestAnswersWithMask);
   // A booking of several appointments can only answer a lead, because `booking_requestid` is only sent for a single
   // appointment.
-  const idFields = useAvailabilities((state) => state.isMultiple) ? ["lead_id"] : WEBSITE_REQUEST_ID_NAMES;
+  const idFields = useAvailabilities((state) => state.isMultiple) ? ["lead_id"] : WEBSITE_REQUEST_ID_PARAMETERS;
   const lacksAnswers = useAvailabilities((state) => state.bookingData.isWebsiteRequestMissing);
   const textId = useId();
   const [, rerender] = useState({});
@@ -31,7 +31,7 @@ export function WebsiteRequestNotice() {
     : (findUnbookedWebsiteRequest(KIV, "declinedWebsiteRequest") ?? findUnbookedWebsiteRequest(KIV));
   if (!request || !getWebsiteRequestKey(request, idFields)) return null;
   const toggleRequest = () => {
-    setWebsiteRequestAnswered(KIV, request, !isAnswered);
+    setBookingAnswersWebsiteRequest(KIV, request, !isAnswered);
     // Renders the notice again, because it gets no change events while the loading mask covers the page.
     void fillAnswers().then(() => rerender({}));
   };

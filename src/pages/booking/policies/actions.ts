@@ -9,41 +9,45 @@ import {
   hasStoredPhotos,
   sortCardsByInsurer,
 } from "../../../records/insurance-card.ts";
+import type {
+  InsuranceCardFieldName,
+  InsuranceCardFormState,
+  InsurerOption,
+} from "../../../records/insurance-card-fields.ts";
 import {
+  type InsuranceCardsState,
+  type InsuranceCardView,
   POLICY_VIEW_INFO_ADD,
   POLICY_VIEW_INFO_UPDATE,
   POLICY_VIEW_STREAM,
-  type PoliciesState,
-  type PolicyView,
-  returnToPreviousPolicyView,
-  type StateWithPolicies,
+  returnToPreviousInsuranceCardView,
+  type StateWithInsuranceCards,
   setDialogFrameVisible,
   setError,
+  setExactFieldLength,
   setFieldDisabled,
   setFieldError,
   setFieldOptions,
   setFieldRequired,
   setFieldValue,
   setInnerLoader,
+  setInsuranceCardView,
   setInsurers,
-  setPolicyView,
-  setRequiredFieldLength,
-  setUserPolicies,
-} from "../../../records/policies-state.ts";
-import type { InsurerOption, PolicyFieldName, PolicyFormState } from "../../../records/policy-fields.ts";
+  setUserInsuranceCards,
+} from "../../../records/insurance-cards-state.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { getCardAuthInsurances, getListItems, getUserPolicySubscriptions } from "./requests.ts";
 
 /** An action for any store that contains insurance cards. */
-export type PolicyAction<Result = void> = ThunkAction<Result, StateWithPolicies, unknown, UnknownAction>;
+export type PolicyAction<Result = void> = ThunkAction<Result, StateWithInsuranceCards, unknown, UnknownAction>;
 
 /**
  * Whether the dialog with the insurance cards was opened from a booking, and not from the page that manages the cards.
  */
-export const isFromSummary = ({ availabilitySelected }: PoliciesState): boolean => !empty(availabilitySelected);
+export const isFromSummary = ({ availabilitySelected }: InsuranceCardsState): boolean => !empty(availabilitySelected);
 
-const isUpdating = ({ policyView }: PoliciesState) => policyView.type === POLICY_VIEW_INFO_UPDATE;
+const isUpdating = ({ policyView }: InsuranceCardsState) => policyView.type === POLICY_VIEW_INFO_UPDATE;
 const createInsurerOption = ({
   insuranceid,
   insurance_title,
@@ -54,7 +58,7 @@ const createInsurerOption = ({
 
 /** Returns the rules for the card of the chosen insurer. In a booking they come from the slot. */
 export function getCardRules(
-  state: PoliciesState,
+  state: InsuranceCardsState,
 ): Pick<CardAuthInsurer, "card_auth_digit_number" | "card_auth_image_upload"> {
   const { data, addPolicyFields, availabilitySelected: slot } = state;
   const { card_auth_digit_number, card_auth_image_upload } = data.find(
@@ -67,7 +71,7 @@ export function getCardRules(
 }
 
 export const fillField =
-  <Name extends PolicyFieldName>(name: Name, value: PolicyFormState[Name]["value"]): PolicyAction =>
+  <Name extends InsuranceCardFieldName>(name: Name, value: InsuranceCardFormState[Name]["value"]): PolicyAction =>
   (dispatch) => {
     dispatch(setFieldValue(name, value));
     dispatch(setFieldError(name, false));
@@ -80,7 +84,7 @@ const setNumberCharsLimit =
   (dispatch) => {
     dispatch(fillField("number", ""));
     dispatch(setFieldDisabled("number", false));
-    dispatch(setRequiredFieldLength("number", getRequiredCardNumberLength(digitCount)));
+    dispatch(setExactFieldLength("number", getRequiredCardNumberLength(digitCount)));
   };
 
 const setPhotoRules =
@@ -139,7 +143,7 @@ const fetchCardAuthInsurances =
  * Whether a response still belongs to the page's current patient. Otherwise the page would show the cards of the
  * previous patient.
  */
-export const isCurrentPatient = (getState: () => StateWithPolicies, userid: Id | null) =>
+export const isCurrentPatient = (getState: () => StateWithInsuranceCards, userid: Id | null) =>
   getState().policies.userid === userid;
 
 export const fetchUserPolicySubscription =
@@ -155,7 +159,7 @@ export const fetchUserPolicySubscription =
     const isLoaded = response.result === "OK";
     if (isLoaded) {
       const policies = getListItems(response);
-      dispatch(setUserPolicies(sortCardsByInsurer(policies)));
+      dispatch(setUserInsuranceCards(sortCardsByInsurer(policies)));
       if (policies.length === 0) dispatch(setPolicyViewType(KIV, POLICY_VIEW_INFO_ADD));
     }
     await dispatch(fetchCardAuthInsurances(KIV));
@@ -193,9 +197,9 @@ const fillPolicyToUpdate =
   };
 
 export const setPolicyViewType =
-  (KIV: Kiv, view: PolicyView, id: Id | null = null, prevView: PolicyView | null = null): PolicyAction =>
+  (KIV: Kiv, view: InsuranceCardView, id: Id | null = null, prevView: InsuranceCardView | null = null): PolicyAction =>
   (dispatch) => {
-    dispatch(setPolicyView(view, id, prevView));
+    dispatch(setInsuranceCardView(view, id, prevView));
     if (view === POLICY_VIEW_INFO_UPDATE && id !== null) dispatch(fillPolicyToUpdate(id));
     if (view === POLICY_VIEW_INFO_ADD) dispatch(resetPolicyFields());
     dispatch(setDialogFrameVisible(view !== POLICY_VIEW_STREAM || !KIV.config.isMobile()));
@@ -204,5 +208,5 @@ export const setPolicyViewType =
 /** Returns from the camera to the form with its values. */
 export const setPrevPolicyView = (): PolicyAction => (dispatch) => {
   dispatch(setDialogFrameVisible(true));
-  dispatch(returnToPreviousPolicyView());
+  dispatch(returnToPreviousInsuranceCardView());
 };

@@ -13,8 +13,8 @@ import {
   setSelected,
   setShowDeletePolicyConfirm,
   setShowDialog,
-  setUserPolicies,
-} from "../../../records/policies-state.ts";
+  setUserInsuranceCards,
+} from "../../../records/insurance-cards-state.ts";
 import { handleAppWideError } from "../../../shell/response-errors.ts";
 import { t } from "../../../translations/translator.ts";
 import { getMarkupText } from "../../../utilities/text.ts";
@@ -36,7 +36,7 @@ const showSavedCard =
     const otherPolicies = policies.userPolicies.filter(
       (userPolicy) => String(userPolicy.policy_subscriptionid) !== String(policy.policy_subscriptionid),
     );
-    dispatch(setUserPolicies(sortCardsByInsurer([...otherPolicies, policy])));
+    dispatch(setUserInsuranceCards(sortCardsByInsurer([...otherPolicies, policy])));
     dispatch(deleteCardDraft(KIV));
     if (isFromSummary(policies)) {
       if (policies.availabilitySelected.insuranceid === policy.insuranceid) dispatch(setSelected(policy));
@@ -132,7 +132,7 @@ export const addPolicy =
     // Fetches the cards again. The refused card may exist already, and can then be selected.
     const storedPolicies = await fetchStoredCards(KIV, userid);
     if (storedPolicies && isCurrentPatient(getState, userid))
-      dispatch(setUserPolicies(sortCardsByInsurer(storedPolicies)));
+      dispatch(setUserInsuranceCards(sortCardsByInsurer(storedPolicies)));
   };
 
 /** Adds photos to a saved card. */
@@ -172,7 +172,7 @@ export const deletePolicy =
           const { selected, userPolicies } = getState().policies;
           const remainingPolicies = userPolicies.filter((userPolicy) => userPolicy.policy_subscriptionid !== id);
           if (selected?.policy_subscriptionid === id) dispatch(setSelected(null));
-          dispatch(setUserPolicies(remainingPolicies));
+          dispatch(setUserInsuranceCards(remainingPolicies));
           dispatch(setPolicyViewType(KIV, remainingPolicies.length ? POLICY_VIEW_LIST : POLICY_VIEW_INFO_ADD));
         },
       }),

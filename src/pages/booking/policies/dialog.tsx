@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { useKiv } from "../../../kit/index.ts";
-import { POLICY_VIEW_LIST, setInnerLoader, setShowDialog } from "../../../records/policies-state.ts";
+import { POLICY_VIEW_LIST, setInnerLoader, setShowDialog } from "../../../records/insurance-cards-state.ts";
 import { ContentDialog, SvgSpinner } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { fetchUserPolicySubscription, setPolicyViewType } from "./actions.ts";

@@ -4,16 +4,20 @@ import { getMonthsArray, getWeekDaysAbbreviatedArray } from "../../../core/forma
 import { Datepicker } from "../../../kit/calendar/datepicker.ts";
 import { joinClasses } from "../../../kit/element-props.ts";
 import { UiAsyncSelect, UiFormField, UiIcon, UiTextInput, useKiv } from "../../../kit/index.ts";
-import { POLICY_VIEW_INFO_UPDATE, POLICY_VIEW_STREAM, setCalendarFieldOpen } from "../../../records/policies-state.ts";
-import type { InsurerOption, PolicyField, PolicyFormState } from "../../../records/policy-fields.ts";
+import type { InsuranceCardFormState, InsurerOption, PolicyField } from "../../../records/insurance-card-fields.ts";
+import {
+  POLICY_VIEW_INFO_UPDATE,
+  POLICY_VIEW_STREAM,
+  setCalendarFieldOpen,
+} from "../../../records/insurance-cards-state.ts";
 import { t } from "../../../translations/translator.ts";
 import { fillField, setPolicyViewType } from "./actions.ts";
 import { CardPhotoSlider } from "./card-photos.tsx";
 import { FieldButton } from "./field-button.tsx";
 import { useBoundPolicyAction, usePoliciesState, usePolicyDispatch } from "./hooks.ts";
 
-interface PolicyFieldProps<Name extends keyof PolicyFormState> {
-  field: PolicyFormState[Name];
+interface PolicyFieldProps<Name extends keyof InsuranceCardFormState> {
+  field: InsuranceCardFormState[Name];
   disabled: boolean;
 }
 

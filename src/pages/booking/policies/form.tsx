@@ -2,13 +2,13 @@ import { useEffect } from "react";
 import { UiButton, UiDialog, UiText, useKiv } from "../../../kit/index.ts";
 import { canAddPhotos } from "../../../records/insurance-card.ts";
 import {
+  type InsuranceCardsState,
   POLICY_VIEW_INFO_UPDATE,
   POLICY_VIEW_LIST,
   POLICY_VIEW_STREAM,
-  type PoliciesState,
   setError,
   setShowDeletePolicyConfirm,
-} from "../../../records/policies-state.ts";
+} from "../../../records/insurance-cards-state.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { useSaveFormOnExit } from "../use-save-form-on-exit.ts";
@@ -21,7 +21,7 @@ import { useBoundPolicyAction, usePoliciesState, usePolicyDispatch } from "./hoo
 import { DeletePolicyDialog, PolicyErrorNotice } from "./shared-elements.tsx";
 
 /** Whether a required field is empty. For a saved card only the photos can be changed, so only they count. */
-function isIncomplete({ addPolicyFields, policyView }: PoliciesState): boolean {
+function isIncomplete({ addPolicyFields, policyView }: InsuranceCardsState): boolean {
   const { photo } = addPolicyFields;
   const editableFields = policyView.type === POLICY_VIEW_INFO_UPDATE ? [photo] : Object.values(addPolicyFields);
   return editableFields.some(({ required, value }) => required && empty(value));

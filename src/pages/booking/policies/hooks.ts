@@ -1,7 +1,7 @@
 import type { ThunkDispatch, UnknownAction } from "@reduxjs/toolkit";
 import { useDispatch, useSelector } from "react-redux";
 import type { Kiv } from "../../../core/kiv.ts";
-import type { PoliciesState, StateWithPolicies } from "../../../records/policies-state.ts";
+import type { InsuranceCardsState, StateWithInsuranceCards } from "../../../records/insurance-cards-state.ts";
 import { useBoundAction } from "../../../scheduling/store/hooks.ts";
 import type { PolicyAction } from "./actions.ts";
 
@@ -9,10 +9,11 @@ import type { PolicyAction } from "./actions.ts";
  * Selects a value from the state of the insurance cards. This state is part of the booking's store, or of the dialog's
  * own store.
  */
-export const usePoliciesState = <Value>(selectValue: (policies: PoliciesState) => Value): Value =>
-  useSelector((state: StateWithPolicies) => selectValue(state.policies));
+export const usePoliciesState = <Value>(selectValue: (policies: InsuranceCardsState) => Value): Value =>
+  useSelector((state: StateWithInsuranceCards) => selectValue(state.policies));
 
-export const usePolicyDispatch = useDispatch.withTypes<ThunkDispatch<StateWithPolicies, unknown, UnknownAction>>();
+export const usePolicyDispatch =
+  useDispatch.withTypes<ThunkDispatch<StateWithInsuranceCards, unknown, UnknownAction>>();
 
 /** Returns a function that dispatches the action: `const remove = useBoundPolicyAction(deletePolicy)`. */
 export const useBoundPolicyAction = <Parameters extends unknown[], Result>(

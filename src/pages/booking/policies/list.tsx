@@ -7,7 +7,7 @@ import {
   POLICY_VIEW_INFO_UPDATE,
   setSelected,
   setShowDeletePolicyConfirm,
-} from "../../../records/policies-state.ts";
+} from "../../../records/insurance-cards-state.ts";
 import type { Availability } from "../../../scheduling/slot.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";

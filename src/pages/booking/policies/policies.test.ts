@@ -12,13 +12,13 @@ import {
   POLICY_VIEW_LIST,
   POLICY_VIEW_STREAM,
   policiesReducer,
-  type StateWithPolicies,
+  type StateWithInsuranceCards,
   setAvailabilitySelected,
   setPolicyUserId,
   setSelected,
   setShowDeletePolicyConfirm,
-  setUserPolicies,
-} from "../../../records/policies-state.ts";
+  setUserInsuranceCards,
+} from "../../../records/insurance-cards-state.ts";
 import type { Availability } from "../../../scheduling/slot.ts";
 import { fetchUserPolicySubscription, fillField, setPolicyViewType, setPrevPolicyView } from "./actions.ts";
 import { addPolicy, deletePolicy, updateUserPolicy } from "./card-actions.ts";
@@ -74,7 +74,7 @@ function open({ booked: bookedSlot = {}, query: querystring = {}, dateFormat = "
     },
   });
   KIV.commands.setHandler("KIV:alert", () => {});
-  const store = StoreFactory<StateWithPolicies>(getInitialPoliciesState(true, "5", bookedSlot), {
+  const store = StoreFactory<StateWithInsuranceCards>(getInitialPoliciesState(true, "5", bookedSlot), {
     policies: policiesReducer,
   });
   const state = () => store.getState().policies;
@@ -181,7 +181,7 @@ it("adds only a card with the right length, and sends its date in the platform's
   });
 
   replies["GET users_policy_subscriptions"] = list([]);
-  store.dispatch(setUserPolicies([]));
+  store.dispatch(setUserInsuranceCards([]));
   replies["POST users_policy_subscriptions"] = { result: "OK", return: "9" };
   await store.dispatch(addPolicy(KIV));
   expect(sentRequests.at(-1)?.data).toMatchObject({ userid: "5", insuranceid: "50", expiration: "31/03/2030" });
@@ -211,7 +211,7 @@ it("selects a card that was added or completed for the booking", async () => {
 
 it("deletes a card and clears its selection", async () => {
   const { KIV, store, state } = open();
-  store.dispatch(setUserPolicies([card("1"), card("2")]));
+  store.dispatch(setUserInsuranceCards([card("1"), card("2")]));
   store.dispatch(setSelected(card("1")));
   const deleteCard = async (id: string) => {
     store.dispatch(setShowDeletePolicyConfirm(true, id));
@@ -262,7 +262,7 @@ describe("a change without a response", () => {
 
   it("counts as successful if the deleted card is gone", async () => {
     const { KIV, store, state } = open();
-    store.dispatch(setUserPolicies([card("1"), card("2")]));
+    store.dispatch(setUserInsuranceCards([card("1"), card("2")]));
     store.dispatch(setShowDeletePolicyConfirm(true, "1"));
     replies["DELETE users_policy_subscriptions/1"] = noResponse;
     replies["GET users_policy_subscriptions"] = list([card("2")]);
@@ -273,7 +273,7 @@ describe("a change without a response", () => {
 
 it("never shows one patient's cards for another patient, even if a response arrives late", async () => {
   const { KIV, store, state, load } = open({ booked: slot });
-  store.dispatch(setUserPolicies([card("1")]));
+  store.dispatch(setUserInsuranceCards([card("1")]));
   store.dispatch(setSelected(card("1")));
   store.dispatch(setPolicyUserId("5"));
   store.dispatch(setAvailabilitySelected({ ...slot, id: "s2" }));

@@ -1,5 +1,5 @@
 import { UiNotice } from "../../../kit/index.ts";
-import { setShowDeletePolicyConfirm } from "../../../records/policies-state.ts";
+import { setShowDeletePolicyConfirm } from "../../../records/insurance-cards-state.ts";
 import { ConfirmActionDialog } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { deletePolicy } from "./card-actions.ts";

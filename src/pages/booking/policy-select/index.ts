@@ -3,7 +3,11 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { StoreFactory } from "../../../core/page/store-factory.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { createKitView } from "../../../kit/index.ts";
-import { getInitialPoliciesState, policiesReducer, type StateWithPolicies } from "../../../records/policies-state.ts";
+import {
+  getInitialPoliciesState,
+  policiesReducer,
+  type StateWithInsuranceCards,
+} from "../../../records/insurance-cards-state.ts";
 import { Region } from "../../../screen/index.ts";
 import { InsurancePolicyDialog } from "../policies/dialog.tsx";
 
@@ -20,7 +24,9 @@ function closeDialog(): void {
  */
 export function start(KIV: Kiv, userid: Id | null = null): undefined | (() => void) {
   if (!document.querySelector(place.selector)) return undefined;
-  const store = StoreFactory<StateWithPolicies>(getInitialPoliciesState(true, userid), { policies: policiesReducer });
+  const store = StoreFactory<StateWithInsuranceCards>(getInitialPoliciesState(true, userid), {
+    policies: policiesReducer,
+  });
   const dialog = createElement(InsurancePolicyDialog, { onClose: () => KIV.destroyInsuranceCardNumberSelect() });
   place.show(createKitView(KIV, dialog, store));
   // Closes the dialog when the user goes back in the browser. Otherwise it would stay above the next page.

@@ -2,7 +2,7 @@ import { formatPriceFromCents } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { UiBookButton, UiButton, UiStickyButton, useKiv } from "../../../kit/index.ts";
-import { getBookingPaymentDeadline, getDeadlineTextValues } from "../../../records/payment-deadline.ts";
+import { getDeadlineTextValues, getPaymentDeadlineIfBookedNow } from "../../../records/payment-deadline.ts";
 import type { Availability } from "../../../scheduling/slot.ts";
 import { type AvailabilitiesState, useAvailabilities, useStoreAction } from "../../../scheduling/store/index.ts";
 import { ConfirmActionDialog } from "../../../shell/components/index.ts";
@@ -91,7 +91,7 @@ function getButtonLabel(KIV: Kiv, state: AvailabilitiesState): string {
 }
 
 function getPrepaymentDescription(KIV: Kiv, dueSlots: Availability[], isMultiple: boolean): string {
-  const deadline = getBookingPaymentDeadline(KIV, dueSlots);
+  const deadline = getPaymentDeadlineIfBookedNow(KIV, dueSlots);
   const serviceList = dueSlots
     .map((slot) => `${getServiceName(slot)} (${formatPriceFromCents(KIV, getPriceForPaymentMode(slot, "PAY"))})`)
     .join(", ");

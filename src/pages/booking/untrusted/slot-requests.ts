@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { submitChange } from "../../../core/page/change-tracker.ts";
 import type { Id } from "../../../core/platform-data.ts";
-import { clinicRequestChange } from "../../../records/appointment-changes.ts";
+import { requestToClinicChange } from "../../../records/appointment-changes.ts";
 import { getAppointmentNameWithTime } from "../../../records/appointment-name.ts";
 import { findDraftPatientId } from "../../../scheduling/deferred/request-patient.ts";
 import { leaveDeferredRequestPage } from "../../../scheduling/deferred/send-request.ts";
@@ -58,7 +58,7 @@ export async function submitSlotRequests(
       getAppointmentNameWithTime(KIV, pickKeys(slot, ["typologyTitle", "activityTitle", "start_date", "startTime"])),
     )
     .join(", ");
-  const { state } = await submitChange(KIV, clinicRequestChange, {
+  const { state } = await submitChange(KIV, requestToClinicChange, {
     subject: `request:${requestedForUserid}:${subjectName}`,
     subjectName,
     data: {},

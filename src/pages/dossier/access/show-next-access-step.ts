@@ -2,8 +2,8 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { RequestContext } from "../../../core/page/request-context.ts";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
 import { getHealthRecordAccessState, getNextAccessStep, openProtectedRoute } from "../../../health-record/access.ts";
-import { createAccessRequestContext, getMissingIdentityDataText } from "../../../health-record/notifications.ts";
-import { isWrongCode } from "../../../health-record/verification.ts";
+import { createHealthRecordRequestContext, getMissingIdentityDataText } from "../../../health-record/notifications.ts";
+import { isWrongCodeError } from "../../../health-record/verification.ts";
 import { getLoggedHealthRecordUser } from "../../../records/health-record-user.ts";
 import { handleAppWideError } from "../../../shell/response-errors.ts";
 import { t } from "../../../translations/translator.ts";
@@ -32,7 +32,7 @@ function continueOrNotify(requestContext: RequestContext, onComplete: () => void
 function showTermsForm(KIV: Kiv, userid: string, onComplete: () => void): void {
   const view = new Privacy(KIV, userid);
   view.on("dossier:privacy:submit", () => {
-    const requestContext = createAccessRequestContext(KIV, userid);
+    const requestContext = createHealthRecordRequestContext(KIV, userid);
     getLoggedHealthRecordUser(KIV)
       .confirmDossierPrivacy(userid, requestContext)
       // `error` is empty if the patient has been notified already.
@@ -47,7 +47,7 @@ function showTermsForm(KIV: Kiv, userid: string, onComplete: () => void): void {
 function showIdentityForm(KIV: Kiv, userid: string, onComplete: () => void): void {
   const view = new TwoFactor(KIV, userid);
   view.on("dossier:twofactor:submit", (data: Record<string, unknown>) => {
-    const requestContext = createAccessRequestContext(KIV, userid);
+    const requestContext = createHealthRecordRequestContext(KIV, userid);
     getLoggedHealthRecordUser(KIV)
       .confirmDossierTwoFactor(data, userid)
       .then(
@@ -62,7 +62,7 @@ function sendCodeAndShowForm(KIV: Kiv, app: DossierApp, userid: string, onComple
   const user = getLoggedHealthRecordUser(KIV);
   const view = new OTPVerification(KIV, userid);
   const send = async () => {
-    const requestContext = createAccessRequestContext(KIV, userid);
+    const requestContext = createHealthRecordRequestContext(KIV, userid);
     try {
       const response = await user.sendOTPVerification();
       if (view.isDestroyed) return;
@@ -74,7 +74,7 @@ function sendCodeAndShowForm(KIV: Kiv, app: DossierApp, userid: string, onComple
   };
   view.on("dossier:otp:resend", send);
   view.on("dossier:otp:submit", async (code: string) => {
-    const requestContext = createAccessRequestContext(KIV, userid);
+    const requestContext = createHealthRecordRequestContext(KIV, userid);
     try {
       const { msg } = await user.confirmOTPVerification(code);
       app.state.otpVerificationSuccess = msg;
@@ -82,7 +82,7 @@ function sendCodeAndShowForm(KIV: Kiv, app: DossierApp, userid: string, onComple
       onComplete();
     } catch (error) {
       const { msg } = toErrorResponse(error);
-      const isWrong = isWrongCode(error);
+      const isWrong = isWrongCodeError(error);
       notifyError(KIV, requestContext, error, isWrong ? msg && t("Dossier Invalid Token") : msg);
       view.focusCodeField(isWrong);
     }

@@ -11,8 +11,8 @@ import {
 import { DocumentLinks, type DocumentToken } from "../../../health-record/document-links.ts";
 import { loadDropboxDropins, saveToDropbox } from "../../../health-record/dropbox.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
-import { pollPendingPayments } from "../../../health-record/pending-document-payments.ts";
-import { fetchDocumentContent, fetchShares } from "../../../health-record/requests.ts";
+import { pollDocumentPayments } from "../../../health-record/pending-document-payments.ts";
+import { fetchShares, requestFileFromClinicSystem } from "../../../health-record/requests.ts";
 import { type DocumentSharing, filterEmailShares, isShareActive } from "../../../health-record/sharing.ts";
 import { trackDocumentAction } from "../../../health-record/tracking.ts";
 import { preloadViewer } from "../../../health-record/viewer/preload-viewer.ts";
@@ -103,7 +103,7 @@ export class DocumentPage extends RecordViewBase {
     if (canShowDocumentInApp(this.document)) preloadViewer(type, () => import("../show-viewer.tsx"));
     // Thanks the patient for a payment that has arrived. Stops polling at once, because the document is already
     // available.
-    pollPendingPayments(this.KIV, this.userid, [this.document])();
+    pollDocumentPayments(this.KIV, this.userid, [this.document])();
     const isEnabled =
       !isMobileApp() &&
       !this.KIV.isKioskKiv() &&
@@ -187,7 +187,7 @@ export class DocumentPage extends RecordViewBase {
   private async fetchContent(): Promise<void> {
     this.content = "fetching";
     this.redraw();
-    const { content, stopFetching } = fetchDocumentContent(this.KIV, this.document, this.userid);
+    const { content, stopFetching } = requestFileFromClinicSystem(this.KIV, this.document, this.userid);
     this.stopFetching = stopFetching;
     try {
       const { return: fetchedDocument } = await content;

@@ -13,7 +13,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 /** Platform categories in display order: medical reports, images, invoices, general documents. All others follow. */
 const CATEGORY_ORDER = ["0", "2", "1", "3"];
 
-export function sortDocumentsByCategory(documents: DossierDocumentFields[]): DossierDocumentFields[] {
+export function orderDocuments(documents: DossierDocumentFields[]): DossierDocumentFields[] {
   const getSortIndex = ({ category }: DossierDocumentFields) => {
     const index = CATEGORY_ORDER.indexOf(empty(category) ? "0" : String(category));
     return index < 0 ? CATEGORY_ORDER.length : index;

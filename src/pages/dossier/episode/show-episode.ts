@@ -5,7 +5,7 @@ import type { ResponseEnvelope } from "../../../core/platform-data.ts";
 import { type DossierDocumentFields, getDocumentName } from "../../../health-record/document.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
 import { formatSubjectWithFamilyMember, notifyDocumentSuccess } from "../../../health-record/notifications.ts";
-import { pollPendingPayments } from "../../../health-record/pending-document-payments.ts";
+import { pollDocumentPayments } from "../../../health-record/pending-document-payments.ts";
 import { sendOnDemandDocumentRequest } from "../../../health-record/requests.ts";
 import { startPaymentFlow } from "../../../services/payment-flow.ts";
 import { createPageRefresh } from "../../../shell/page-refresh.ts";
@@ -15,7 +15,7 @@ import { type DossierApp, redirectTo, routeBuilders } from "../dossier-app.ts";
 import { refetchRecordSilently, refreshRecordInBackground, showWithEpisodes } from "../fetch-record.ts";
 import { type EpisodeKind, getEpisodeKind, getEpisodeName, getServiceTitle } from "../lists/episode-kinds.ts";
 import { RecordViewBase } from "../record-view.ts";
-import { getDocumentRow, sortDocumentsByCategory } from "./document-rows.ts";
+import { getDocumentRow, orderDocuments } from "./document-rows.ts";
 import "../../../shell/dialogs/loader.hbs";
 import "../../../shell/common/way-back.hbs";
 import "./dossier-document-list.hbs";
@@ -83,7 +83,7 @@ class EpisodePage extends RecordViewBase {
 
   override data() {
     const { KIV, episode, userid, tag } = this;
-    const documents = sortDocumentsByCategory(episode.downloads ?? []).map((document) =>
+    const documents = orderDocuments(episode.downloads ?? []).map((document) =>
       getDocumentRow(KIV, document, routeBuilders.document(userid, document.downloadid, tag, episode.episodeid)),
     );
     return { header: getEpisodeHeader(episode), lines: getFactLines(KIV, episode), documents };
@@ -91,7 +91,7 @@ class EpisodePage extends RecordViewBase {
 
   override onShow(): void {
     super.onShow();
-    this.stopPolling = pollPendingPayments(this.KIV, this.userid, this.episode.downloads ?? []);
+    this.stopPolling = pollDocumentPayments(this.KIV, this.userid, this.episode.downloads ?? []);
   }
 
   override onDestroy(): void {

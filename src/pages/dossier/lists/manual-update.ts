@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
 import {
-  createAccessRequestContext,
+  createHealthRecordRequestContext,
   getMissingIdentityDataText,
   notifyDocumentSuccess,
 } from "../../../health-record/notifications.ts";
@@ -53,7 +53,7 @@ export function showManualUpdateDialog(KIV: Kiv, userid: string, onUpdated: () =
   const isStillOnPage = createSamePageCheck(KIV);
   const check = async (episode_legacyid: string) => {
     KIV.execute("KIV:clearAlert");
-    const requestContext = createAccessRequestContext(KIV, userid);
+    const requestContext = createHealthRecordRequestContext(KIV, userid);
     try {
       await getLoggedHealthRecordUser(KIV).confirmDossierTwoFactor({ episode_legacyid }, userid, false);
       if (!requestContext.isStillOnPage()) {

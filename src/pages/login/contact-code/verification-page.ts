@@ -117,7 +117,7 @@ class Vcode extends View {
         event.preventDefault();
         this.submitVcode();
       },
-      "click #vcode_resend": () => this.requestNewCode(),
+      "click #vcode_resend": () => this.vcodeRequest(),
       "click #wrong_address": () => this.changeAddress(),
       "click #skip_vcode": () => continueAfterSignIn(this.KIV),
     };
@@ -237,12 +237,12 @@ class Vcode extends View {
     showChangeContactDialog(KIV, dialogOptions, (address) => {
       this.rejectedContact = address;
       KIV.execute("KIV:dialog:destroy");
-      if (address) this.requestNewCode(address);
+      if (address) this.vcodeRequest(address);
       else KIV.execute("KIV:alert:danger", { msg: t("Empty Address") });
     });
   }
 
-  private async requestNewCode(newContact?: string): Promise<void> {
+  private async vcodeRequest(newContact?: string): Promise<void> {
     const { KIV } = this;
     KIV.execute("KIV:clearAlert");
     const userid = KIV.getLoggedUserId();

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { RequestContext } from "../../../core/page/request-context.ts";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
-import { createAccessRequestContext, getMissingIdentityDataText } from "../../../health-record/notifications.ts";
+import { createHealthRecordRequestContext, getMissingIdentityDataText } from "../../../health-record/notifications.ts";
 import { getLoggedHealthRecordUser } from "../../../records/health-record-user.ts";
 import type { UserFields } from "../../../records/user-fields.ts";
 import { getUserById } from "../../../records/user-requests.ts";
@@ -62,7 +62,7 @@ export const submitPrivacy =
   async (dispatch, getState) => {
     KIV.execute("KIV:clearAlert");
     const { currentUserId } = getState();
-    const requestContext = createAccessRequestContext(KIV, currentUserId);
+    const requestContext = createHealthRecordRequestContext(KIV, currentUserId);
     try {
       await getLoggedHealthRecordUser(KIV)._confirmDossierPrivacy(currentUserId ?? "", requestContext);
       dispatch(refreshDossierUsers(KIV));
@@ -97,7 +97,7 @@ export const checkTwoFactor =
       return;
     }
     dispatch(setActivation({ wrongOtpError: false }));
-    const requestContext = createAccessRequestContext(KIV, currentUserId);
+    const requestContext = createHealthRecordRequestContext(KIV, currentUserId);
     try {
       const user = getLoggedHealthRecordUser(KIV);
       await user._confirmDossierTwoFactor(currentUserId ?? "", data.userIdNumber.trim(), data.episodeLegacyId.trim());
@@ -139,7 +139,7 @@ export const verifyOtpCode =
     if (!activation.authData) return false;
     KIV.execute("KIV:clearAlert");
     dispatch(setActivation({ wrongOtpError: false }));
-    const requestContext = createAccessRequestContext(KIV, currentUserId);
+    const requestContext = createHealthRecordRequestContext(KIV, currentUserId);
     const response = await verifyLegacyFallbackOtp(KIV, currentUserId, activation.authData, code);
     if (response.result === "OK" && response.return) {
       const user = getLoggedHealthRecordUser(KIV);

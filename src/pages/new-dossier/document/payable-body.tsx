@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { formatWeekdayDateMonth } from "../../../core/formats/human-dates.ts";
 import { formatPrice } from "../../../core/formats/money.ts";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
-import { isPaymentUnconfirmed, pollPendingPayments } from "../../../health-record/pending-document-payments.ts";
+import { isPaymentUnconfirmed, pollDocumentPayments } from "../../../health-record/pending-document-payments.ts";
 import { UiButton, useKiv } from "../../../kit/index.ts";
 import { isPaymentRefunded } from "../../../records/reservation-status.ts";
 import { startPaymentFlow } from "../../../services/payment-flow.ts";
@@ -44,7 +44,7 @@ export function PayableDocumentBody({ document, tagId, state }: PayableDocumentB
     : "Dossier Payment Required To Open Doc Text";
   const transaction = isPaid ? parseTransaction(payment_info) : undefined;
 
-  useEffect(() => pollPendingPayments(KIV, userid, [document]), [KIV, userid, document]);
+  useEffect(() => pollDocumentPayments(KIV, userid, [document]), [KIV, userid, document]);
 
   const payDocument = () => {
     setIsRedirecting(true);

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import {
-  createAccessRequestContext,
+  createHealthRecordRequestContext,
   getMissingIdentityDataText,
   notifyDocumentSuccess,
 } from "../../../health-record/notifications.ts";
@@ -39,7 +39,7 @@ export function ManualUpdateBlock() {
     setError(resultId.trim() ? "" : t("Dossier Fields Alert"));
     if (!resultId.trim()) return;
     setIsLoading(true);
-    const requestContext = createAccessRequestContext(KIV, userid);
+    const requestContext = createHealthRecordRequestContext(KIV, userid);
     try {
       await getLoggedHealthRecordUser(KIV)._confirmDossierTwoFactor(userid, null, resultId.trim(), false);
       if (!requestContext.isStillOnPage()) {

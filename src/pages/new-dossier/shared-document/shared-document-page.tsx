@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from "react";
 import type { Id } from "../../../core/platform-data.ts";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
 import { validateDocument } from "../../../health-record/requests.ts";
-import { isWrongCode } from "../../../health-record/verification.ts";
+import { isWrongCodeError } from "../../../health-record/verification.ts";
 import { UiButton, UiSpinner, useKiv } from "../../../kit/index.ts";
 import { EmptyStateCard } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
@@ -39,7 +39,7 @@ export function SharedDocumentPage({ documentId, sharingId, hasPasscode }: Share
     }
     setErrorText(getErrorText(response));
     setIsExpired(response.exception === "VELQUIN_DOWNLOAD_SHARING_EXPIRED");
-    return isWrongCode(response);
+    return isWrongCodeError(response);
   };
   // biome-ignore lint/correctness/useExhaustiveDependencies: a link without a passcode opens by itself, once
   useEffect(() => {

@@ -14,19 +14,19 @@ import { CartList } from "./cart-list.tsx";
  * True if the service has a price that is not hidden, and the insurance is the first criterion. The price is final only
  * after the insurance was chosen.
  */
-const canShowPrice = ({ price, isHiddenPriceByInsurance }: CartEntry, isInsuranceFirst: boolean): boolean =>
-  isInsuranceFirst && toWholeNumber(price) > 0 && empty(isHiddenPriceByInsurance);
+const canShowPrice = ({ price, isHiddenPriceByInsurance }: CartEntry, insuranceFirstPosition: boolean): boolean =>
+  insuranceFirstPosition && toWholeNumber(price) > 0 && empty(isHiddenPriceByInsurance);
 
 /** Shows the services of a bundle, with their prices or the reason why a service cannot be booked. */
 export function BundlePanel({ criterion }: { criterion: Criterion }) {
   const search = useSearch();
   const cart = useSearchState((state) => state.multipleCart.cart);
   const bundle = useSearchState((state) => state.bundle);
-  const isInsuranceFirst = useSearchState(({ criteria }) => criteria[0]?.name === "insurances");
+  const insuranceFirstPosition = useSearchState(({ criteria }) => criteria[0]?.name === "insurances");
 
   const rows = cart.map((entry) => {
     const bookingError = empty(entry.bundle_error) ? "" : t(entry.bundle_msg ?? "");
-    const price = canShowPrice(entry, isInsuranceFirst)
+    const price = canShowPrice(entry, insuranceFirstPosition)
       ? formatPrice(search.KIV, entry.price as PriceOrDescription)
       : "";
     return {

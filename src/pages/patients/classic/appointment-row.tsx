@@ -1,6 +1,6 @@
 import type { Id } from "../../../core/platform-data.ts";
 import { UiIcon, type UiIconName, useKiv } from "../../../kit/index.ts";
-import { applyPendingPaymentToAppointment } from "../../../records/apply-pending-payment.ts";
+import { markAppointmentIfPaidOnDevice } from "../../../records/mark-if-paid-on-device.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { getReservationStatusTag } from "../../../records/reservation-status.ts";
@@ -30,10 +30,7 @@ export function AppointmentRow({
   onCancel,
 }: AppointmentRowProps) {
   const KIV = useKiv();
-  const { status_class, status_text } = getReservationStatusTag(
-    KIV,
-    applyPendingPaymentToAppointment(KIV, reservation),
-  );
+  const { status_class, status_text } = getReservationStatusTag(KIV, markAppointmentIfPaidOnDevice(KIV, reservation));
   const isLocationVisible = !toWholeNumber(reservation.isHiddenArea) && KIV.config.isSearchWidgetEnabled("areas");
   const doctor = KIV.config.isSearchWidgetEnabled("resources") && reservation.name;
   const details = [doctor, isLocationVisible && (reservation.webTitle || reservation.areaTitle)].filter(

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import type { Id } from "../../../core/platform-data.ts";
 import { useKiv } from "../../../kit/index.ts";
-import { getAppointmentSubjectFields } from "../../../records/appointment-name.ts";
+import { getAppointmentChangeTrackerFields } from "../../../records/appointment-name.ts";
 import { getCancellationRefusalAlert } from "../../../records/cancellation-rules.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
@@ -58,7 +58,7 @@ export function useCancellationDialog({ checksNotice = false } = {}) {
       return;
     }
     // The alert names the appointment, because it may still be shown when staff cancel the next one.
-    const { subject, subjectName } = getAppointmentSubjectFields(KIV, latestReservation);
+    const { subject, subjectName } = getAppointmentChangeTrackerFields(KIV, latestReservation);
     KIV.execute("KIV:alert", { ...refusal, subject, msg: `${escapeMarkup(subjectName)}: ${refusal.msg}` });
     refusalAlert.current = KIV.alertRegion.currentView;
   };

@@ -5,8 +5,8 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { Flag } from "../../../core/platform-data.ts";
 import { createNoteHtml } from "../../../kit/clinic/create-note-html.ts";
 import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
-import { applyPendingPaymentToAppointment } from "../../../records/apply-pending-payment.ts";
 import { CUSTOM_BUTTON_NAMES, getCustomButtonLabel } from "../../../records/custom-buttons.ts";
+import { markAppointmentIfPaidOnDevice } from "../../../records/mark-if-paid-on-device.ts";
 import { getPaymentDeadlineSentence } from "../../../records/payment-deadline.ts";
 import {
   getSearchedOrFoundPrescription,
@@ -69,7 +69,7 @@ function getAdditionalInformation(KIV: Kiv, reservation: ReservationFields): str
 
 function getPriceValues(KIV: Kiv, reservation: ReservationFields) {
   const labels = { listPrice: t("Kiv Total Price"), total: t("Total: price") };
-  const reservationWithPayment = applyPendingPaymentToAppointment(KIV, reservation);
+  const reservationWithPayment = markAppointmentIfPaidOnDevice(KIV, reservation);
   const displayedRows = isFreeOfCharge(reservation.activityPrice)
     ? []
     : [...getPriceRows(KIV, reservationWithPayment, labels), ...getOnlinePriceRows(KIV, reservationWithPayment)];
@@ -123,7 +123,7 @@ export function getPatientAppointmentValues(KIV: Kiv, record: Reservation) {
     ? resource_face_img_link || "doctor-avatar-default.svg"
     : area_face_img_link || "hospital-avatar-default.svg";
   const texts = getNoticeValues(KIV, reservation);
-  const status = createReservationStatusInfo(KIV, applyPendingPaymentToAppointment(KIV, reservation));
+  const status = createReservationStatusInfo(KIV, markAppointmentIfPaidOnDevice(KIV, reservation));
   const needsPaymentMethod =
     isPaymentMethodNoticeVisible(KIV, reservation) &&
     empty(KIV.getLoggedUserDataField("user_payment")) &&

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { ChangeKind } from "../../../core/page/change-tracker.ts";
 import type { Id } from "../../../core/platform-data.ts";
-import { addBirthdayForStaff, getFullName, type UserFields } from "../../../records/user-fields.ts";
+import { addBirthdayToNameForStaff, getFullName, type UserFields } from "../../../records/user-fields.ts";
 import { fetchUserInBackground, isUserDataSaved } from "../../../records/user-requests.ts";
 import { t } from "../../../translations/translator.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
@@ -49,7 +49,7 @@ export function createNewPatientChangeOptions(KIV: Kiv, data: UserFields, simila
   const identityData = pickKeys(data, IDENTITY_FIELDS);
   return {
     subject: `patient:${[getNormalizedName(identityData), identityData.birthday, identityData.phone].join(":")}`,
-    subjectName: addBirthdayForStaff(KIV, getFullName(identityData).trim(), identityData.birthday),
+    subjectName: addBirthdayToNameForStaff(KIV, getFullName(identityData).trim(), identityData.birthday),
     data: { person: identityData, similarPatientIds },
   };
 }

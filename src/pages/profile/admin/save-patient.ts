@@ -5,7 +5,7 @@ import { submitChange } from "../../../core/page/change-tracker.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { getCreatedPersonId, getResponseItems, type Id } from "../../../core/platform-data.ts";
 import type { UserFields } from "../../../records/user.ts";
-import { addBirthdayForStaff, getFullName } from "../../../records/user-fields.ts";
+import { addBirthdayToNameForStaff, getFullName } from "../../../records/user-fields.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
@@ -59,7 +59,7 @@ export async function saveUserByAdmin(
   let patientsWithSameData: Promise<PatientWithSameData[] | undefined> | undefined;
   await saveUserChanges(KIV, patientChange, {
     userid: patient.id ?? "",
-    subjectName: addBirthdayForStaff(KIV, getFullName(updatedPatient).trim(), updatedPatient.birthday),
+    subjectName: addBirthdayToNameForStaff(KIV, getFullName(updatedPatient).trim(), updatedPatient.birthday),
     data,
     form,
     send: (requestContext) => sendUserRecord(KIV, record, parseEmptyData(data), form, false, requestContext),

@@ -1,14 +1,14 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { submitChange } from "../../../core/page/change-tracker.ts";
 import type { Id } from "../../../core/platform-data.ts";
-import { clinicRequestChange } from "../../../records/appointment-changes.ts";
-import { getAppointmentSubjectFields } from "../../../records/appointment-name.ts";
+import { requestToClinicChange } from "../../../records/appointment-changes.ts";
+import { getAppointmentChangeTrackerFields } from "../../../records/appointment-name.ts";
 import { isCancellationImmediate, isCancellationOnRequest } from "../../../records/cancellation-reasons.ts";
 import { getOfferStillValidText } from "../../../records/earlier-appointment-terms.ts";
 import { getRefundIfCancelledNow, getRefundText } from "../../../records/refund.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isBundleReservation, isPaymentReceived } from "../../../records/reservation-status.ts";
-import { createCancelDeferredForm, type DeferredCancellation } from "../../../services/deferred-requests.ts";
+import { type CancellationFormReservation, createCancelDeferredForm } from "../../../services/deferred-requests.ts";
 import { handleFormRedirection } from "../../../services/form-posting.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -71,8 +71,8 @@ function getConsequencesText(
 
 /** Asks the clinic to cancel. The appointment stays unchanged until the clinic has processed the request. */
 const submitCancellationRequestToClinic = (KIV: Kiv, reservation: ReservationFields) =>
-  submitChange(KIV, clinicRequestChange, {
-    ...getAppointmentSubjectFields(KIV, reservation),
+  submitChange(KIV, requestToClinicChange, {
+    ...getAppointmentChangeTrackerFields(KIV, reservation),
     data: {},
     async send(requestContext) {
       const response = await requestCancellationByClinic(KIV, reservation, requestContext);
@@ -86,5 +86,5 @@ export const cancelOrRequestCancellation =
   async (dispatch) => {
     if (isCancellationImmediate(reservation)) await dispatch(cancelAppointment(KIV, reservation, reason));
     else if (empty(reservation.deferred_cancel_url)) await submitCancellationRequestToClinic(KIV, reservation);
-    else handleFormRedirection(KIV, createCancelDeferredForm(KIV, reservation as DeferredCancellation));
+    else handleFormRedirection(KIV, createCancelDeferredForm(KIV, reservation as CancellationFormReservation));
   };

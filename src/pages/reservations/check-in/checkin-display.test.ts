@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { createCalendarEvent } from "../../../records/calendar-and-wallet.ts";
+import { getCalendarEventFields } from "../../../records/calendar-and-wallet.ts";
 import type { CheckinConfiguration } from "../../../records/checkin-code.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { fakeKivWithPageHelpers } from "../../../shell/testing.ts";
@@ -79,7 +79,7 @@ test("creates a calendar event with the right time in every time zone", () => {
     getLoggedUserData: () => ({ parents: { "2": "Leo Rinaldi" } }),
   });
   const sonsReservation = { ...reservation, areaTitle: "Verona", fname: "Leo", lname: "Rinaldi" };
-  const { startDate, endDate, location, title } = createCalendarEvent(
+  const { startDate, endDate, location, title } = getCalendarEventFields(
     familyKiv,
     sonsReservation,
     "Via dei Tigli 3, Verona",
@@ -90,6 +90,6 @@ test("creates a calendar event with the right time in every time zone", () => {
     "2026-10-25T09:00:00.000Z",
   ]);
   expect(location).toBe("Via dei Tigli 3, Verona");
-  const eventInSummerTime = createCalendarEvent(familyKiv, { ...reservation, start_date: "24/10/2026" }, "");
+  const eventInSummerTime = getCalendarEventFields(familyKiv, { ...reservation, start_date: "24/10/2026" }, "");
   expect(eventInSummerTime.startDate.toISOString()).toBe("2026-10-24T07:30:00.000Z");
 });

@@ -1,7 +1,7 @@
 import { useEffect, useMemo } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { useKiv } from "../../../kit/index.ts";
-import { applyPendingPaymentToAppointment } from "../../../records/apply-pending-payment.ts";
+import { markAppointmentIfPaidOnDevice } from "../../../records/mark-if-paid-on-device.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
 import { fetchUncachedReservation } from "../../../records/reservation-requests.ts";
@@ -41,7 +41,7 @@ export function useReservationWithPendingPayment(reservation: ReservationFields)
     // Does not report a cancelled payment while an earlier attempt is still pending.
     return {
       isProviderUnpaid: result === "unpaid" && !findPendingPayment(KIV, key),
-      updatedReservation: applyPendingPaymentToAppointment(KIV, reservation),
+      updatedReservation: markAppointmentIfPaidOnDevice(KIV, reservation),
     };
   }, [KIV, reservation]);
   const isPaymentCancelled = isProviderUnpaid && isPayButtonVisible(KIV, updatedReservation);

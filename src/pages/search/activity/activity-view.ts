@@ -66,7 +66,7 @@ export class ActivityView extends ListWidgetView<Activities> {
   override onRender(): void {
     super.onRender();
     const { dropdown } = this;
-    dropdown?.searchBox.addEventListener("input", () => this.updateSearchResults());
+    dropdown?.searchBox.addEventListener("input", () => this.optionTyped());
     dropdown?.el.addEventListener("hotdog-change", (event) => {
       const { action } = (event as CustomEvent<{ action: "opened" | "closed" }>).detail;
       if (action === "closed") this.stopTyping();
@@ -187,7 +187,7 @@ export class ActivityView extends ListWidgetView<Activities> {
    * Updates the search results after every change of the text, for example after pasting. If the text is empty, also
    * deselects the group and the service.
    */
-  updateSearchResults(): void {
+  optionTyped(): void {
     const { dropdown, KIV } = this;
     if (!dropdown) return;
     this.searchText = dropdown.searchBox.value;

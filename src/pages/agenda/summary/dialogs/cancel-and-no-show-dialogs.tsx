@@ -3,7 +3,7 @@ import { UiButton, UiDialog, UiText, useKiv } from "../../../../kit/index.ts";
 import { getOfferStillValidText } from "../../../../records/earlier-appointment-terms.ts";
 import { isUnacceptedOffer } from "../../../../records/reservation-status.ts";
 import { ConfirmActionDialog, ContentDialog, SvgSpinner } from "../../../../shell/components/index.ts";
-import { formatStaffRefund, getRefundPercent } from "../../../../staff/staff-cancellation.ts";
+import { formatStaffCancellationRefund, getRefundPercent } from "../../../../staff/staff-cancellation.ts";
 import { t } from "../../../../translations/translator.ts";
 import { escapeMarkup } from "../../../../utilities/text.ts";
 import { cancelLabel } from "../actions/cancel-and-no-show-menu.tsx";
@@ -25,7 +25,8 @@ export function SummaryCancelDialog() {
     // Explains that the other appointments of the bundle stay booked. If patients or the front desk cancel one of them,
     // the whole bundle is cancelled.
     Object.keys(reservation.bundle_set_info ?? {}).length > 1 && t("Kiv Resource Cancel Of Set"),
-    !isFullRefund && formatStaffRefund(KIV, reservation, t("Conekta Pay Link Refund Policy Cancellation Resource")),
+    !isFullRefund &&
+      formatStaffCancellationRefund(KIV, reservation, t("Conekta Pay Link Refund Policy Cancellation Resource")),
     getOfferStillValidText(KIV, reservation, otherReservations),
   ];
   return (

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../../core/kiv.ts";
 import { deleteDraft, getDraftNames, loadDraft, saveDraft } from "../../../../core/memory/drafts.ts";
 import type { Id } from "../../../../core/platform-data.ts";
-import { getDoctorSummaryRoute } from "../../../../staff/ongoing-appointment.ts";
+import { getDoctorAppointmentRoute } from "../../../../staff/ongoing-appointment.ts";
 import { isSameText, type ResourceNote } from "../note.ts";
 
 const getNoteDraftName = (resid: Id, note?: Pick<ResourceNote, "id">) => `note-${resid}-${note?.id ?? "new"}`;
@@ -49,7 +49,7 @@ export const createNoteDraftStorage = (KIV: Kiv, resid: Id, getSubjectName = () 
       const draft = { text, before: this.before(note), subjectName: getSubjectName() };
       saveDraft(KIV, getNoteDraftName(resid, note), draft, undefined, {
         kind: "note",
-        route: getDoctorSummaryRoute(resid),
+        route: getDoctorAppointmentRoute(resid),
       });
     }
   },

@@ -4,7 +4,7 @@ import { constants } from "../../../../core/constants.ts";
 import { pendingChanges } from "../../../../core/page/pending-changes.ts";
 import { UiButton, UiDivider, UiIcon, useKiv } from "../../../../kit/index.ts";
 import { SvgSpinner } from "../../../../shell/components/index.ts";
-import { getDoctorSummaryRoute } from "../../../../staff/ongoing-appointment.ts";
+import { getDoctorAppointmentRoute } from "../../../../staff/ongoing-appointment.ts";
 import { t } from "../../../../translations/translator.ts";
 import { getPatientAndAppointmentTime } from "../appointment-patient.ts";
 import { useSummaryOperations } from "../context.ts";
@@ -46,7 +46,8 @@ export function ResourceNotesSection() {
   // Opens the unsaved note if the sign-out has warned the user about it, and the user has chosen to continue writing.
   // biome-ignore lint/correctness/useExhaustiveDependencies: once the notes are known
   useEffect(() => {
-    if (loader || hasLoadFailed || KIV.localStorage.memory.get("noteToOpen") !== getDoctorSummaryRoute(resid)) return;
+    if (loader || hasLoadFailed || KIV.localStorage.memory.get("noteToOpen") !== getDoctorAppointmentRoute(resid))
+      return;
     KIV.localStorage.memory.unset("noteToOpen");
     const note =
       drafts.load() === undefined ? data.find((savedNote) => drafts.load(savedNote) !== undefined) : undefined;

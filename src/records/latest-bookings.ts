@@ -4,7 +4,7 @@ import type { Kiv } from "../core/kiv.ts";
  * Returns the query for the hundred latest bookings, without cancelled or missed appointments. The app uses these
  * appointments to find the doctors whom the patient knows.
  */
-export const getLatestAppointmentsQuery = ({ constants }: Kiv) => ({
+export const getLatestBookingsQuery = ({ constants }: Kiv) => ({
   orderBy: "created",
   orderWay: "DESC",
   current_page: 1,

@@ -9,7 +9,7 @@ import { MIN_ZOOM, useZoom } from "./use-zoom.ts";
 import { getVisiblePageIndex } from "./visible-page.ts";
 import "./viewer.css";
 
-interface DocumentFrameProps {
+interface ZoomableDocumentProps {
   /** URL of the document's file. Undefined until the token for the URL has arrived. */
   url: string | undefined;
   /** The document cannot be loaded, so there will be no URL. */
@@ -30,7 +30,7 @@ const SCROLL_END_DELAY_MS = 300;
 const MIN_HEIGHT_PX = 320;
 
 /**
- * Makes the frame fill the rest of the window. Does nothing if the app is embedded, because the window then has no
+ * Makes the document fill the rest of the window. Does nothing if the app is embedded, because the window then has no
  * fixed height.
  */
 function useFullHeightRef() {
@@ -75,7 +75,7 @@ function LoadingIndicator() {
 }
 
 /** Shows an image, or the pages of a PDF below each other, with zoom buttons and the page number. */
-export function DocumentFrame(props: DocumentFrameProps) {
+export function ZoomableDocument(props: ZoomableDocumentProps) {
   const { url, isRefused, type, title, hasZoomButtons, start, end, failure } = props;
   const isMobile = useIsNarrowWindow();
   const frame = useFullHeightRef();
@@ -96,7 +96,7 @@ export function DocumentFrame(props: DocumentFrameProps) {
     const element = scroller.current;
     if (!element) return;
     const updateWidth = () => {
-      // Ignores a width of 0, which the frame has while a loading mask hides the page. Otherwise the pages would be
+      // Ignores a width of 0, which the element has while a loading mask hides the page. Otherwise the pages would be
       // removed, and the document would start at its first page again.
       if (element.clientWidth === 0) return;
       scrollRatio.current = element.scrollTop / element.scrollHeight;

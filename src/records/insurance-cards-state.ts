@@ -3,9 +3,9 @@ import type { Id } from "../core/platform-data.ts";
 import { empty } from "../utilities/emptiness.ts";
 import type { Availability } from "./availability.ts";
 import type { CardAuthInsurer, PolicySubscription } from "./insurance-card.ts";
-import { addPolicyFields, type PolicyFieldName, type PolicyFormState } from "./policy-fields.ts";
+import { addPolicyFields, type InsuranceCardFieldName, type InsuranceCardFormState } from "./insurance-card-fields.ts";
 
-export interface PolicyNotice {
+export interface InsuranceCardAlert {
   /** "warning" if the app does not know yet whether a change was made, "danger" for errors. */
   type?: "warning" | "danger";
   text: string;
@@ -16,11 +16,11 @@ export const POLICY_VIEW_INFO_ADD = "POLICY_VIEW_INFO_ADD";
 /** The form of a stored card. Only photos can be added. */
 export const POLICY_VIEW_INFO_UPDATE = "POLICY_VIEW_INFO_UPDATE";
 export const POLICY_VIEW_STREAM = "POLICY_VIEW_STREAM";
-export type PolicyView =
+export type InsuranceCardView =
   typeof POLICY_VIEW_LIST | typeof POLICY_VIEW_INFO_ADD | typeof POLICY_VIEW_INFO_UPDATE | typeof POLICY_VIEW_STREAM;
 
 /** State of the dialog with a patient's insurance cards. */
-export interface PoliciesState {
+export interface InsuranceCardsState {
   /** Insurers that can be chosen when the user manages cards. During a booking, the slot determines the insurer. */
   data: readonly CardAuthInsurer[];
   /** The card that is used for the booking. */
@@ -31,26 +31,26 @@ export interface PoliciesState {
   /** Whether the dialog has margins and a close button. False while the camera fills the phone's whole screen. */
   dialogIsFullClasses: boolean;
   /** Message about the latest attempt to load, add or delete a card. */
-  error: PolicyNotice | null;
+  error: InsuranceCardAlert | null;
   /** The patient to whom the cards belong. */
   userid: Id | null;
   /** The slot that is being booked. Empty if the user only manages cards. */
   availabilitySelected: Partial<Availability>;
   showDeletePolicyConfirm: { show: boolean; toDeleteId: Id | null };
-  addPolicyFields: PolicyFormState;
-  policyView: { type: PolicyView; updateId: Id | null; prevView: PolicyView | null };
+  addPolicyFields: InsuranceCardFormState;
+  policyView: { type: InsuranceCardView; updateId: Id | null; prevView: InsuranceCardView | null };
 }
 
 /** The part of a store that contains the insurance cards. */
-export interface StateWithPolicies {
-  policies: PoliciesState;
+export interface StateWithInsuranceCards {
+  policies: InsuranceCardsState;
 }
 
 export const getInitialPoliciesState = (
   showDialog = false,
   userid: Id | null = null,
   availabilitySelected: Partial<Availability> = {},
-): StateWithPolicies => ({
+): StateWithInsuranceCards => ({
   policies: {
     data: [],
     selected: null,
@@ -67,44 +67,48 @@ export const getInitialPoliciesState = (
   },
 });
 
-type View = PoliciesState["policyView"];
+type View = InsuranceCardsState["policyView"];
 
 export const setInsurers = (state: readonly CardAuthInsurer[]) => ({ type: "SET_DATA", state }) as const;
 export const setSelected = (state: PolicySubscription | null) => ({ type: "SET_SELECTED", state }) as const;
-export const setUserPolicies = (state: readonly PolicySubscription[]) =>
+export const setUserInsuranceCards = (state: readonly PolicySubscription[]) =>
   ({ type: "SET_USER_POLICIES", state }) as const;
 export const setInnerLoader = (state: boolean) => ({ type: "SET_INSURANCES_INNER_LOADER", state }) as const;
 export const setShowDialog = (state: boolean) => ({ type: "SET_SHOW_DIALOG", state }) as const;
 export const setDialogFrameVisible = (value: boolean) => ({ type: "SET_DIALOG_FULL_CLASSES", value }) as const;
-export const setError = (state: PolicyNotice | null) => ({ type: "SET_INSURANCE_ERROR", state }) as const;
+export const setError = (state: InsuranceCardAlert | null) => ({ type: "SET_INSURANCE_ERROR", state }) as const;
 export const setShowDeletePolicyConfirm = (show: boolean, toDeleteId: Id | null = null) =>
   ({ type: "SHOW_CONFIRM_DELETE_POLICY", show, toDeleteId }) as const;
 export const setPolicyUserId = (userid: Id | null) => ({ type: "SET_POLICY_USER_ID", userid }) as const;
 export const setAvailabilitySelected = (selected: Partial<Availability>) =>
   ({ type: "SET_AVAILABILITY_SELECTED", selected }) as const;
-export const setPolicyView = (viewType: PolicyView, id: View["updateId"], prevView: View["prevView"]) =>
+export const setInsuranceCardView = (viewType: InsuranceCardView, id: View["updateId"], prevView: View["prevView"]) =>
   ({ type: "SET_POLICY_VIEW", viewType, id, prevView }) as const;
-export const returnToPreviousPolicyView = () => ({ type: "SET_PREV_POLICY_VIEW" }) as const;
+export const returnToPreviousInsuranceCardView = () => ({ type: "SET_PREV_POLICY_VIEW" }) as const;
 
-export const setFieldValue = <Name extends PolicyFieldName>(name: Name, value: PolicyFormState[Name]["value"]) =>
-  ({ type: "FILL_FIELD", name, value }) as const;
-export const setFieldError = (name: PolicyFieldName, value: boolean) =>
+export const setFieldValue = <Name extends InsuranceCardFieldName>(
+  name: Name,
+  value: InsuranceCardFormState[Name]["value"],
+) => ({ type: "FILL_FIELD", name, value }) as const;
+export const setFieldError = (name: InsuranceCardFieldName, value: boolean) =>
   ({ type: "SET_ERROR_FIELD", name, value }) as const;
-export const setFieldOptions = <Name extends PolicyFieldName>(name: Name, options: PolicyFormState[Name]["options"]) =>
-  ({ type: "SET_FIELD_OPTIONS", name, options }) as const;
-export const setCalendarFieldOpen = (name: PolicyFieldName, value: boolean) =>
+export const setFieldOptions = <Name extends InsuranceCardFieldName>(
+  name: Name,
+  options: InsuranceCardFormState[Name]["options"],
+) => ({ type: "SET_FIELD_OPTIONS", name, options }) as const;
+export const setCalendarFieldOpen = (name: InsuranceCardFieldName, value: boolean) =>
   ({ type: "SET_CALENDAR_OPEN", name, value }) as const;
-export const setFieldDisabled = (name: PolicyFieldName, value: boolean) =>
+export const setFieldDisabled = (name: InsuranceCardFieldName, value: boolean) =>
   ({ type: "SET_FIELD_DISABLED", name, value }) as const;
-export const setFieldRequired = (name: PolicyFieldName, value: boolean) =>
+export const setFieldRequired = (name: InsuranceCardFieldName, value: boolean) =>
   ({ type: "SET_FIELD_REQUIRED", name, value }) as const;
-export const setRequiredFieldLength = (name: PolicyFieldName, value: number | null) =>
+export const setExactFieldLength = (name: InsuranceCardFieldName, value: number | null) =>
   ({ type: "SET_CHARS_LIMIT", name, value }) as const;
 
-type PoliciesAction = ReturnType<
+type InsuranceCardsAction = ReturnType<
   | typeof setInsurers
   | typeof setSelected
-  | typeof setUserPolicies
+  | typeof setUserInsuranceCards
   | typeof setInnerLoader
   | typeof setShowDialog
   | typeof setDialogFrameVisible
@@ -112,25 +116,25 @@ type PoliciesAction = ReturnType<
   | typeof setShowDeletePolicyConfirm
   | typeof setPolicyUserId
   | typeof setAvailabilitySelected
-  | typeof setPolicyView
-  | typeof returnToPreviousPolicyView
+  | typeof setInsuranceCardView
+  | typeof returnToPreviousInsuranceCardView
   | typeof setFieldValue
   | typeof setFieldError
   | typeof setFieldOptions
   | typeof setCalendarFieldOpen
   | typeof setFieldDisabled
   | typeof setFieldRequired
-  | typeof setRequiredFieldLength
+  | typeof setExactFieldLength
 >;
 
 const isSameId = (firstId: unknown, secondId: unknown) => String(firstId ?? "") === String(secondId ?? "");
 
 /** Removes the cards if another patient is selected. Otherwise the booking could contain the previous patient's card. */
-const applyPatientChange = (state: PoliciesState, userid: Id | null): PoliciesState =>
+const applyPatientChange = (state: InsuranceCardsState, userid: Id | null): InsuranceCardsState =>
   isSameId(state.userid, userid) ? state : { ...state, userid, selected: null, userPolicies: [] };
 
 /** Deselects the card if the slot is for another insurer. */
-function applySlotChange(state: PoliciesState, slot: Partial<Availability>): PoliciesState {
+function applySlotChange(state: InsuranceCardsState, slot: Partial<Availability>): InsuranceCardsState {
   const { selected } = state;
   const isValidForSlot = !selected || empty(slot.insuranceid) || isSameId(selected.insuranceid, slot.insuranceid);
   return { ...state, availabilitySelected: slot, selected: isValidForSlot ? selected : null };
@@ -151,7 +155,10 @@ function createPortalCardConverter({
   return (card: PolicySubscription) => (hasClinicTerms(card) ? { ...card, insuranceid, insurance_title } : card);
 }
 
-const getPolicyFieldChange = (action: PoliciesAction, { validation, options }: PolicyFormState[PolicyFieldName]) => {
+const getInsuranceCardFieldChange = (
+  action: InsuranceCardsAction,
+  { validation, options }: InsuranceCardFormState[InsuranceCardFieldName],
+) => {
   switch (action.type) {
     case "FILL_FIELD":
       return { value: action.value };
@@ -172,7 +179,7 @@ const getPolicyFieldChange = (action: PoliciesAction, { validation, options }: P
   }
 };
 
-function change(state: PoliciesState, action: PoliciesAction): PoliciesState {
+function change(state: InsuranceCardsState, action: InsuranceCardsAction): InsuranceCardsState {
   switch (action.type) {
     case "SET_DATA":
       return { ...state, data: action.state };
@@ -208,11 +215,14 @@ function change(state: PoliciesState, action: PoliciesAction): PoliciesState {
 /** Only used if the store is created without an initial state. */
 const initial = getInitialPoliciesState().policies;
 
-export function policiesReducer(state: PoliciesState = initial, unknownAction: UnknownAction): PoliciesState {
-  const action = unknownAction as PoliciesAction;
+export function policiesReducer(
+  state: InsuranceCardsState = initial,
+  unknownAction: UnknownAction,
+): InsuranceCardsState {
+  const action = unknownAction as InsuranceCardsAction;
   const fields = state.addPolicyFields;
   if (!("name" in action) || !Object.hasOwn(fields, action.name)) return change(state, action);
   const field = fields[action.name];
-  const changedFields = { ...fields, [action.name]: { ...field, ...getPolicyFieldChange(action, field) } };
+  const changedFields = { ...fields, [action.name]: { ...field, ...getInsuranceCardFieldChange(action, field) } };
   return { ...state, addPolicyFields: changedFields };
 }

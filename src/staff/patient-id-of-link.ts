@@ -25,7 +25,7 @@ async function search(KIV: Kiv, legacyid: string): Promise<void> {
  * this before any page uses the id, because the same number can belong to another patient on the platform. Rejects if
  * the patient cannot be loaded.
  */
-export function replacePatientIdOfLink(KIV: Kiv): Promise<void> | undefined {
+export function convertPatientIdOfLink(KIV: Kiv): Promise<void> | undefined {
   const { userid } = KIV.querystring;
   const usesLegacyIds = KIV.config.isSettingOn("forceKivPatientSearchOnLegacy");
   if (!userid || !usesLegacyIds || !KIV.isAdminLoggedIn()) return undefined;

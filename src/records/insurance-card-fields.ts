@@ -4,7 +4,7 @@ const FIELD_TYPE_INPUT = "FIELD_TYPE_INPUT";
 const FIELD_TYPE_SELECT = "FIELD_TYPE_SELECT";
 const FIELD_TYPE_PHOTO_SLIDER = "FIELD_TYPE_PHOTO_SLIDER";
 const FIELD_TYPE_CALENDAR = "FIELD_TYPE_CALENDAR";
-export type PolicyFieldType =
+export type InsuranceCardFieldType =
   typeof FIELD_TYPE_INPUT | typeof FIELD_TYPE_SELECT | typeof FIELD_TYPE_PHOTO_SLIDER | typeof FIELD_TYPE_CALENDAR;
 
 const VALIDATION_TYPE_NOT_EMPTY = "VALIDATION_TYPE_NOT_EMPTY";
@@ -14,7 +14,7 @@ export interface InsurerOption {
   label: string;
 }
 
-interface FieldOptions {
+interface TypeSpecificOptions {
   /** Only for the insurer field: the insurers that can be chosen. */
   options?: readonly InsurerOption[];
   /** Only for the date field. */
@@ -25,7 +25,7 @@ interface FieldOptions {
 
 export interface PolicyField<Value = unknown> {
   name: string;
-  type: PolicyFieldType;
+  type: InsuranceCardFieldType;
   value: Value;
   /** Translation key of the field's name. */
   placeholder: string;
@@ -34,20 +34,20 @@ export interface PolicyField<Value = unknown> {
   onlyNumbers: boolean;
   /** Exact length of the text. */
   charsLimit: number | null;
-  options: FieldOptions;
+  options: TypeSpecificOptions;
   validation: { type: typeof VALIDATION_TYPE_NOT_EMPTY; error: boolean };
 }
 
 const createPolicyField = <Value>(
   name: string,
-  type: PolicyFieldType,
+  type: InsuranceCardFieldType,
   value: Value,
   placeholder: string,
   required = false,
   disabled = false,
   onlyNumbers = false,
   charsLimit: number | null = null,
-  options: FieldOptions = {},
+  options: TypeSpecificOptions = {},
   validationType: typeof VALIDATION_TYPE_NOT_EMPTY = VALIDATION_TYPE_NOT_EMPTY,
   error = false,
 ): PolicyField<Value> => ({
@@ -73,5 +73,5 @@ export const addPolicyFields = () => ({
   photo: createPolicyField<readonly string[]>("photo", FIELD_TYPE_PHOTO_SLIDER, [], "Kiv Policy Photos", false, true),
 });
 
-export type PolicyFormState = ReturnType<typeof addPolicyFields>;
-export type PolicyFieldName = keyof PolicyFormState;
+export type InsuranceCardFormState = ReturnType<typeof addPolicyFields>;
+export type InsuranceCardFieldName = keyof InsuranceCardFormState;

@@ -9,7 +9,7 @@ import { isPaymentNotStarted } from "./reservation-status.ts";
  * Marks a record as paid if the patient has paid on this device and the clinic does not know yet. Otherwise the app
  * would ask for a second payment.
  */
-export const applyPendingPayment = <Payable extends { payment_status?: NumericValue | null }>(
+export const markIfPaidOnDevice = <Payable extends { payment_status?: NumericValue | null }>(
   KIV: Kiv,
   key: string,
   record: Payable,
@@ -19,5 +19,5 @@ export const applyPendingPayment = <Payable extends { payment_status?: NumericVa
     ? { ...record, payment_status: constants.RES_SUBMITTED_PAYMENT }
     : record;
 
-export const applyPendingPaymentToAppointment = (KIV: Kiv, reservation: ReservationFields): ReservationFields =>
-  applyPendingPayment(KIV, buildPaymentKey("reservation", reservation.resid ?? ""), reservation);
+export const markAppointmentIfPaidOnDevice = (KIV: Kiv, reservation: ReservationFields): ReservationFields =>
+  markIfPaidOnDevice(KIV, buildPaymentKey("reservation", reservation.resid ?? ""), reservation);
