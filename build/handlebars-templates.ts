@@ -100,7 +100,7 @@ const templateHelpers: Record<TemplateHelperName, true> = {
  * Matches parts of the compiled templates that the app never uses: positions in the source, the names of some helpers,
  * and a fallback for older versions of the Handlebars runtime.
  */
-const UNUSED_CODE_PATTERN =
+const UNUSED_TEMPLATE_CODE_PATTERN =
   /,"loc":\{"start":\{[^}]*\},"end":\{[^}]*\}\}|"name":"(?:if|unless|each|with|translate)",(?="hash":)|(?<=lookupProperty = container\.lookupProperty) \|\| function\([^}]*\}[^}]*\}/g;
 
 /**
@@ -124,7 +124,7 @@ export function compileHandlebarsTemplates(): Plugin {
         return {
           code: [
             `import { registerPrecompiledTemplate } from "/src/screen/templates.ts";`,
-            `export default registerPrecompiledTemplate(${JSON.stringify(name)}, ${String(compiled).replace(UNUSED_CODE_PATTERN, "")});`,
+            `export default registerPrecompiledTemplate(${JSON.stringify(name)}, ${String(compiled).replace(UNUSED_TEMPLATE_CODE_PATTERN, "")});`,
           ].join("\n"),
           map: { mappings: "" },
         };

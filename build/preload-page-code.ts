@@ -99,8 +99,8 @@ export function preloadPageCode(): Plugin {
         });
         const getSortSize = (file: string) => {
           const output = bundle[file];
-          // Puts the frame first, because every page needs it. Also puts the early search first, because the platform
-          // can then search while the browser loads the other files.
+          // Puts the frame (header and menu) first, because every page needs it. Also puts the code that prefetches
+          // slots first, because the platform can then search while the browser loads the other files.
           if (frameFiles.includes(file) || file.includes("/early-search-")) return Number.MAX_VALUE;
           return (output?.type === "chunk" ? output.code : output?.source)?.length ?? 0;
         };

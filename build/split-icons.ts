@@ -5,8 +5,8 @@ const ICON_IMPORT_PATTERN = /import\s*\{([^}]*)\}\s*from\s*"(@fortawesome\/free-
 const ICON_MODULE_PATTERN = /^\0icon:(.+)\/(\w+)$/;
 
 /**
- * Turns each icon into a module of its own, so that it is loaded with the code that uses it. The icon library is a
- * single module, which would be loaded completely with the first page.
+ * Turns each icon into a separate module, so that it is loaded with the code that uses it. The icon library is a single
+ * module, which would be loaded completely with the first page.
  */
 export function splitIcons(): Plugin {
   const require = createRequire(import.meta.url);

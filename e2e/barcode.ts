@@ -20,8 +20,8 @@ const barPatterns: Record<string, string> = {
 
 const NARROW_BAR_WIDTH_PX = 4;
 const IMAGE_SIZE_PX = 1200;
-const WHITE_PIXEL_BRIGHTNESS = 235;
-const BLACK_PIXEL_BRIGHTNESS = 16;
+const BACKGROUND_BRIGHTNESS = 235;
+const BAR_BRIGHTNESS = 16;
 
 /**
  * Returns one row of pixels across the barcode, which is centred in the image. Each byte is the brightness of a pixel.
@@ -32,10 +32,10 @@ function createBarcodeRow(code: string): Buffer {
     if (!pattern) throw new Error(`The test knows no bars for "${letter}"`);
     const widths = [...pattern].map((width) => (width === "w" ? 3 : 1));
     return [...widths, 1].map((width, index) =>
-      Buffer.alloc(width * NARROW_BAR_WIDTH_PX, index % 2 === 0 ? BLACK_PIXEL_BRIGHTNESS : WHITE_PIXEL_BRIGHTNESS),
+      Buffer.alloc(width * NARROW_BAR_WIDTH_PX, index % 2 === 0 ? BAR_BRIGHTNESS : BACKGROUND_BRIGHTNESS),
     );
   });
-  const line = Buffer.alloc(IMAGE_SIZE_PX, WHITE_PIXEL_BRIGHTNESS);
+  const line = Buffer.alloc(IMAGE_SIZE_PX, BACKGROUND_BRIGHTNESS);
   const barPixels = Buffer.concat(bars);
   barPixels.copy(line, (IMAGE_SIZE_PX - barPixels.length) >> 1);
   return line;
@@ -43,7 +43,7 @@ function createBarcodeRow(code: string): Buffer {
 
 /** Writes a video of a barcode for the browser's fake camera, and returns the file's path. */
 export function writeBarcodeVideo(code: string): string {
-  const [line, blankLine] = [createBarcodeRow(code), Buffer.alloc(IMAGE_SIZE_PX, WHITE_PIXEL_BRIGHTNESS)];
+  const [line, blankLine] = [createBarcodeRow(code), Buffer.alloc(IMAGE_SIZE_PX, BACKGROUND_BRIGHTNESS)];
   const rows = Array.from({ length: IMAGE_SIZE_PX }, (_, row) =>
     Math.abs(row - IMAGE_SIZE_PX / 2) < 150 ? line : blankLine,
   );

@@ -64,9 +64,8 @@ export async function signIn(page: Page, userName = "patient"): Promise<void> {
   const form = page.getByRole("main");
   await form.getByLabel(/^Email or mobile/).fill(`${userName}@demo.example`);
   await form.locator("input[type=password]").fill(demoPassword);
-  // Waits until the browser has left the login page, because the form disappears before the response arrives. The wait
-  // starts before the click. Otherwise it could miss this moment, because an expired session brings the browser back to
-  // the login page at once.
+  // Waits for the URL to change, because the form disappears before the response arrives. Starts to wait before the
+  // click, because an expired session brings the browser back to the login page at once.
   const leftLoginPage = page.waitForURL(({ hash }) => !/^#login\/?$/.test(hash));
   await Promise.all([leftLoginPage, form.getByRole("button", { name: "Sign in", exact: true }).click()]);
 }

@@ -4,7 +4,7 @@ import { getResponseItems } from "../src/core/platform-data.ts";
 import {
   expectAccessibleWithoutOverflow,
   getByTestId,
-  measureCpuTimePerText,
+  measureTypingCpuTime,
   phone,
   setUpBrowserTests,
   sizes,
@@ -288,7 +288,7 @@ test("a list of 2,000 doctors reacts to typing without delay, also on a slow pho
   await page.goto(page.url().replace(/#.*/, "#find_doctor"));
   await page.getByRole("heading", { name: "All doctors" }).waitFor();
   const letters = ["j", "jo", "jos", "jose", "jose 1", "jose 19", "jose 199"];
-  const workPerLetter = await measureCpuTimePerText(page, page.getByPlaceholder("Doctor's name"), letters);
+  const workPerLetter = await measureTypingCpuTime(page, page.getByPlaceholder("Doctor's name"), letters);
   await page.getByRole("heading", { name: "Doctors found: 12" }).waitFor();
   // A slow phone has a quarter of this speed. The limit includes a reserve for a busy machine.
   expect(workPerLetter).toBeLessThan(50);

@@ -7,7 +7,9 @@ export interface HealthRecordPageObject {
   /** The part after the person's id in the route of the episode list. */
   episodeListRoute: string;
   getEpisodeRoute(id: string): string;
-  /** The ends of the routes that open when the user goes back several times from Anna's document. */
+  /**
+   * Routes to which the back button leads from Anna's document, in this order. Each is the part after the person's id.
+   */
   backRoutes: string[];
   textsByRoute: Record<string, string>;
   acceptTerms(page: Page): Promise<void>;

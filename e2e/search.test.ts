@@ -2,7 +2,7 @@ import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { catalogue } from "../platform/demo/catalogue.ts";
 import { callBackRequests } from "../platform/resources/requests-to-clinic.ts";
-import { expectAccessibleWithoutOverflow, measureCpuTimePerText, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, measureTypingCpuTime, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
 const run = setUpBrowserTests();
 
@@ -431,7 +431,7 @@ test("a list of 2,000 services reacts to typing without delay, also on a slow ph
   const page = await run.open("#search", phone);
   await list(page, questions.service).click();
   const letters = ["vis", "visi", "visit", "vis", "car", "card", "e", "exa"];
-  const workPerLetter = await measureCpuTimePerText(
+  const workPerLetter = await measureTypingCpuTime(
     page,
     page.getByRole("combobox", { name: "Which service?" }),
     letters,

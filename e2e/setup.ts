@@ -196,7 +196,7 @@ export const isVisibleOnScreen = (locator: Locator): Promise<boolean> =>
  * Enters each text into the field, and returns the average processor time in milliseconds that the page needs for a
  * text. Other programs on this machine do not affect the result.
  */
-export async function measureCpuTimePerText(page: Page, field: Locator, texts: string[]): Promise<number> {
+export async function measureTypingCpuTime(page: Page, field: Locator, texts: string[]): Promise<number> {
   const devtools = await page.context().newCDPSession(page);
   await devtools.send("Performance.enable", { timeDomain: "threadTicks" });
   const getCpuTime = async () => {

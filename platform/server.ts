@@ -83,8 +83,8 @@ const createPlatformState = (host: string, realClock: () => Date): PlatformState
       } else if (clock) {
         state.clinic.setClock(clock);
       }
-      // Replaces the clinic by a copy, so that all its records are created again, because a portal has different
-      // records.
+      // Replaces the clinic object by a copy, because a portal has different records. Records are stored for each
+      // clinic object, so the copy starts with new records.
       if (portalSetting !== undefined && flag(portalSetting) !== isPortal(state.clinic))
         state.clinic = { ...state.clinic };
       applyControl(state.clinic, changes);
@@ -100,7 +100,7 @@ const createPlatformState = (host: string, realClock: () => Date): PlatformState
   return state;
 };
 
-/** Starts a local booking platform with a clinic of its own. */
+/** Starts a local booking platform with a separate clinic. */
 export const startPlatform = async (options: PlatformOptions): Promise<Platform> => {
   const { port, host = "localhost", now = () => new Date(), appFiles, server = createServer() } = options;
   await new Promise<void>((resolve, reject) => {

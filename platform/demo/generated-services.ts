@@ -4,8 +4,8 @@ import { catalogue } from "./catalogue.ts";
 const isGeneratedService = (activityid: string) => activityid.length > 4;
 
 /**
- * Changes the number of services that the clinic offers, for performance measurements. The clinic's own services always
- * remain.
+ * Changes the number of services that the clinic offers, for performance measurements. Adds generated services to the
+ * normal ones, which are never removed.
  */
 export const setServiceCount = (clinic: Clinic, count: number): void => {
   const clinicCatalogue = catalogue(clinic);

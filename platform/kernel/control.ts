@@ -51,7 +51,10 @@ export interface Control {
    * Number of free slots in each week, for searches without a doctor or location. 0 restores the clinic's normal slots.
    */
   slotLoad?: number;
-  /** Number of services that the clinic offers. Its own services always remain. */
+  /**
+   * Number of services that the clinic offers, for performance measurements. Adds generated services to the normal
+   * ones, which are never removed.
+   */
   services?: number;
   /** Number of additional documents in Anna's health record. */
   healthDocuments?: number;

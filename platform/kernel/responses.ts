@@ -35,8 +35,8 @@ export const refusal = (msg: string, exception = "", value?: unknown): Refusal =
   new Refusal({ result: "ERROR", exception, msg, ...(value === undefined ? {} : { return: value }) });
 
 /**
- * Creates an error that the app handles in the same way for every page, unless the page does this itself: the app shows
- * an alert, the sign-in page or the maintenance page.
+ * Creates an error for which the app shows an alert, the sign-in page or the maintenance page. A page can also handle
+ * this error itself.
  */
 export const exception = (code: string, msg: string): Refusal =>
   new Refusal({ result: "EXCEPTION", exception: code, msg });

@@ -18,8 +18,8 @@ export interface PaymentOrder {
 const orders = defineClinicState(() => new Map<string, PaymentOrder>());
 
 /**
- * Creates the URL that the browser opens after the payment. This is the requested URL if it opens the phone app.
- * Otherwise it is the requested website, or this server's app, with the app's page after the `#`.
+ * Creates the URL that the browser opens after the payment. Returns a URL that opens the phone app unchanged. Otherwise
+ * returns the requested website, or this server's app if none was requested, with the app's page after the `#`.
  */
 const createReturnUrl = (clinic: Clinic, requestedUrl: string, page: string, route: string): string => {
   if (requestedUrl && !/^https?:/i.test(requestedUrl)) return requestedUrl;

@@ -17,7 +17,7 @@ import { type Appointment, getLocalId, payment, pending } from "./appointment.ts
 import { appointments } from "./appointments-store.ts";
 import { getRequestFormUrl } from "./bookability.ts";
 import { findCouponById } from "./coupons-store.ts";
-import { createDiscountFields, formatPriceField, priceOf } from "./prices.ts";
+import { calculatePriceParts, createDiscountFields, formatPriceField } from "./prices.ts";
 
 /** Patients can confirm an appointment in the last 72 hours before it. */
 const CONFIRMABLE_HOURS = 72;
@@ -47,7 +47,7 @@ export const getCheckInAndConfirmationSettings = (clinic: Clinic) => {
 
 const active: number[] = [pending.approved, pending.toApprove, pending.confirmed];
 
-export const isActive = ({ is_pending }: Appointment): boolean => active.includes(is_pending);
+export const hasActiveStatus = ({ is_pending }: Appointment): boolean => active.includes(is_pending);
 
 export const canCheckIn = (clinic: Clinic, appointment: Appointment): boolean => {
   const secondsUntilStart = appointment.start - clinic.wallSeconds();
@@ -58,7 +58,7 @@ export const canCheckIn = (clinic: Clinic, appointment: Appointment): boolean =>
   return (
     isOnSite &&
     !appointment.checked_in &&
-    isActive(appointment) &&
+    hasActiveStatus(appointment) &&
     secondsUntilStart <= checkinMaxMinutesBeforeAppointment * MINUTE_SECONDS &&
     secondsUntilStart >= -checkinMaxAdvanceTime * MINUTE_SECONDS
   );
@@ -104,7 +104,7 @@ const createReceiptFields = (clinic: Clinic, appointment: Appointment) => {
  */
 const createEarlierSlotOfferFields = (clinic: Clinic, appointment: Appointment) => {
   const laterAppointment = appointments(clinic).get(appointment.replaceable_resid);
-  return laterAppointment && isActive(laterAppointment) && isActive(appointment)
+  return laterAppointment && hasActiveStatus(laterAppointment) && hasActiveStatus(appointment)
     ? {
         replaceable_resid: laterAppointment.resid,
         replace_reservation_text: `<p>This earlier time has become free. Would you like it instead of your appointment on ${clinic.date(laterAppointment.start)} at ${formatTime(laterAppointment.start)}?</p>`,
@@ -149,7 +149,8 @@ const createUnvariedAppointmentRecord = (clinic: Clinic, appointment: Appointmen
   const doctor = doctors.find((doctor) => doctor.resourceid === appointment.resourceid);
   const insurance = insurances.find((insurance) => insurance.insuranceid === appointment.insuranceid);
   const patient = people(clinic).get(appointment.userid);
-  const price = activity && priceOf(activity, insurance ?? { share: 1 }, findCouponById(appointment.couponid));
+  const price =
+    activity && calculatePriceParts(activity, insurance ?? { share: 1 }, findCouponById(appointment.couponid));
   const listPrice = formatPriceField(price?.list ?? 0);
   // An online price of 0 is sent as "0.00", because a coupon can cover the whole amount.
   const onlinePrice = price?.list ? (price.online / 100).toFixed(2) : "";
@@ -254,9 +255,9 @@ const createUnvariedAppointmentRecord = (clinic: Clinic, appointment: Appointmen
     insurance_cancellation_disabled: 0,
 
     is_pending: appointment.is_pending,
-    is_cancellable: isActive(appointment) && appointment.start > clinic.wallSeconds() ? 1 : 0,
+    is_cancellable: hasActiveStatus(appointment) && appointment.start > clinic.wallSeconds() ? 1 : 0,
     is_reschedulable:
-      isActive(appointment) &&
+      hasActiveStatus(appointment) &&
       appointment.start > clinic.wallSeconds() &&
       flag(clinic.settings.allowRescheduling) &&
       !appointment.bundle_setid

@@ -7,7 +7,7 @@ import type { Clinic } from "../kernel/clinic.ts";
 import { type Fields, flag, isRecord, text, toInteger } from "../kernel/fields.ts";
 import { refusal } from "../kernel/responses.ts";
 import type { WallSeconds } from "../kernel/time.ts";
-import { isActive } from "./appointment-record.ts";
+import { hasActiveStatus } from "./appointment-record.ts";
 import { appointments } from "./appointments-store.ts";
 import { canUseCoupon, findCouponById } from "./coupons-store.ts";
 import { isInsurancePolicyUsable } from "./insurance-policies-store.ts";
@@ -142,7 +142,7 @@ const enforceAgeAndBookingLimits = (clinic: Clinic, { user, patient, activity, s
       appointment.userid === patient.id &&
       appointment.activityid === activity.activityid &&
       appointment.start > clinic.wallSeconds() &&
-      isActive(appointment),
+      hasActiveStatus(appointment),
   );
   if (!mayUseBackOffice(user) && futureAppointments.length >= MAX_APPOINTMENTS_PER_SERVICE) {
     throw refusal(

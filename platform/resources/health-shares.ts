@@ -64,7 +64,7 @@ export const sharedDocument = (clinic: Clinic, token: string) => {
   return isExpired ? undefined : findHealthDocument(clinic, share.downloadid);
 };
 
-const createShareUrl = (clinic: Clinic, { downloadid, download_sharingid, passcode, token }: DocumentShare) =>
+const createDocumentShareUrl = (clinic: Clinic, { downloadid, download_sharingid, passcode, token }: DocumentShare) =>
   `http://${clinic.host}/kiv/index.php?dbName=${clinic.dbName}&token=${token}#dossier/sharedDocuments/${downloadid}/${passcode ? "dsp" : "shares"}/${download_sharingid}`;
 
 export const healthShareEndpoints: Endpoint[] = [
@@ -119,7 +119,7 @@ export const healthShareEndpoints: Endpoint[] = [
       });
       shares(clinic).push(share);
       return isLink
-        ? ok(undefined, { msg: "Your link is ready.", download_sharing_link: createShareUrl(clinic, share) })
+        ? ok(undefined, { msg: "Your link is ready.", download_sharing_link: createDocumentShareUrl(clinic, share) })
         : ok(undefined, { msg: `We have sent the document to ${email}.` });
     },
   ),

@@ -22,10 +22,10 @@ export const findHealthDocument = (clinic: Clinic, downloadid: string) => {
 };
 
 /**
- * Returns whether the clinic's own system has delivered the file. Always true for files without `fetchSeconds`, which
- * need no delivery.
+ * Returns whether the clinic's own system has sent the file to the platform. Always true for files without
+ * `fetchSeconds`, which need no transfer.
  */
-export const isFileDelivered = (clinic: Clinic, { fetchSeconds, fetchStarted }: HealthDocument): boolean =>
+export const isFileOnPlatform = (clinic: Clinic, { fetchSeconds, fetchStarted }: HealthDocument): boolean =>
   fetchSeconds === undefined || (fetchStarted !== undefined && fetchStarted + fetchSeconds <= clinic.unixSeconds());
 
 const isDocumentPaid = (clinic: Clinic, { downloadid }: HealthDocument) =>
@@ -52,7 +52,7 @@ export const createDocumentRecord = (clinic: Clinic, episode: HealthEpisode, doc
     userid: episode.userid,
     type: episode.hasNoCategory ? "" : document.type,
     filename: document.filename,
-    url: isFileDelivered(clinic, document) ? `content/${document.downloadid}` : "",
+    url: isFileOnPlatform(clinic, document) ? `content/${document.downloadid}` : "",
     category: episode.hasNoCategory ? "" : String(document.category),
     category_description: episode.hasNoCategory ? "" : documentCategoryTextKeys[document.category],
     description: { title: document.title, notes: document.notes },

@@ -9,13 +9,13 @@ import { bundleAndPrescriptionEndpoints } from "./bundles-and-prescriptions.ts";
 import { catalogueEndpoints } from "./catalogue-lists.ts";
 import { coupons } from "./coupons.ts";
 import { duplicates } from "./duplicates.ts";
+import { fileAndPageEndpoints } from "./files-and-pages.ts";
 import { healthAccessEndpoints } from "./health-access.ts";
 import { sharedFileEndpoints } from "./health-files.ts";
 import { healthRecordEndpoints } from "./health-record.ts";
 import { healthShareEndpoints } from "./health-shares.ts";
 import { homeAndContactEndpoints } from "./home-and-contact.ts";
 import { insurancePolicyEndpoints } from "./insurance-policies.ts";
-import { linkEndpoints } from "./links.ts";
 import { messageEndpoints } from "./messages.ts";
 import { observations } from "./observations.ts";
 import { passwordEndpoints } from "./passwords.ts";
@@ -25,7 +25,7 @@ import { reservationChangeEndpoints } from "./reservation-changes.ts";
 import { reservations } from "./reservations.ts";
 import { results } from "./results.ts";
 import { reviewEndpoints } from "./reviews.ts";
-import { searchCheckEndpoints } from "./search-checks.ts";
+import { searchPreviewEndpoints } from "./search-preview.ts";
 import { sessions } from "./sessions.ts";
 import { start } from "./start.ts";
 import { talkToDoctor } from "./talk-to-doctor.ts";
@@ -51,7 +51,7 @@ export const endpoints: Endpoint[] = [
   ...tokens,
   ...catalogueEndpoints,
   ...bundleAndPrescriptionEndpoints,
-  ...searchCheckEndpoints,
+  ...searchPreviewEndpoints,
   ...reviewEndpoints,
   ...messageEndpoints,
   ...results,
@@ -69,7 +69,7 @@ export const endpoints: Endpoint[] = [
   ...observations,
   ...prescriptions,
   ...appointmentMessageEndpoints,
-  ...linkEndpoints,
+  ...fileAndPageEndpoints,
   ...payments,
   ...voice,
 ];

@@ -3,7 +3,7 @@ import { type Endpoint, rest } from "../kernel/endpoint.ts";
 import { ok } from "../kernel/responses.ts";
 import { formatTime, HOUR_SECONDS, type WallSeconds } from "../kernel/time.ts";
 import type { Appointment } from "./appointment.ts";
-import { isActive } from "./appointment-record.ts";
+import { hasActiveStatus } from "./appointment-record.ts";
 import { appointments, findAppointmentByLocalId } from "./appointments-store.ts";
 
 interface Message {
@@ -84,7 +84,7 @@ const addMessage = (clinic: Clinic, message: Omit<Message, "timestamp">): void =
 const isEarlierSlotOfferPending = (clinic: Clinic, { reservationid, waiting_reservationid = "" }: Message): boolean =>
   [reservationid, waiting_reservationid].every((id) => {
     const appointment = appointments(clinic).get(id);
-    return appointment !== undefined && isActive(appointment);
+    return appointment !== undefined && hasActiveStatus(appointment);
   });
 
 const records = (clinic: Clinic, isIncluded: (message: Message) => boolean) => ({

@@ -60,7 +60,10 @@ export const requestToClinicEndpoints: Endpoint[] = [
     return ok(answers);
   }),
 
-  /** Returns the name of a caller. The name of a known patient is empty, because the app loads the patient's record. */
+  /**
+   * Returns the name of somebody who has phoned the front desk. The name of a known patient is empty, because the app
+   * loads the patient's record.
+   */
   rest("GET", "lead_contacts/:id", "backOffice", {}, ({ clinic, path }) => {
     if (path.id === "demo-caller") return ok({ contact_fullname: "Karin Moser", contact_phone: "" });
     if (!people(clinic).has(path.id ?? "")) throw refusal("We do not know this caller.");

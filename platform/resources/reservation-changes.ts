@@ -12,7 +12,7 @@ import {
   createCheckInInfo,
   getCheckInCode,
   getConfirmability,
-  isActive,
+  hasActiveStatus,
   isRefundPeriodOver,
 } from "./appointment-record.ts";
 import { appointments } from "./appointments-store.ts";
@@ -34,7 +34,7 @@ import { offerSlotToWaitingList } from "./waiting-list.ts";
 
 /** Returns the reason why this person cannot cancel the appointment now, or undefined if it can be cancelled. */
 const findCancelRefusalText = ({ clinic, person }: SignedInCall, appointment: Appointment): string | undefined => {
-  if (!isActive(appointment)) return "This appointment can no longer be cancelled.";
+  if (!hasActiveStatus(appointment)) return "This appointment can no longer be cancelled.";
   if (mayUseBackOffice(person)) {
     return person.position === "resource" || Number(person.is_operator_allowed_to_cancel_reservations)
       ? undefined
@@ -110,7 +110,7 @@ const rescheduleAppointment = (call: SignedInCall, appointment: Appointment) => 
     ? flag(person.is_operator_allowed_to_reschedule_reservations)
     : flag(clinic.settings.allowRescheduling) && !appointment.bundle_setid;
   if (!canReschedule) throw refusal("Please ask the clinic to move this appointment.");
-  if (!isActive(appointment) || appointment.start <= clinic.wallSeconds())
+  if (!hasActiveStatus(appointment) || appointment.start <= clinic.wallSeconds())
     throw refusal("This appointment can no longer be moved.");
   const slot = parseSlotRecord(clinic, {
     activityid: getClinicCatalogueEntry(clinic, appointment.areaid, "activities", appointment.activityid).id,
@@ -133,13 +133,13 @@ const rescheduleAppointment = (call: SignedInCall, appointment: Appointment) => 
 
 const replace = (call: SignedInCall, earlierAppointment: Appointment, replaceable_resid: string) => {
   const laterAppointment = appointments(call.clinic).get(replaceable_resid);
-  if (!isActive(earlierAppointment) || earlierAppointment.start <= call.clinic.wallSeconds())
+  if (!hasActiveStatus(earlierAppointment) || earlierAppointment.start <= call.clinic.wallSeconds())
     throw refusal("This time is no longer available.");
   if (
     !laterAppointment ||
     laterAppointment === earlierAppointment ||
     laterAppointment.userid !== earlierAppointment.userid ||
-    !isActive(laterAppointment)
+    !hasActiveStatus(laterAppointment)
   ) {
     throw refusal("There is no such appointment to replace.");
   }
@@ -207,7 +207,7 @@ export const reservationChangeEndpoints: Endpoint[] = [
 
   rest("PUT", "reservations/:id/_payment_timeout", "signedIn", {}, (call) => {
     const appointment = requireAppointment(call);
-    if (isActive(appointment) && appointment.start > call.clinic.wallSeconds()) return ok();
+    if (hasActiveStatus(appointment) && appointment.start > call.clinic.wallSeconds()) return ok();
     throw refusal("The time to pay for this appointment is over.");
   }),
 

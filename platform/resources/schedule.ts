@@ -30,7 +30,7 @@ const slotLocks = defineClinicState(() => new Map<string, SlotLock>());
 /** Slots that another system has booked. The platform learns this only when a patient tries to book them. */
 export const externallyBookedSlots = defineClinicState((): CalendarSlot[] => []);
 
-interface AvailabilityContext {
+interface IgnoredOccupancy {
   /** Session of the user. Slots that this session has locked count as free. */
   sessionid?: string;
   /** Id of the appointment that is being rescheduled. Its current slot counts as free. */
@@ -46,7 +46,7 @@ export const overlaps = (a: Pick<CalendarSlot, "start" | "end">, b: Pick<Calenda
  */
 const getOccupiedSlots = (
   clinic: Clinic,
-  { sessionid = "", rescheduledResid = "" }: AvailabilityContext,
+  { sessionid = "", rescheduledResid = "" }: IgnoredOccupancy,
 ): Map<string, CalendarSlot[]> => {
   const occupiedSlots = new Map<string, CalendarSlot[]>();
   const add = (slot: CalendarSlot) => {
@@ -80,7 +80,7 @@ const findDoctor = (clinic: Clinic, resourceid: string): Doctor | undefined =>
 export const isReservedForFrontDesk = (doctor: Doctor, { start, end }: CalendarSlot): boolean =>
   doctor.reservesLastHalfHour && end > getWorkingHours(doctor, start).closes - 30 * MINUTE_SECONDS;
 
-export const isSlotFree = (clinic: Clinic, slot: CalendarSlot, context: AvailabilityContext = {}): boolean => {
+export const isSlotFree = (clinic: Clinic, slot: CalendarSlot, ignoredOccupancy: IgnoredOccupancy = {}): boolean => {
   const doctor = findDoctor(clinic, slot.resourceid);
   if (!doctor || slot.start <= clinic.wallSeconds()) return false;
   const { areaid, opens, closes } = getWorkingHours(doctor, slot.start);
@@ -88,7 +88,7 @@ export const isSlotFree = (clinic: Clinic, slot: CalendarSlot, context: Availabi
     areaid === slot.areaid &&
     slot.start >= opens &&
     slot.end <= closes &&
-    !getOccupiedSlots(clinic, context)
+    !getOccupiedSlots(clinic, ignoredOccupancy)
       .get(slot.resourceid)
       ?.some((occupiedSlot) => overlaps(occupiedSlot, slot))
   );
@@ -114,7 +114,7 @@ export const simulateExternalConflict = (clinic: Clinic, slot: CalendarSlot): st
   return doctor.lastSlotException;
 };
 
-export interface SlotSearch extends AvailabilityContext {
+export interface SlotSearch extends IgnoredOccupancy {
   activity: Activity;
   /** Ids of the doctors and locations to search. Undefined or empty for all. */
   resourceids?: string[];

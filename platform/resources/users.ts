@@ -1,17 +1,17 @@
 import {
   createPerson,
   demoVerificationCode,
+  getRelatives,
   hasAccount,
   mayUseBackOffice,
   type Person,
   people,
-  relativesOf,
 } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
 import { type Fields, flag, isRecord, text, toInteger } from "../kernel/fields.ts";
 import { found, ok, refusal } from "../kernel/responses.ts";
-import { isActive } from "./appointment-record.ts";
+import { hasActiveStatus } from "./appointment-record.ts";
 import { appointments } from "./appointments-store.ts";
 import { findAccountsByContact, findPersonByIdNumber, findSharedContact } from "./person-matching.ts";
 import { closeUserSessions, openSession } from "./sessions-store.ts";
@@ -65,7 +65,7 @@ const addPerson = (clinic: Clinic, data: Fields, otherFields: Fields): Person =>
 };
 
 const addRelative = (clinic: Clinic, holder: Person, data: Fields): Person => {
-  if (relativesOf(clinic, holder.id).length >= toInteger(clinic.settings.maxRelativesNum)) {
+  if (getRelatives(clinic, holder.id).length >= toInteger(clinic.settings.maxRelativesNum)) {
     throw refusal("You cannot add more family members.", "VELQUIN_USER_MAX_RELATIVES_NUM");
   }
   rejectDuplicates(clinic, { idnumber: data.idnumber });
@@ -221,7 +221,9 @@ export const users: Endpoint[] = [
     const person = requireManagedPerson(call);
     const hasFutureAppointments = [...appointments(call.clinic).values()].some(
       (appointment) =>
-        appointment.userid === person.id && appointment.start > call.clinic.wallSeconds() && isActive(appointment),
+        appointment.userid === person.id &&
+        appointment.start > call.clinic.wallSeconds() &&
+        hasActiveStatus(appointment),
     );
     if (hasFutureAppointments) throw refusal("Please cancel this person's appointments first.");
     people(call.clinic).delete(person.id);
@@ -245,7 +247,7 @@ export const users: Endpoint[] = [
       if (!changes) throw refusal("Please choose what we should remove.");
       Object.assign(person, changes);
       if (flag(call.data.hide_relatives_history)) {
-        for (const relative of relativesOf(call.clinic, person.id)) Object.assign(relative, changes);
+        for (const relative of getRelatives(call.clinic, person.id)) Object.assign(relative, changes);
       }
       return ok({ results: changes });
     },

@@ -1,6 +1,6 @@
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Appointment, createAppointment } from "./appointment.ts";
-import { isActive } from "./appointment-record.ts";
+import { hasActiveStatus } from "./appointment-record.ts";
 import { appointments } from "./appointments-store.ts";
 import { sendEarlierSlotMessage } from "./messages.ts";
 import { isSlotFree } from "./schedule.ts";
@@ -17,7 +17,7 @@ export const offerSlotToWaitingList = (clinic: Clinic, cancelledAppointment: App
         appointment.waiting_list === cancelledAppointment.resourceid &&
         appointment.activityid === cancelledAppointment.activityid &&
         appointment.start > cancelledAppointment.start &&
-        isActive(appointment),
+        hasActiveStatus(appointment),
     )
     .sort((a, b) => a.created - b.created)[0];
   if (!waitingAppointment) return;

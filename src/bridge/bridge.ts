@@ -19,7 +19,7 @@ export interface Bridge {
   readonly inAppBrowser: InAppBrowser;
   /** Opens a URL outside the app: a web page, a store page or another app. */
   openInSystem(url: string): void;
-  readonly browserView: BrowserView;
+  readonly browserView: SystemBrowserView;
 
   readonly secureHttp: {
     /**
@@ -80,7 +80,7 @@ export interface InAppWindow {
 }
 
 /** The system's browser inside the app. It has the user's existing sign-ins, and the app cannot read its content. */
-export interface BrowserView {
+export interface SystemBrowserView {
   isAvailable(): Promise<boolean>;
   /** Rejects if the URL cannot be shown. */
   open(url: string, options?: { barColor?: string; onClosed?: () => void }): Promise<void>;

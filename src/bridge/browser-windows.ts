@@ -1,4 +1,4 @@
-import type { BrowserView, InAppBrowser, InAppWindow } from "./bridge.ts";
+import type { InAppBrowser, InAppWindow, SystemBrowserView } from "./bridge.ts";
 
 const DATA_URL_PREFIX = "data:text/html;base64,";
 const CLOSED_CHECK_INTERVAL_MS = 400;
@@ -28,7 +28,7 @@ function submitDataUrlForm(base64Page: string, openedWindow: Window): void {
 }
 
 /** Creates the browser's replacements for the phone's in-app browser. They open normal browser windows. */
-export function createBrowserWindows(): { inAppBrowser: InAppBrowser; browserView: BrowserView } {
+export function createBrowserWindows(): { inAppBrowser: InAppBrowser; browserView: SystemBrowserView } {
   // Saves the browser's own `window.open`, because `startPhoneApp` replaces `window.open` by a function that calls the
   // bridge.
   const openWindow = window.open.bind(window);
@@ -65,7 +65,7 @@ export function createBrowserWindows(): { inAppBrowser: InAppBrowser; browserVie
   };
 
   let visibleWindow: Window | null = null;
-  const browserView: BrowserView = {
+  const browserView: SystemBrowserView = {
     isAvailable: async () => true,
     async open(url, { onClosed } = {}) {
       const openedWindow = open(url);

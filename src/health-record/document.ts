@@ -2,7 +2,7 @@ import { humanDateToDateObj } from "../core/formats/human-dates.ts";
 import { isFreeOfCharge } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { Flag, Id } from "../core/platform-data.ts";
-import { isPaymentReceived, isPaymentRefunded, isPaymentSubmitted } from "../records/reservation-status.ts";
+import { isPaymentReceived, isPaymentRefunded, isPaymentSubmittedOrReceived } from "../records/reservation-status.ts";
 import { t } from "../translations/translator.ts";
 import { getTimestamp } from "../utilities/clock.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -63,7 +63,7 @@ export function getDocumentPaymentStatus(document: DossierDocumentFields): Docum
   // After a refund, a document that is still available costs nothing. A document that is no longer available can be
   // paid for again.
   if (isPaymentRefunded(document) && !empty(document.is_downloadable)) return "none";
-  return isPaymentSubmitted(document) ? "submitted" : "due";
+  return isPaymentSubmittedOrReceived(document) ? "submitted" : "due";
 }
 
 /** Whether the clinic has released the document within the last week. */

@@ -35,7 +35,6 @@ export function getMissingIdentityDataText(KIV: Kiv, userid: Id | null, refusal:
   return name ? t("Dossier Missing Patient Datum: of relative", [name]) : t("Dossier Missing Patient Datum");
 }
 
-/** Creates a request context whose subject is this person's health record. */
 export const createHealthRecordRequestContext = (KIV: Kiv, userid: Id | null): RequestContext =>
   createRequestContext(KIV, { subjectName: formatSubjectWithFamilyMember(KIV, userid, t("Dossier Page Dossier")) });
 

@@ -11,7 +11,7 @@ import type { RequestData } from "../core/requests/request-types.ts";
 import { ALWAYS_SETTLE_OPTIONS, NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
 import { getExceptionMessage } from "../core/requests/response-check.ts";
 import { markIfPaidOnDevice } from "../records/mark-if-paid-on-device.ts";
-import { isPaymentSubmitted } from "../records/reservation-status.ts";
+import { isPaymentSubmittedOrReceived } from "../records/reservation-status.ts";
 import { requireOkResponse } from "../records/response-result.ts";
 import { savePaymentResultFromUrl } from "../services/payment-result.ts";
 import { buildPaymentKey } from "../services/pending-payments.ts";
@@ -47,7 +47,7 @@ const parseEpisodeAndApplyPayments = (KIV: Kiv, episode: EpisodeFields): Episode
     const key = buildPaymentKey("document", document.downloadid);
     savePaymentResultFromUrl(KIV, key);
     const parsedDocument = parseDocument(document);
-    return markIfPaidOnDevice(KIV, key, parsedDocument, !isPaymentSubmitted(parsedDocument));
+    return markIfPaidOnDevice(KIV, key, parsedDocument, !isPaymentSubmittedOrReceived(parsedDocument));
   }),
 });
 

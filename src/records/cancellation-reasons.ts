@@ -10,8 +10,11 @@ import { type CancellationReason, getCancellationReasons } from "./reservation-r
 export const isCancellationOnRequest = (reservation: ReservationFields): boolean =>
   toWholeNumber(reservation.deferred_cancel_enabled) === constants.DEFERRED_CANCEL;
 
-/** Whether a cancellation takes effect at once. Also true if the platform sends no `deferred_cancel_enabled`. */
-export const isCancellationImmediate = ({ deferred_cancel_enabled }: ReservationFields): boolean =>
+/**
+ * Whether the app can cancel the appointment directly, without asking the clinic. Also true if the platform sends no
+ * `deferred_cancel_enabled`.
+ */
+export const isDirectCancellationEnabled = ({ deferred_cancel_enabled }: ReservationFields): boolean =>
   toWholeNumberOrZero(deferred_cancel_enabled) === constants.ENABLED_CANCEL;
 
 export const shouldAskForCancellationReason = (KIV: Kiv, reservation: ReservationFields): boolean =>

@@ -3,7 +3,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { getPageGlobals } from "../core/start/globals.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { savePrescribedServiceStatus } from "./prescription-criteria.ts";
+import { savePrescribedServiceBookedStatus } from "./prescription-criteria.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { getPatientId } from "./reservation-patient.ts";
 
@@ -15,7 +15,7 @@ export function trackCancellationAndReleasePrescription(KIV: Kiv, reservation: R
   const isTracked = isMobileApp(true) && !empty(getPageGlobals().customerConfig?.googleAnalytics);
   if (isTracked) KIV.bridge.analytics?.trackEvent("Reservation", "Cancel");
   const { activityid, idnumber } = reservation;
-  savePrescribedServiceStatus(KIV, [activityid], { userid: getPatientId(KIV, reservation), idnumber }, 0);
+  savePrescribedServiceBookedStatus(KIV, [activityid], { userid: getPatientId(KIV, reservation), idnumber }, 0);
   const details = {
     typology: reservation.typologyTitle,
     activity: reservation.activityTitle,

@@ -6,7 +6,7 @@ import { empty } from "../utilities/emptiness.ts";
 import { toWholeNumber } from "../utilities/numbers.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { isPayButtonVisible } from "./reservation-payment.ts";
-import { isPaymentSubmitted } from "./reservation-status.ts";
+import { isPaymentSubmittedOrReceived } from "./reservation-status.ts";
 
 /** The part of a clinic's check-in settings that comes with the appointments. */
 export interface CheckinConfiguration {
@@ -79,7 +79,7 @@ export function getCheckinCodeInfo(
   ];
   if (mode === SHOW_NEVER || !checkin_code || disabled.some((flag) => !empty(flag))) return hiddenCodeInfo;
 
-  const isPaid = isPaymentSubmitted(reservation);
+  const isPaid = isPaymentSubmittedOrReceived(reservation);
   const hasStoredCard = !empty(KIV.getLoggedUserDataField("user_payment"));
   const isShown =
     mode === SHOW_ALWAYS ||

@@ -8,7 +8,7 @@ import { isAndroidDevice } from "../utilities/browser.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { objectToQueryString } from "../utilities/query.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
-import { isPaymentSubmitted } from "./reservation-status.ts";
+import { isPaymentSubmittedOrReceived } from "./reservation-status.ts";
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -50,7 +50,7 @@ function isButtonVisible(KIV: Kiv, button: CustomButtonName, reservation: Reserv
   const platformFlag = isFirst ? reservation.isCustomButtonVisible : reservation.isCustomButton2Visible;
   if (platformFlag !== undefined) return !empty(platformFlag);
   const isForced = KIV.config.isSettingOn("reservationCustomButtonForceVisibility");
-  return !isFirst || isForced || isPaymentSubmitted(reservation);
+  return !isFirst || isForced || isPaymentSubmittedOrReceived(reservation);
 }
 
 /** Returns the button's label, or an empty text if the button is incomplete or not visible for this appointment. */

@@ -67,7 +67,7 @@ function canPrescriptionBelongToPatient(
  * Saves whether these services of the prescription are booked, and deselects the searched service, so that the next
  * search asks for a service. After a cancellation, also deletes the id of the session with the prescription service.
  */
-export function savePrescribedServiceStatus(
+export function savePrescribedServiceBookedStatus(
   KIV: Kiv,
   activityids: readonly (Id | null | undefined)[],
   patient: Patient,

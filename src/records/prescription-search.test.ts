@@ -1,6 +1,6 @@
 import { beforeEach, expect, it } from "vitest";
 import { createTestWindowStore, fakeKiv } from "../core/testing.ts";
-import { getPrescriptionCriteria, savePrescribedServiceStatus } from "./prescription-criteria.ts";
+import { getPrescriptionCriteria, savePrescribedServiceBookedStatus } from "./prescription-criteria.ts";
 import {
   getPrescriptionSearch,
   getSearchedOrFoundPrescription,
@@ -38,7 +38,7 @@ it.each([
   ["booked beside the prescription", ["9"], 1, ["3", "p", "0,1"]],
   ["cancelled", ["4"], 0, [undefined, undefined, "0,0"]],
 ] as const)("a prescribed service that is %s", (_, ids, booked, expected) => {
-  savePrescribedServiceStatus(KIV, ids, { userid: "5" }, booked);
+  savePrescribedServiceBookedStatus(KIV, ids, { userid: "5" }, booked);
   expect(state()).toEqual(expected);
 });
 
@@ -51,13 +51,13 @@ it.each([
   ["the signed-in patient, with a relative's prescription", "B", { userid: "5" }, false],
 ])("booking for %s uses the prescription with number %s: %s", (_, user_idnumber, patient, isUsed) => {
   savePrescriptionSearch(KIV, { user_idnumber, prescription_code: "RX", activities: [{ activityid: "3", booked: 0 }] });
-  savePrescribedServiceStatus(KIV, ["3"], patient, 1);
+  savePrescribedServiceBookedStatus(KIV, ["3"], patient, 1);
   expect(state()[2]).toBe(isUsed ? "1" : "0");
 });
 
 it("marks the services of a saved prescription as booked, without starting a search for it", () => {
   saveFoundPrescription(KIV, { user_idnumber: "A", prescription_code: "RX", activities: [{ activityid: "3" }] });
-  savePrescribedServiceStatus(KIV, ["3"], { userid: "5" }, 1);
+  savePrescribedServiceBookedStatus(KIV, ["3"], { userid: "5" }, 1);
   expect([getPrescriptionSearch(KIV), getSearchedOrFoundPrescription(KIV)?.activities]).toEqual([
     undefined,
     [{ activityid: "3", booked: 1 }],

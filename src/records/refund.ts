@@ -12,7 +12,7 @@ import {
   getReservationStartDate,
   isOfflinePaymentMode,
   isPaymentReceived,
-  isPaymentSubmitted,
+  isPaymentSubmittedOrReceived,
   isReservationCancelled,
 } from "./reservation-status.ts";
 
@@ -48,7 +48,7 @@ export function findRefundTier(policy: readonly RefundTier[], hoursLeft: number)
   return reachedTiers.find(({ percent }) => percent > 0) ?? reachedTiers[0];
 }
 
-export interface Refund {
+export interface RefundTerms {
   percent: number;
   /** The refunded part of the price, as text. */
   amount: string;
@@ -65,7 +65,7 @@ export function getRefundByPolicy(
   KIV: Kiv,
   reservation: Omit<ReservationFields, "payment_status">,
   policy: ReservationFields["refund_cancel_policy"],
-): Refund | undefined {
+): RefundTerms | undefined {
   if (empty(reservation.onlineReservationPaymentRefund) || !policy) return undefined;
   const start = getReservationStartDate(KIV, reservation);
   const tiers = getNestedItems(policy).map(({ cancellation_advance, refund_percent }) => ({
@@ -85,14 +85,14 @@ export function getRefundByPolicy(
 }
 
 /** An online refund, a refund at the front desk ("atDesk"), or no refund at all ("never"). */
-export type PossibleRefund = Refund | "atDesk" | "never";
+export type PossibleRefund = RefundTerms | "atDesk" | "never";
 
 /**
  * Returns the refund if the appointment is cancelled now. Returns undefined if the clinic has not received a payment,
  * refunds no online payments, or has no tier for this time.
  */
 export function getRefundIfCancelledNow(KIV: Kiv, reservation: ReservationFields): PossibleRefund | undefined {
-  if (!isPaymentSubmitted(reservation)) return undefined;
+  if (!isPaymentSubmittedOrReceived(reservation)) return undefined;
   if (isOfflinePaymentMode(reservation)) return "atDesk";
   if (reservation.is_refundable === false && isPayByLinkEnabled(KIV, reservation)) return "never";
   return isPaymentReceived(reservation)

@@ -12,7 +12,7 @@ import {
   type StatusClass,
 } from "./reservation-status.ts";
 
-/** Texts and colours for an appointment's status on the staff console and the printed page. */
+/** Texts and colours for an appointment's status on the printed page. */
 export interface ReservationStatusInfo {
   status_text: string;
   status_class: StatusClass;

@@ -204,7 +204,7 @@ it.each([
   const tests = {
     open: status.isPaymentNotStarted,
     known: status.isPaymentStarted,
-    made: status.isPaymentSubmitted,
+    made: status.isPaymentSubmittedOrReceived,
     taken: status.isPaymentReceived,
     returned: status.isPaymentRefunded,
     settled: status.isPaymentReceivedOrRefunded,

@@ -194,7 +194,7 @@ function getPaymentState({ payment_status }: Payable): PaymentState {
 export const isPaymentNotStarted = (record: Payable): boolean => getPaymentState(record).isNotStarted === true;
 /** Whether a payment was submitted, received or refunded, so that the patient must not pay again. */
 export const isPaymentStarted = (record: Payable): boolean => !isPaymentNotStarted(record);
-export const isPaymentSubmitted = (record: Payable): boolean => getPaymentState(record).isSubmitted === true;
+export const isPaymentSubmittedOrReceived = (record: Payable): boolean => getPaymentState(record).isSubmitted === true;
 export const isPaymentReceived = (record: Payable): boolean => getPaymentState(record).isReceived === true;
 export const isPaymentRefunded = (record: Payable): boolean => getPaymentState(record).isRefunded === true;
 export const isPaymentReceivedOrRefunded = (record: Payable): boolean =>

@@ -155,9 +155,9 @@ export async function fetchSignedInUser(KIV: Kiv): Promise<UserFields | undefine
 }
 
 /**
- * Whether the platform has saved the sent data of a user. Use this if the response to a change was lost. Returns
- * undefined if `storedFields` contains none of the sent fields. Empty values and disabled flags also count as saved if
- * they are missing there.
+ * Whether the platform has saved the sent data of a user. Use this if the response to a change was lost. An empty value
+ * or a disabled flag also counts as saved if `storedFields` does not contain the field. Returns undefined if there is
+ * nothing to compare.
  */
 export function isUserDataSaved(storedFields: UserFields, data: Record<string, unknown>): boolean | undefined {
   const storedValues: Record<string, unknown> = { ...storedFields };

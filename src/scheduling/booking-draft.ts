@@ -16,10 +16,10 @@ import { encodeFormData, encodeQuery } from "../utilities/query.ts";
 import { omitKeys } from "../utilities/record-keys.ts";
 import {
   type BookingDraftCriteria,
-  bookingDraftCriteriaReducer,
   type CriteriaFields,
   type CriteriaGroupName,
   type CriterionEvent,
+  getDraftCriteriaAfterEvent,
   questions,
   replacePrefilledWithUserChoices,
 } from "./criteria.ts";
@@ -137,7 +137,7 @@ export function updateBookingDraft(
 
 /** Applies events to the draft's criteria, saves the criteria and returns them. */
 export function updateBookingDraftCriteria(KIV: Kiv, ...events: CriterionEvent[]): BookingDraftCriteria {
-  const criteria = events.reduce(bookingDraftCriteriaReducer, getBookingDraft(KIV, "criteria") ?? {});
+  const criteria = events.reduce(getDraftCriteriaAfterEvent, getBookingDraft(KIV, "criteria") ?? {});
   updateBookingDraft(KIV, { criteria });
   return criteria;
 }
@@ -146,9 +146,10 @@ export function updateBookingDraftCriteria(KIV: Kiv, ...events: CriterionEvent[]
 let hasUnappliedLinkInsurance = /insuranceid[=%]\w/.test(window.location.hash);
 
 /**
- * Saves the criteria of a route in the draft. Returns these criteria with the patient whom the user has chosen since,
- * or unchanged for visitors. If the clinic's system has opened the app for one patient, staff always get this patient,
- * because a route from before the sign-in may contain a patient number of the clinic's own system.
+ * Saves the criteria of a route in the draft, and returns them. For signed-in users, replaces the route's patient with
+ * the draft's, because the user may have chosen another patient since. If the clinic's system has opened the app for
+ * one patient, staff always get this patient, because a route from before the sign-in may contain a patient number of
+ * the clinic's own system.
  */
 export function applyRouteCriteria<Fields extends object>(KIV: Kiv, criteria: Fields): Fields & CriteriaFields {
   const { patient } = updateBookingDraftCriteria(KIV, {
@@ -277,8 +278,9 @@ export function openSearchForNewBooking(
   const resetPreviousBooking = () => {
     switchPhoneCall?.();
     if (!isSuggestion) clearPreviousCriteria(KIV, criteria);
-    // Deselects the prescribed service, but keeps the prescription. This only matters if the clinic's system has opened
-    // the app for one patient. Otherwise a new phone call has just started, which has no prescription yet.
+    // Deselects the prescribed service, but keeps the prescription. Only has an effect if the clinic's system has
+    // opened the app for one patient. In all other cases `switchPhoneCall` has just started a new phone call, which has
+    // no prescription yet.
     if (isForPhoneCaller) saveFoundPrescription(KIV, getSearchedOrFoundPrescription(KIV));
     // The chosen slot is not deleted, because the user may go back to it.
     KIV.localStorage.unset(...(Object.keys(valuesUntilNextBooking) as (keyof typeof valuesUntilNextBooking)[]));

@@ -21,7 +21,7 @@ import { buildPaymentKey, findPendingPayment } from "../services/pending-payment
  */
 export type BookingPaymentStatus = "paid" | "begun" | "unpaid" | "cancelled" | "unknown" | "closed";
 
-interface BookingPaymentDetails {
+interface BookingPaymentStatusResult {
   payment: BookingPaymentStatus;
   deadline?: string;
   /** An appointment still needs the clinic's approval. Only set if no payment is due in advance. */
@@ -42,7 +42,7 @@ export async function fetchBookingPaymentStatus(
   KIV: Kiv,
   ids: readonly Id[],
   chosenId?: Id | null,
-): Promise<BookingPaymentDetails> {
+): Promise<BookingPaymentStatusResult> {
   const responses = await Promise.all(ids.map((id) => fetchUncachedReservation(KIV, id)));
   if (responses.some((response) => response?.result === "ERROR" && response.exception !== NO_RESPONSE_EXCEPTION)) {
     return { payment: "closed", appointments: [] };

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type BookingDraftCriteria, bookingDraftCriteriaReducer, type CriterionEvent } from "./criteria.ts";
+import { type BookingDraftCriteria, type CriterionEvent, getDraftCriteriaAfterEvent } from "./criteria.ts";
 
 const [rossi, verdi, neri] = ["1", "2", "3"].map((resourceid) => ({ resourceid, resourceName: `Dr. ${resourceid}` }));
 const give = (fields = {}): CriterionEvent => ({ type: "give", group: "doctor", fields });
@@ -38,7 +38,7 @@ test.each<[string, CriterionEvent[], unknown, unknown]>([
   ["nor in one for another service", [...prefilledWithoutDoctor, follow({ activityid: 6 })], undefined, undefined],
   ["an address without a doctor wants none", [give(rossi), follow({ activityid: 5 })], undefined, undefined],
 ])("%s", (_, events, shownDoctor, chosenDoctor) => {
-  const { doctor } = events.reduce<BookingDraftCriteria>(bookingDraftCriteriaReducer, {});
+  const { doctor } = events.reduce<BookingDraftCriteria>(getDraftCriteriaAfterEvent, {});
   expect([doctor?.fields.resourceid, doctor?.userChoice.resourceid]).toEqual([shownDoctor, chosenDoctor]);
 });
 
@@ -49,7 +49,7 @@ test.each([
   ["nothing yet", {}, undefined],
 ])("keeps or removes the chosen patient when following a URL for %s", (_, criteria, patient) => {
   const events = [follow({ activityid: "5", userid: "7" }), follow(criteria)];
-  expect(events.reduce<BookingDraftCriteria>(bookingDraftCriteriaReducer, {}).patient?.fields.userid).toBe(patient);
+  expect(events.reduce<BookingDraftCriteria>(getDraftCriteriaAfterEvent, {}).patient?.fields.userid).toBe(patient);
 });
 
 test.each(["activityid", "activity_legacyid"])(
@@ -62,7 +62,7 @@ test.each(["activityid", "activity_legacyid"])(
     });
     const search = (userid?: string) => follow({ [name]: "5", userid });
     const getPatientAfter = (...events: CriterionEvent[]) =>
-      events.reduce<BookingDraftCriteria>(bookingDraftCriteriaReducer, {}).patient?.fields.userid;
+      events.reduce<BookingDraftCriteria>(getDraftCriteriaAfterEvent, {}).patient?.fields.userid;
     expect(getPatientAfter(search("7"), choose(null), choose("8"), search("8"), search("7"))).toBe("8");
     expect(getPatientAfter(search("7"), choose("8"), choose("7"), search("8"))).toBe("7");
     expect(getPatientAfter(search("7"), choose(null), search("7"))).toBeUndefined();
@@ -79,13 +79,13 @@ test.each<[string, CriterionEvent[], boolean]>([
   ["until it is left", [follow({ activityid: "5" }), follow({ activityid: "5", insuranceid: "3" })], false],
 ])("the insurance of a link %s", (_, events, expected) => {
   const link = follow({ activityid: "5", insuranceid: "3" }, true);
-  const { insurance } = [link, ...events].reduce<BookingDraftCriteria>(bookingDraftCriteriaReducer, {});
+  const { insurance } = [link, ...events].reduce<BookingDraftCriteria>(getDraftCriteriaAfterEvent, {});
   expect(Boolean(insurance?.isFromLink)).toBe(expected);
 });
 
 test("keeps criteria independent of each other", () => {
   const criteria = { userid: "7", activityid: "5", areaid: ["3"], minTime: "" };
-  const answers = [follow(criteria), fillIn(verdi)].reduce<BookingDraftCriteria>(bookingDraftCriteriaReducer, {});
+  const answers = [follow(criteria), fillIn(verdi)].reduce<BookingDraftCriteria>(getDraftCriteriaAfterEvent, {});
   expect(Object.assign({}, ...Object.values(answers).map(({ fields }) => fields))).toEqual({
     userid: "7",
     activityid: "5",

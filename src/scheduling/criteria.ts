@@ -87,8 +87,8 @@ const pickNonEmptyCriteria = (fields: CriteriaFields, names: readonly CriterionN
   Object.fromEntries(names.filter((name) => !realEmpty(fields[name])).map((name) => [name, fields[name]]));
 
 /**
- * Returns a text that is equal for equal criteria. Ignores titles, because they may be missing or translated, and
- * `init_start_date`.
+ * Returns a text that is equal for equal criteria. Ignores `init_start_date`. Also ignores titles and names, because
+ * they may be missing or translated.
  */
 export const getCriteriaKey = (fields: CriteriaFields): string =>
   Object.entries(fields)
@@ -116,7 +116,7 @@ const isInsuranceStillFromLink = (
 
 const getUserChoice = (criterion: BookingDraftCriterion | undefined): CriteriaFields => criterion?.userChoice ?? {};
 
-function applyCriterionEvent(
+function getCriterionAfterEvent(
   previousCriterion: BookingDraftCriterion | undefined,
   names: readonly CriterionName[],
   event: CriterionEvent,
@@ -178,7 +178,7 @@ const isUrlOlderThanChosenPatient = ({ patient, service }: BookingDraftCriteria,
   getServiceKeyFromAnyId(criteria) !== "" &&
   getServiceKeyFromAnyId(criteria) === getServiceKeyFromAnyId(service?.fields);
 
-export function bookingDraftCriteriaReducer(
+export function getDraftCriteriaAfterEvent(
   draftCriteria: BookingDraftCriteria,
   event: CriterionEvent,
 ): BookingDraftCriteria {
@@ -187,7 +187,7 @@ export function bookingDraftCriteriaReducer(
     event.type === "follow" && isUrlForNewSearch(draftCriteria, event.criteria) ? {} : draftCriteria;
   const entries = changedGroups.map((name) => [
     name,
-    applyCriterionEvent(previousCriteria[name], questions[name], event),
+    getCriterionAfterEvent(previousCriteria[name], questions[name], event),
   ]);
   const next: BookingDraftCriteria = { ...draftCriteria, ...Object.fromEntries(entries) };
   const keepsPatient = event.type === "follow" && isUrlOlderThanChosenPatient(draftCriteria, event.criteria);

@@ -12,7 +12,7 @@ import {
   getSlots,
   makeSlotIdsUnique,
   type SlotResponse,
-  type SlotResponseContent,
+  type SlotSearchResults,
 } from "./slot.ts";
 import type { AreaSearchState, MultipleAppointmentsSearch, SearchCriteria, ServiceToBook } from "./store/state.ts";
 
@@ -124,7 +124,7 @@ async function searchEachArea(
   const responses = await Promise.all(
     getAreaRequestKeys(areaid).map(async (key): Promise<SlotResponse> => {
       const options = request(key, getAreaCriteria(key));
-      const response = await KIV.ajaxRest<SlotResponseContent>({
+      const response = await KIV.ajaxRest<SlotSearchResults>({
         ...options,
         loading: { enabled: false },
         bypassCheckResponse: skipsResponseCheck,

@@ -28,7 +28,7 @@ export interface Solution {
 export const getSlotsOfEntry = (entry: Availability | Solution): Availability[] =>
   "solutionid" in entry ? entry.availabilities : [entry];
 
-export interface SlotResponseContent {
+export interface SlotSearchResults {
   results?: { availabilities?: Availability[] };
   solutions?: Solution[];
   searchid?: Id;
@@ -36,7 +36,7 @@ export interface SlotResponseContent {
   nextResults?: unknown;
 }
 
-export interface SlotResponse extends ResponseEnvelope<SlotResponseContent> {
+export interface SlotResponse extends ResponseEnvelope<SlotSearchResults> {
   /** Id of the location that was searched, or `noAreaRequestKey`. */
   requestId?: string;
   /** 1 if the platform has also searched other locations or doctors than those in the page's URL. */

@@ -111,8 +111,8 @@ export function makeDeferredRequest(
   }).then(logAndCall(onDone), logAndCall(onFail));
 }
 
-/** Returns form fields that tell the clinic's page how to lead the patient back to the app. */
-function getOriginFields(): FieldEntries {
+/** Returns form fields with which the clinic's page can lead the patient back to the app. */
+function getReturnToAppFields(): FieldEntries {
   const schemaUrl = window.KIV_globals?.customerConfig?.schemaUrl;
   return isMobileApp() && schemaUrl
     ? [
@@ -137,7 +137,7 @@ export function createDeferredForm(KIV: Kiv, deferredRequest: DeferredRequest): 
     ...omitEmptyFieldEntries(
       pickFieldEntries(deferredRequest, ["areaTitle", "areaAddress", "areaRegion", "areaProvince", "activityTags"]),
     ),
-    ...getOriginFields(),
+    ...getReturnToAppFields(),
     ...(KIV.isLoggedIn() ? Object.entries(KIV.getMainLoggedUserData()) : []),
   ]);
 }
@@ -165,6 +165,6 @@ export function createCancelDeferredForm(KIV: Kiv, reservation: CancellationForm
     ...getInstanceFields(KIV),
     ["user_name", `${reservation.fname} ${reservation.lname}`],
     ...omitEmptyFieldEntries([["lname_2", reservation.lname2 || reservation.lname_2]]),
-    ...getOriginFields(),
+    ...getReturnToAppFields(),
   ]);
 }

@@ -19,8 +19,8 @@ function buildDownloadUrl(KIV: Kiv, name: "download_file" | "download_document",
   return KIV.isFromKEZ111() ? `${url}&auth_mode=${KIV.constants.AUTH_MODE_KEZ111}` : url;
 }
 
-/** Returns the download URL for the fields of this record. Also sets the record's `querystring` to the URL's query. */
-function setRecordQueryAndBuildDownloadUrl(
+/** Returns the download URL with the fields of `record`. Also saves the URL's query in `record.querystring`. */
+function setQueryAndBuildDownloadUrl(
   KIV: Kiv,
   name: "download_file" | "download_document",
   record: DownloadQuery,
@@ -33,10 +33,10 @@ function setRecordQueryAndBuildDownloadUrl(
 }
 
 export const getDownloadFileUrl = (KIV: Kiv, record: DownloadQuery): string =>
-  setRecordQueryAndBuildDownloadUrl(KIV, "download_file", record);
+  setQueryAndBuildDownloadUrl(KIV, "download_file", record);
 
 export const getDownloadDocumentUrlWithToken = (KIV: Kiv, record: DownloadQuery): string =>
-  setRecordQueryAndBuildDownloadUrl(KIV, "download_document", record);
+  setQueryAndBuildDownloadUrl(KIV, "download_document", record);
 
 /** Returns undefined if the platform gives no token for the document. */
 export async function getDownloadDocumentUrl(

@@ -1,6 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
 import type { Id } from "../core/platform-data.ts";
-import { getBrowserStore } from "../core/session/browser-session.ts";
+import { getSharedStore } from "../core/session/browser-session.ts";
 import { runWithWindowLock } from "../utilities/window-lock.ts";
 
 /**
@@ -35,7 +35,7 @@ export const buildPaymentKey = (kind: "reservation" | "document" | "request", id
 const isRecentAttempt: PaymentAttemptFilter = ({ startedAt }) => Date.now() - startedAt < ATTEMPT_MAX_AGE_MS;
 
 function getPendingPayments(KIV: Kiv): PendingPayments {
-  const all = Object.entries(getBrowserStore(KIV).get(PENDING_PAYMENTS_STORAGE_KEY) ?? {}).map(
+  const all = Object.entries(getSharedStore(KIV).get(PENDING_PAYMENTS_STORAGE_KEY) ?? {}).map(
     ([key, attempts]) =>
       [key, attempts.filter((attempt) => attempt.step === "paid" || isRecentAttempt(attempt))] as const,
   );
@@ -46,8 +46,8 @@ function change(KIV: Kiv, key: string, updateAttempts: (attempts: PaymentAttempt
   const { [key]: previousAttempts = [], ...others } = getPendingPayments(KIV);
   const newAttempts = updateAttempts(previousAttempts);
   const newPayments = newAttempts.length > 0 ? { ...others, [key]: newAttempts } : others;
-  if (Object.keys(newPayments).length > 0) getBrowserStore(KIV).set(PENDING_PAYMENTS_STORAGE_KEY, newPayments);
-  else getBrowserStore(KIV).unset(PENDING_PAYMENTS_STORAGE_KEY);
+  if (Object.keys(newPayments).length > 0) getSharedStore(KIV).set(PENDING_PAYMENTS_STORAGE_KEY, newPayments);
+  else getSharedStore(KIV).unset(PENDING_PAYMENTS_STORAGE_KEY);
 }
 
 /**

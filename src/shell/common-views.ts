@@ -61,7 +61,7 @@ export interface CommonViews {
 const ALERT_FADE_MS = 500;
 
 /** Returns a message's text without tags. The text is shown until the sanitizer has been loaded. */
-function removeMarkup(msg: string): string {
+function stripMarkup(msg: string): string {
   if (!msg.includes("<")) return msg;
   return escapeMarkup(new DOMParser().parseFromString(msg, "text/html").body.textContent);
 }
@@ -96,7 +96,7 @@ export function createCommonViews(KIV: Kiv): CommonViews {
       const closesAutomatically = model.type === "success" && !model.ignoreTimeout;
       return {
         ...model,
-        msg: model.msg && linkClinicPhone(removeMarkup(model.msg)),
+        msg: model.msg && linkClinicPhone(stripMarkup(model.msg)),
         changeSearch: (options.showChangeSearch || model.showChangeSearch !== undefined) && t("Search Again"),
         reloadPage:
           (options.showReloadPage || model.showReloadPage !== undefined || model.retry !== undefined) && t("Try now"),

@@ -94,7 +94,8 @@ export async function confirmDraftLoss(KIV: Kiv): Promise<boolean> {
 function openUnfinishedWork(KIV: Kiv, work: UnfinishedWork): void {
   const { kind, route } = work;
   const isNote = kind === "note";
-  // Returns to the phone call in which staff have begun the draft, because the draft is only available there.
+  // Switches back to the phone call in which staff have begun the draft, because each draft is stored with its phone
+  // call.
   const beforeOpen = "call" in work && work.call ? KIV.prepareBooking?.({ phoneCallId: work.call }) : undefined;
   // Tells the page to open the dialog with the unsaved note.
   if (isNote) KIV.localStorage.memory.set("noteToOpen", route);

@@ -3,7 +3,7 @@ import { formatAppointmentDateTime } from "../core/formats/human-dates.ts";
 import type { Id } from "../core/platform-data.ts";
 import { useCancellationReasons } from "../kit/clinic/use-cancellation-reasons.ts";
 import { UiButton, UiDialog, UiSpinner, UiText, useKiv } from "../kit/index.ts";
-import { isCancellationImmediate, shouldAskForCancellationReason } from "../records/cancellation-reasons.ts";
+import { isDirectCancellationEnabled, shouldAskForCancellationReason } from "../records/cancellation-reasons.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import { t } from "../translations/translator.ts";
 import { getServiceName } from "../utilities/service-name.ts";
@@ -37,7 +37,7 @@ export function ConsoleCancelDialog({
   const isMobile = KIV.config.isMobile();
   const isLoading = needsReason && !reasons;
   const hasReasons = needsReason && !!reasons?.length;
-  const isReasonMissing = hasReasons && isCancellationImmediate(reservation) && !reason;
+  const isReasonMissing = hasReasons && isDirectCancellationEnabled(reservation) && !reason;
   const width = isMobile ? "100%" : undefined;
   return (
     <UiDialog

@@ -3,7 +3,7 @@ import type { Kiv } from "../core/kiv.ts";
 import type { WindowValues } from "../core/memory/stored-values.ts";
 import type { PageChangeOptions } from "../core/navigation/page-change.ts";
 import { createTestWindowStore, fakeKiv } from "../core/testing.ts";
-import { savePrescribedServiceStatus } from "../records/prescription-criteria.ts";
+import { savePrescribedServiceBookedStatus } from "../records/prescription-criteria.ts";
 import { createPrescriptionDraftStorage } from "../records/prescription-draft.ts";
 import { saveFoundPrescription } from "../records/prescription-search.ts";
 import { prepareStaffPage, startWebsiteRequestSearch } from "./phone-calls.ts";
@@ -84,7 +84,7 @@ test.each([
   const KIV = await staffKiv();
   createPrescriptionDraftStorage(KIV, "5").complete("RX");
   saveFoundPrescription(KIV, { ...prescription, activities: [{ activityid: "1" }] });
-  savePrescribedServiceStatus(KIV, ["1"], { userid: "5", idnumber: "A" }, booked as 0 | 1);
+  savePrescribedServiceBookedStatus(KIV, ["1"], { userid: "5", idnumber: "A" }, booked as 0 | 1);
   for (const patient of ["6", "5"]) beginVisit(KIV, patient);
   const read = (patient: string) => createPrescriptionDraftStorage(KIV, patient).load().code;
   expect(["5", "6", ""].map(read)).toEqual(expected);

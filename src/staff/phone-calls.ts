@@ -268,8 +268,8 @@ function initializePhoneCalls(KIV: Kiv): void {
 }
 
 /**
- * Prepares phone calls when the first page for staff opens, and replaces the clinic's own patient number in the link.
- * Call this before a page for staff opens.
+ * Prepares phone calls when the first page for staff opens. Also replaces the clinic's own patient number in the link
+ * with the patient's id on the platform. Call this before a page for staff opens.
  */
 export function prepareStaffPage(KIV: Kiv): Promise<void> | undefined {
   if (!KIV.isAdminLoggedIn()) return undefined;

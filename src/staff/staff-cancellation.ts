@@ -42,7 +42,10 @@ export function getStaffCancellationTexts(
   return [question, formatStaffCancellationRefund(KIV, reservation, payByLinkText), offerText].filter(Boolean);
 }
 
-/** Returns the refund if staff cancel now, or undefined if the platform does not say. */
+/**
+ * Returns the refund that the patient gets if staff cancel the appointment now. Returns undefined if the refund is
+ * unknown, or if there is nothing to refund.
+ */
 function getStaffCancellationRefund(KIV: Kiv, reservation: ReservationFields): PossibleRefund | undefined {
   const refund = getRefundIfCancelledNow(KIV, reservation);
   // The clinic may have no refund tiers for this appointment. Staff must not promise a refund then.

@@ -77,7 +77,7 @@ export const getTranslationLanguage = (lang?: string): string =>
 let latestOptions: TranslationFileOptions = {};
 
 /** Kinds of clinics that have customers and specialists instead of patients and doctors. */
-const INSTANCE_TYPES_WITH_CUSTOMERS = ["beauty", "company"];
+const INSTANCE_TYPES_WITHOUT_PATIENTS = ["beauty", "company"];
 
 /** Fetches translations. The file's URL contains a hash, so that an old version is never read from a cache. */
 export async function fetchTranslationFile(url: string): Promise<Translations> {
@@ -94,7 +94,7 @@ async function fetchTranslations(folder: string, options: TranslationFileOptions
     .filter((name, index) => names.lastIndexOf(name) === index)
     .flatMap((name) => files[`./${folder}${name}.json`] ?? []);
   const [patientWords, ...loaded] = await Promise.all([
-    INSTANCE_TYPES_WITH_CUSTOMERS.includes(instanceType) && import("./patient-words.ts"),
+    INSTANCE_TYPES_WITHOUT_PATIENTS.includes(instanceType) && import("./patient-words.ts"),
     ...urls.map(fetchTranslationFile),
   ]);
   const texts: Translations = Object.assign({}, ...loaded);

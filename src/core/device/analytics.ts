@@ -28,7 +28,7 @@ export const ANALYTICS_EVENTS = {
   EXTERNAL_REGISTRATION_SENT: "sign_on_registration_sent",
   EXTERNAL_USER_REGISTERED: "sign_on_registered",
 } as const;
-export type AnalyticsEvent = (typeof ANALYTICS_EVENTS)[keyof typeof ANALYTICS_EVENTS];
+export type AnalyticsEventName = (typeof ANALYTICS_EVENTS)[keyof typeof ANALYTICS_EVENTS];
 
 let tracker: Analytics | undefined;
 let log: (message: unknown) => void = () => {};
@@ -42,7 +42,7 @@ export const AnalyticsSender = {
   },
 
   /** `details` are only logged and never leave the device, because they contain treatments and doctors. */
-  send(event: AnalyticsEvent, details?: Record<string, unknown>): void {
+  send(event: AnalyticsEventName, details?: Record<string, unknown>): void {
     log({ event, ...details });
     tracker?.trackEvent("KIV", event);
   },

@@ -10,7 +10,6 @@ const createFiveDigitFormat = (country: string): PostalCodeFormat => ({
   pattern: /^\d{5}$/,
 });
 
-/** The formats of postal codes by the country's phone prefix. */
 const FORMATS_BY_PREFIX: Record<string, PostalCodeFormat | undefined> = {
   "+33": createFiveDigitFormat("FR"),
   "+34": createFiveDigitFormat("ES"),

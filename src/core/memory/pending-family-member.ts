@@ -11,7 +11,10 @@ const PENDING_FAMILY_MEMBER_STORAGE_KEY = "familyToAdd";
 
 type FamilyMember = Partial<UserFields>;
 
-/** `accountHolderLogin` is the other patient's email address or phone number, which this person has typed. */
+/**
+ * Saves a person who can be added to another patient's family. `accountHolderLogin` is the other patient's email
+ * address or phone number.
+ */
 export function savePendingFamilyMember(
   KIV: Kiv,
   familyMember: FamilyMember,

@@ -5,7 +5,7 @@ import type { ContactStore } from "../../pages/contactus/store.ts";
 import type { SharedDocumentLink } from "../../pages/dossier/shared/show-shared-document.ts";
 import type { HomeStore } from "../../pages/home/store.ts";
 import type { SavedRecovery } from "../../pages/login/recovery/store.ts";
-import type { SignInParameters } from "../../pages/login/sign-in/sign-in-context.ts";
+import type { SignInParameters } from "../../pages/login/sign-in/sign-in-template-data.ts";
 import type { SearchAddress } from "../../pages/new-search/criteria/criterion-types.ts";
 import type { AppointmentSettings, SettingsByClinic } from "../../pages/reservations/requests.ts";
 import type { CheckinConfiguration } from "../../records/checkin-code.ts";
@@ -21,7 +21,7 @@ import type { AreaSearchState } from "../../scheduling/store/state.ts";
 import type { DeferredRequest } from "../../services/deferred-requests.ts";
 import type { PendingPayments } from "../../services/pending-payments.ts";
 import type { WebsiteRequest } from "../../staff/website-request.ts";
-import type { ClinicLink } from "../navigation/link-rules.ts";
+import type { SessionLink } from "../navigation/link-rules.ts";
 import type { PageRoute } from "../navigation/page-route.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import type { PendingChange } from "../page/pending-changes.ts";
@@ -253,15 +253,15 @@ export type WindowValues = UserWindowValues &
 interface SessionValues {
   sessionid: string;
   /** The link from the clinic that has opened this window's session, and its token. */
-  link: ClinicLink;
+  link: SessionLink;
   linkToken: string;
   /** The time at which the code was last sent, or true if it was not sent yet. */
   loginCodePending: true | number;
   /** The route of the invitation that has opened the session, until it is accepted. */
   invitation: string;
   /**
-   * The last user has left before completing a required verification, so it may have been somebody else. Other windows
-   * then keep the values of their own user.
+   * The last session has ended before a required verification was completed, so its user may not be the owner of the
+   * account. Other windows therefore keep the values of their own user.
    */
   wasLeftUnverified: true;
   /** The time in milliseconds at which an expired password was changed, in any window. */

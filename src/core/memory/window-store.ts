@@ -11,13 +11,13 @@ import {
   type WindowValues,
 } from "./stored-values.ts";
 
-type Values = Partial<WindowValues>;
+type PartialWindowValues = Partial<WindowValues>;
 
 /** The values of one user or visitor in this window. */
 interface OwnedValues {
   /** Empty for a visitor. */
   owner: string;
-  values: Values;
+  values: PartialWindowValues;
 }
 
 export interface Sections {
@@ -33,11 +33,17 @@ export interface Sections {
 
 export const toOwnerId = (userid: Id | undefined | null): string => String(userid || "");
 
-const filterValues = (values: Values, shouldKeep: (name: string) => boolean): Values =>
+const filterValues = (values: PartialWindowValues, shouldKeep: (name: string) => boolean): PartialWindowValues =>
   Object.fromEntries(Object.entries(values).filter(([name, value]) => value !== undefined && shouldKeep(name)));
 
 /** Whether the visitor has begun a booking. Opening a search page does not count. */
-const hasStartedBooking = ({ deferredObject, foundPrescription, searchObjects, draftCriteria, visitTime }: Values) =>
+const hasStartedBooking = ({
+  deferredObject,
+  foundPrescription,
+  searchObjects,
+  draftCriteria,
+  visitTime,
+}: PartialWindowValues) =>
   Boolean(deferredObject || foundPrescription || searchObjects?.length || visitTime) ||
   Object.values(draftCriteria ?? {}).some(({ userChoice }) => Object.keys(userChoice).length > 0);
 
@@ -47,7 +53,10 @@ const isReturnRouteKey = (name: string) => (RETURN_ROUTE_KEYS as readonly string
  * Merges the values of a visitor who signs in with the values that were kept from the user's expired session. What the
  * visitor has begun takes precedence.
  */
-function mergeVisitorValues(expiredValues: Values, visitorValues: Values): Values {
+function mergeVisitorValues(
+  expiredValues: PartialWindowValues,
+  visitorValues: PartialWindowValues,
+): PartialWindowValues {
   const { visitedPage, memory: { drafts: memoryDrafts, contactForm, ...otherMemoryValues } = {} } = visitorValues;
   const hasNewBooking = hasStartedBooking(visitorValues);
   const hasNewReturnRoute = hasNewBooking || Boolean(visitorValues.anchorPage);
@@ -125,10 +134,10 @@ export class UserSection extends KeyValueStore<WindowValues> {
     super();
   }
 
-  override get attributes(): Values {
+  override get attributes(): PartialWindowValues {
     return this.record.get(this.sectionKey)?.values ?? {};
   }
-  override set attributes(values: Values) {
+  override set attributes(values: PartialWindowValues) {
     this.record.set(this.sectionKey, { owner: this.owner, values });
   }
   get owner(): string {

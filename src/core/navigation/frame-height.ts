@@ -19,8 +19,8 @@ export function reportFrameHeightChanges(KIV: Kiv): void {
   new ResizeObserver(() => {
     const previousOverflow = overflowHeight;
     overflowHeight = Math.max(0, document.body.offsetHeight - window.innerHeight);
-    // Reports nothing if only the frame's own height has changed, otherwise the frame would grow forever. If the page
-    // overflows by another height than before, new content has arrived, and the height is reported.
+    // Ignores a new height that only follows the frame's height, otherwise the frame would grow forever. Reports the
+    // height if the page overflows by a new amount, because its content has then changed.
     const followsFrame =
       window.innerHeight !== height &&
       window.innerWidth === width &&

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { createTestWindowStore, fakeKiv } from "../testing.ts";
-import { type ClinicLink, createLinkSessionRules } from "./link-rules.ts";
+import { createLinkSessionRules, type SessionLink } from "./link-rules.ts";
 
-const rules = (link: ClinicLink, anchorPage = "") =>
+const rules = (link: SessionLink, anchorPage = "") =>
   createLinkSessionRules(
     fakeKiv({
       querystring: {},
@@ -11,13 +11,13 @@ const rules = (link: ClinicLink, anchorPage = "") =>
     }),
   );
 
-const booking: ClinicLink = { kind: "from_kez111", route: "reservations" };
-const appointmentLink: ClinicLink = { kind: "from_payment", route: "payment/pay/12%40verona/userid/7" };
+const booking: SessionLink = { kind: "from_kez111", route: "reservations" };
+const appointmentLink: SessionLink = { kind: "from_payment", route: "payment/pay/12%40verona/userid/7" };
 /** Somebody has changed the route in the link's URL. */
-const forgedLink: ClinicLink = { kind: "from_payment", route: "reservations" };
-const documentLink: ClinicLink = { kind: "from_payment", route: "payment/document/12/userid/7" };
+const forgedLink: SessionLink = { kind: "from_payment", route: "reservations" };
+const documentLink: SessionLink = { kind: "from_payment", route: "payment/document/12/userid/7" };
 
-test.each<[string, ClinicLink, open: string[], closed: string[]]>([
+test.each<[string, SessionLink, open: string[], closed: string[]]>([
   [
     "a booking",
     booking,

@@ -6,8 +6,8 @@ import { type AlertOptions, createNextPageAlert } from "../page/commands.ts";
 import { formatPageRoute, type PageRoute } from "./page-route.ts";
 import { getReturnRoute } from "./return-route.ts";
 
-/** A link from the clinic that has opened the session. */
-export interface ClinicLink {
+/** The link from the clinic that has opened the session. */
+export interface SessionLink {
   kind: string | undefined;
   /** The page that the link opens. */
   route: string;
@@ -16,7 +16,7 @@ export interface ClinicLink {
 /**
  * The routes that every link may open, because they show no personal data or ask for the user's identity themselves.
  */
-const PUBLIC_ROUTE_PATTERN =
+const ALWAYS_ALLOWED_ROUTE_PATTERN =
   /^(contactus|find_location|delay|maintenance|dossier\/sharedDocuments|profile\/(renew-password|spid|update_privacy))/;
 
 const BOOKING_ROUTE_PATTERN =
@@ -32,7 +32,7 @@ const PAYMENT_ROUTE_PATTERN = /^payment\/(pay|document|request)\/[^/]/;
  * Decides for each kind of link which other routes it may open in the name of its patient. Further pages require the
  * normal sign-in, because the link may have been forwarded, for example to a family member who pays.
  */
-const permissionsByLinkKind: Record<string, (route: string, link: ClinicLink, KIV: Kiv) => boolean> = {
+const permissionsByLinkKind: Record<string, (route: string, link: SessionLink, KIV: Kiv) => boolean> = {
   /** Allows the booking pages, and the profile pages from which the user returns to a booking. */
   [constants.AUTH_MODE_KEZ111]: (route, _, KIV) =>
     BOOKING_ROUTE_PATTERN.test(route) ||
@@ -56,7 +56,7 @@ const convertToPaymentRoute = (route: string): string =>
 /**
  * Returns the link of this session. The first call saves it, so that a changed URL cannot turn it into another link.
  */
-function getOrSaveLink(KIV: Kiv): ClinicLink {
+function getOrSaveSessionLink(KIV: Kiv): SessionLink {
   const { permanentLocalStorage: sessionStore, querystring } = KIV;
   const { auth_mode, forcePage, forceRoute } = querystring;
   const savedLink = sessionStore.get("link");
@@ -84,22 +84,23 @@ export interface LinkSessionRules {
 
 export const createLinkSessionRules = (KIV: Kiv): LinkSessionRules => ({
   isRouteAllowed(page, route) {
-    const link = getOrSaveLink(KIV);
+    const link = getOrSaveSessionLink(KIV);
     const requestedRoute = formatPageRoute(KIV, page, route).route;
     return (
-      PUBLIC_ROUTE_PATTERN.test(requestedRoute) ||
+      ALWAYS_ALLOWED_ROUTE_PATTERN.test(requestedRoute) ||
       Boolean(permissionsByLinkKind[link.kind ?? ""]?.(requestedRoute, link, KIV))
     );
   },
   getHomeRoute() {
-    const { kind, route } = getOrSaveLink(KIV);
+    const { kind, route } = getOrSaveSessionLink(KIV);
     if (kind !== constants.AUTH_MODE_FROM_PAYMENT || !PAYMENT_ROUTE_PATTERN.test(route)) return undefined;
     const returnRoute = route.replace(/^payment\/pay\/([^/]+)(\/userid\/[^/]+)?.*/, "reservations$2/print/$1");
     return { page: returnRoute.split("/")[0] ?? "", route: returnRoute };
   },
   getEndAlert() {
     const { auth_mode, schemaUrl } = KIV.querystring;
-    // Returns no alert for payment pages that the phone app has opened, because they belong to its signed-in user.
+    // Returns no alert if the phone app has opened the payment page (`schemaUrl`), because its user is signed in there
+    // and does not need the link again.
     const mayBeForwarded = auth_mode === constants.AUTH_MODE_FROM_PAYMENT && empty(schemaUrl);
     return mayBeForwarded ? createNextPageAlert("Kiv Payment Link Open Again") : undefined;
   },

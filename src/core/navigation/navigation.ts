@@ -117,7 +117,10 @@ function createRouteMembers(KIV: Kiv) {
   } satisfies Partial<NavigationMembers>;
 }
 
-/** Whether the route is a step of the sign-in. No detour returns to such a step, but to the page before it. */
+/**
+ * Whether the route is a step of the sign-in. Such a route is never saved as the return route, otherwise the user would
+ * return to the sign-in after signing in.
+ */
 export const isSignInStep = (page: string, route = ""): boolean =>
   page === "login" || /^profile\/(expired|update)/.test(route);
 

@@ -66,7 +66,7 @@ function decideForBackOffice({ route, ...request }: RouteDecisionInput): RouteDe
   return mustChangePassword ? createDetour("profile", "profile/expired/otp", true) : undefined;
 }
 
-function decideForPassword({
+function decideForExpiredPassword({
   page,
   route,
   pendingVerification,
@@ -82,7 +82,12 @@ function decideForPassword({
 /** Pages on which users can edit their own data before they confirm a contact. */
 const OWN_DATA_ROUTE_PATTERN = /^profile\/(edit|family|advanced_options)/;
 
-function decideForContact({ page, route, contactVerification, isPasswordExpired }: RouteDecisionInput): RouteDecision {
+function decideForContactVerification({
+  page,
+  route,
+  contactVerification,
+  isPasswordExpired,
+}: RouteDecisionInput): RouteDecision {
   if (isPasswordExpired) return { kind: "open", shouldRemindOfContact: false };
   const isAccountPage = page === "login" || page === "profile" || route === "login/vcode";
   const isElsewhere = !isAccountPage || PATIENT_DATA_ROUTE_PATTERN.test(route);
@@ -111,5 +116,5 @@ export function decideRoute(request: RouteDecisionInput): RouteDecision {
     return isOpen ? { kind: "settled" } : createDetour("profile", request.invitation);
   }
   const backOfficeDecision = request.user === "back-office" ? decideForBackOffice(request) : undefined;
-  return backOfficeDecision ?? decideForPassword(request) ?? decideForContact(request);
+  return backOfficeDecision ?? decideForExpiredPassword(request) ?? decideForContactVerification(request);
 }

@@ -350,7 +350,7 @@ let changeKindLoaders: ChangeKindLoaders = {};
  * Returns the tracked change of this window, or starts to track one that was saved before a reload. Returns undefined
  * if the code for this kind of change is missing.
  */
-async function getOrResumeChange(
+async function getOrRestoreTrackedChange(
   KIV: Kiv,
   entry: PendingChange,
   submittedKind: ChangeKind<never>,
@@ -384,7 +384,7 @@ async function resolveEarlierChanges<Data extends object, Found>(
 ): Promise<EarlierChangesResult<Found>> {
   const earlier: EarlierChangesResult<Found> = {};
   for (const conflictingChange of conflictingChanges) {
-    const change = await getOrResumeChange(KIV, conflictingChange, kind);
+    const change = await getOrRestoreTrackedChange(KIV, conflictingChange, kind);
     if (!change) continue;
     const { entry, blockedSubjects } = change;
     // Removes this subject from the blocked ones, because its change is about to be sent.
@@ -486,8 +486,8 @@ async function sendChange<Data extends object, Found>(
   // Checks after a refusal whether the change was already made, by an earlier attempt or in another window.
   const check = kind.createsRecord ? undefined : await checkChange(change);
   if (check?.isMade) return saveAndNotifyOutcome(change, "made", check);
-  // Says that the change was not made if the session has ended, because the request layer has then only reported the
-  // end of the session. Other failures without a response were already reported.
+  // Reports that the change was not made if the session has ended, because the user has only been told about the end of
+  // the session. Other failures without a response were already reported.
   if (!response && !isOwnChange(change.KIV, change.entry)) return saveAndNotifyOutcome(change, "notMade", {});
   return saveAndNotifyOutcome(change, "refused", { response, currentRecord: check?.currentRecord }, !response);
 }

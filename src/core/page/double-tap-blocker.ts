@@ -34,8 +34,8 @@ export function positionBlocker({ left, top }: Rectangle, blocker: HTMLElement |
 }
 
 /**
- * Runs the callback when a double tap is over. The time counts from the next frame, because a slow phone may draw later
- * than the second tap. Returns a function that cancels the callback.
+ * Runs the callback when the second tap of a double tap can no longer follow. Starts the timer in the next animation
+ * frame, because a slow phone may draw the new page late. Returns a function that cancels the callback.
  */
 export function runAfterDoubleTap(callback: () => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;

@@ -8,7 +8,7 @@ import { AlertRegion, getShownAlertOptions } from "./regions.ts";
  * Returns the lower edge of the header and of the alerts in the page, below which further alerts are placed. Ignores an
  * alert that is fading out, because it leaves an empty space.
  */
-function getAlertsBottom({ alertRegion }: Kiv, previousPageRegions: readonly AlertRegion[]): number {
+function getHeaderAndAlertsBottom({ alertRegion }: Kiv, previousPageRegions: readonly AlertRegion[]): number {
   const fadingRegions = [alertRegion, ...previousPageRegions].filter(({ isFadingOut }) => isFadingOut);
   const shownElements = document.querySelectorAll("#header-region, :is(#alert-region, .qv-late-alert) .qv-alert");
   const remainingElements = Array.from(shownElements).filter(
@@ -64,7 +64,7 @@ export function createPreviousPageAlerts(KIV: Kiv): { show(alert: View): void; r
     alertElement.className = "qv-late-alert";
     alertElement.dataset.at = String(Date.now());
     if (!containerElement.querySelector(".qv-alert"))
-      containerElement.style.setProperty("--messages-end", `${getAlertsBottom(KIV, regions)}px`);
+      containerElement.style.setProperty("--messages-end", `${getHeaderAndAlertsBottom(KIV, regions)}px`);
     containerElement.append(alertElement);
     const region = new AlertRegion(`#${alertElement.id}`, () => {});
     regions.push(region);

@@ -19,7 +19,10 @@ declare module "../kiv.ts" {
 
 export interface LazyWidgetMembers {
   VoipWidget?: VoipWidget;
-  /** Fetches the files of the appointment with this id again. Only set while a page shows them. */
+  /**
+   * Fetches the appointment's documents again if the widget that shows them has this id, such as "agenda". Only set
+   * while a page shows the widget.
+   */
   UploadDocument?: { loadDocuments(options: { silent: boolean; id: string }): void };
   loadVoipWidget(
     reservationId: Id | null,

@@ -20,9 +20,10 @@ function normalizeHttpOptions({ type, method = type ?? "get", ...others }: HttpO
 }
 
 /**
- * Creates the options of a function call. The query contains the function's name, the defaults, and the data of a GET.
+ * Creates the options of a request that calls a function of the platform. The query contains the function's name, the
+ * defaults, and the data of a GET.
  */
-function createFunctionRequestOptions(KIV: Kiv, options: RequestOptions): TransportOptions {
+function createFunctionApiOptions(KIV: Kiv, options: RequestOptions): TransportOptions {
   assertApp(KIV);
   const name = options.fetch_fn ?? "";
   const { data = {}, headers } = options.ajax ?? {};
@@ -68,5 +69,5 @@ function formatRestOptions(KIV: Kiv, options: RequestOptions, insertAuthBearer =
   };
 }
 
-export const ApiV2Module = { ...FunctionUrlBuilder, formatRestOptions: createFunctionRequestOptions };
+export const ApiV2Module = { ...FunctionUrlBuilder, formatRestOptions: createFunctionApiOptions };
 export const ApiV3Module = { ...RestUrlBuilder, formatRestOptions };

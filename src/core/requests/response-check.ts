@@ -14,10 +14,9 @@ import { notifySender } from "./request-sender.ts";
 
 export interface ResponseCheckMembers {
   /**
-   * Returns the response if it contains no exception. Otherwise the exception is shown or handled here, and then a
-   * `HandledException` is thrown. Only the maintenance exception returns undefined. The page keeps its content; a page
-   * without content offers to try again. `senderSessionid` is the session that has sent the request, or null for a
-   * visitor. It is not needed for responses from `ajaxRest`.
+   * Returns the response if it contains no exception. Otherwise handles the exception, for example with an alert, and
+   * throws a `HandledException`. Returns undefined during maintenance. `senderSessionid` is the session that has sent
+   * the request, or null for a visitor. Responses from `ajaxRest` do not need it.
    */
   checkAjaxResponse<Response extends ResponseEnvelope>(
     response: Response,

@@ -19,7 +19,7 @@ export const SESSION_COOKIE_NAME = "sessionid";
 const SESSION_COOKIE_NAMES = [SESSION_COOKIE_NAME, "sessionName", "sessionProfile", "sessionUserId", "PHPSESSID"];
 
 /** Returns the store that all windows share, even if this window has its own session from a link. */
-export const getBrowserStore = (KIV: Kiv): StorageModel<SharedValues> =>
+export const getSharedStore = (KIV: Kiv): StorageModel<SharedValues> =>
   KIV.linkSession?.browserStore ?? KIV.permanentLocalStorage;
 
 /**

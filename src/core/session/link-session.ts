@@ -4,7 +4,7 @@ import { StorageModel } from "../memory/storage.ts";
 import type { SharedValues } from "../memory/stored-values.ts";
 import type { PageRoute } from "../navigation/page-route.ts";
 import { type AlertOptions, createNextPageAlert } from "../page/commands.ts";
-import { getBrowserStore } from "./browser-session.ts";
+import { getSharedStore } from "./browser-session.ts";
 
 const LINK_AUTH_MODES: unknown[] = [constants.AUTH_MODE_KEZ111, constants.AUTH_MODE_FROM_PAYMENT];
 
@@ -43,7 +43,7 @@ export function switchSessionStore(
     KIV.permanentLocalStorage = linkStore ?? createLinkStore(KIV);
   } else {
     KIV.permanentLocalStorage.destroy();
-    KIV.permanentLocalStorage = getBrowserStore(KIV);
+    KIV.permanentLocalStorage = getSharedStore(KIV);
     KIV.linkSession = undefined;
   }
 }

@@ -1,6 +1,6 @@
 import type { Kiv } from "../kiv.ts";
 import { type AlertOptions, createNextPageAlert } from "../page/commands.ts";
-import { getBrowserStore } from "./browser-session.ts";
+import { getSharedStore } from "./browser-session.ts";
 
 /** The URL parameter with which the payment provider returns the result and the payment's key. */
 export const PAYMENT_RESULT_PARAMETER = "payment_end";
@@ -11,7 +11,7 @@ export const PAYMENT_RESULT_PARAMETER = "payment_end";
  */
 export function getPaidAndSignedOutAlert(KIV: Kiv): AlertOptions | undefined {
   const [, key] = /^paid\/(.+)/.exec(KIV.querystring[PAYMENT_RESULT_PARAMETER] ?? "") ?? [];
-  const pendingPayments = key && getBrowserStore(KIV).get("payments_under_way")?.[key];
+  const pendingPayments = key && getSharedStore(KIV).get("payments_under_way")?.[key];
   if (!pendingPayments) return undefined;
   const isCurrentUser = pendingPayments.some(({ ownerid }) => String(ownerid) === String(KIV.getLoggedUserId()));
   return isCurrentUser ? undefined : createNextPageAlert("Kiv Paid And Signed Out");

@@ -19,9 +19,9 @@ export interface SessionLimitMembers {
 }
 
 /**
- * Returns by how many seconds the device's clock is ahead of the platform's, or 0 if it looks right. A session from the
- * platform cannot be over already or begin in the future. Without this correction a wrong clock would end the session
- * at once.
+ * Returns by how many seconds the device's clock is ahead of the platform's, or 0 if it looks right. The clock is wrong
+ * if a session that the platform has just sent seems to be over, or not to have begun. Without this correction the app
+ * would end the session at once.
  */
 function getClockOffset(end: number, duration: number): number {
   const now = Math.floor(getTimestamp());

@@ -31,8 +31,8 @@ import { registerTemplateHelpers } from "../templates/template-helpers.ts";
 import { loadCustomerFile } from "./customer-file.ts";
 import { loadRecoveryDeviceLang } from "./device-language.ts";
 import { getPageGlobals } from "./globals.ts";
-import { decideStartByCookie } from "./start-decision.ts";
 import { showStartError } from "./start-error.ts";
+import { updateStartPermission } from "./start-permission.ts";
 import { START_TRANSLATIONS } from "./start-translations.ts";
 
 type Query = Record<string, string>;
@@ -42,8 +42,8 @@ type Query = Record<string, string>;
  * app has no pinned certificates.
  */
 export async function prepareAndBoot(KIV: Kiv, openLink: (KIV: Kiv, url: string) => void): Promise<void> {
-  const startDecision = decideStartByCookie();
-  if (!startDecision.shouldStart) return;
+  const startPermission = updateStartPermission();
+  if (!startPermission.shouldStart) return;
 
   normalizeRouteInUrl();
   extendPhrases(START_TRANSLATIONS);
@@ -64,7 +64,7 @@ export async function prepareAndBoot(KIV: Kiv, openLink: (KIV: Kiv, url: string)
     globals.fromMobileApp = true;
     globals.isFakeMobileApp = true;
   }
-  const start = () => boot(KIV, query, startDecision.shouldDownload);
+  const start = () => boot(KIV, query, startPermission.shouldDownload);
   if (!globals.fromMobileApp) return start();
 
   const hasCustomerFile = await loadCustomerFile(query.dbName || globals.dbName);

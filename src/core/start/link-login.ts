@@ -92,7 +92,7 @@ export async function loginByToken(KIV: Kiv): Promise<boolean> {
 
 /**
  * Whether this is a reloaded frame whose cookies the browser blocks. If the browser also blocks the frame's storage,
- * the reload is the only sign that the window is the same.
+ * only the reload shows that the link's session belongs to this window.
  */
 const isReloadedFrameWithoutCookies = (KIV: Kiv): boolean => {
   if (!areCookiesBlocked(KIV)) return false;
@@ -149,9 +149,9 @@ function saveReturnRouteFromUrl(KIV: Kiv): void {
 }
 
 /**
- * Returns a function that says whose account is shown, if the user has changed. Otherwise somebody with a forwarded
- * link could think that the account is their own. `unsent` in the URL means that text typed before an external sign-in
- * was lost with the frame's storage.
+ * Returns a function that saves an alert with the account's name for the next page, if the user has changed. Otherwise
+ * somebody with a forwarded link could think that the account is their own. With `unsent` in the URL, the alert asks
+ * the user to enter a text again that was lost with the frame's storage during an external sign-in.
  */
 function createAccountChangeNotifier(
   KIV: Kiv,

@@ -8,7 +8,7 @@ import type { Sections } from "../memory/window-store.ts";
 import type { ResponseEnvelope } from "../platform-data.ts";
 import { createResponseCheckMembers } from "../requests/response-check.ts";
 import { createTransport } from "../requests/transport.ts";
-import { getBrowserStore } from "../session/browser-session.ts";
+import { getSharedStore } from "../session/browser-session.ts";
 import { fakeKivWithSession } from "../session/session-testing.ts";
 import { createStartMembers } from "./start.ts";
 // Imported in advance, because the app loads this code on demand, and on a busy machine a test would time out.
@@ -153,7 +153,7 @@ describe("the session after a reload", () => {
     const here = { owner: situation.link ? "7" : "", values: {} };
     const { KIV } = await start({ ...situation, permanent, here });
     expect(KIV.getSessionid()).toBe(sessionid);
-    expect(getBrowserStore(KIV).get("sessionid")).toBe(situation.start === petrasSession ? "s1" : undefined);
+    expect(getSharedStore(KIV).get("sessionid")).toBe(situation.start === petrasSession ? "s1" : undefined);
     expect(KIV.localStorage.expiredOwner).toBe(situation.login === refused && !hasBrowserSession ? "7" : "");
     const isOtherAccount = situation.link !== undefined && sessionid === "s1";
     expect(KIV.localStorage.get("alert")?.translationKey === "Kiv Account Of Link").toBe(isOtherAccount);

@@ -274,8 +274,9 @@ export function createStartMembers(KIV: Kiv): StartMembers {
       // Keeps the login data, because the phone app can sign in again with them. They are only deleted if the platform
       // refuses them.
       const keepsLoginData = Boolean(loginData);
-      // Treats the session as expired instead of signed out if the window belongs to the browser's last user, who may
-      // sign in again. Also in a new window, because other windows still have that user's values.
+      // Treats the session as expired instead of signed out if this window belongs to the browser's last user, who may
+      // sign in again. A new window has no owner and is treated in the same way, because other windows still have that
+      // user's values.
       const isExpired = [getDeviceUserid(KIV), ""].includes(owner);
       if (KIV.isLoggedIn() || owner) KIV.resetSession({ isExpired, keepsLoginData, keepsFreeTexts: true });
     } else {

@@ -9,7 +9,7 @@ interface UiPrintFrameProps {
   note?: string | null;
 }
 
-const STATUS_COLORS: Record<"success" | "warning" | "gray", { background: UiColor; textColor: UiColor }> = {
+const HEADER_COLORS_BY_STATUS: Record<"success" | "warning" | "gray", { background: UiColor; textColor: UiColor }> = {
   success: { background: "success_light", textColor: "success" },
   warning: { background: "warning_light", textColor: "warning" },
   gray: { background: "light_grey", textColor: "auro_metal_saurus" },
@@ -17,7 +17,7 @@ const STATUS_COLORS: Record<"success" | "warning" | "gray", { background: UiColo
 
 /** Shows an appointment below a header in the colour of its status. */
 export function UiPrintFrame({ children, status = "gray", text, note }: UiPrintFrameProps) {
-  const { background, textColor } = STATUS_COLORS[status];
+  const { background, textColor } = HEADER_COLORS_BY_STATUS[status];
   return (
     <div className="ui-print-frame" data-e2eid="reservation-print-page">
       <div

@@ -45,13 +45,13 @@ interface DialogContentProps {
    * For content that is loaded after the dialog has opened, so that screen readers announce it. Has no effect without
    * `id`.
    */
-  isLiveRegion?: boolean;
+  shouldAnnounceChanges?: boolean;
   children?: ReactNode;
 }
 
-UiDialog.Content = ({ id, isLiveRegion, children }: DialogContentProps) =>
+UiDialog.Content = ({ id, shouldAnnounceChanges, children }: DialogContentProps) =>
   id ? (
-    <div id={id} className="ui-dialog__text" aria-live={isLiveRegion ? "polite" : undefined}>
+    <div id={id} className="ui-dialog__text" aria-live={shouldAnnounceChanges ? "polite" : undefined}>
       {children}
     </div>
   ) : (

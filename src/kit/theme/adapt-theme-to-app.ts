@@ -16,7 +16,7 @@ function convertLengthsToRem<Value>(value: Value): Value {
 /** Minimum size of buttons and fields, so that they are easy to tap. */
 const MIN_TOUCH_TARGET_SIZE = "44px";
 
-/** Colours and border radiuses of the other pages, copied from `styles/base.css`. */
+/** Colours and border radiuses that match the other pages. Most are copied from `styles/base.css`. */
 const colors = {
   text: "#1f2d33",
   text_light: "#56666d",

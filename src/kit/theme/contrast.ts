@@ -32,7 +32,6 @@ export function getContrast(firstColor: string, secondColor: string): number {
   return (lighter + 0.05) / (darker + 0.05);
 }
 
-/** Mixes a colour into a background. */
 export const blendColors = (color: string, opacity: number, background = "#ffffff"): string =>
   toHexColor(blendRgb(parse(color), parse(background), opacity));
 

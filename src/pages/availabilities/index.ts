@@ -28,7 +28,7 @@ import { showSlotList } from "./list/show-slot-list.tsx";
 
 type RouteSegment = string | null | undefined;
 
-interface RescheduledAppointmentIds {
+interface AppointmentAndUserIds {
   reservationid?: Id;
   userid?: Id;
 }
@@ -151,7 +151,7 @@ export function register(KIV: Kiv): void {
       setForcedCriteria(forced);
       showSlotList(KIV, { querystringObj, isMultiple: app.isMultipleSearch(querystringObj), isInsurancePrefilled });
     };
-    const { reservationid, userid } = querystringObj as RescheduledAppointmentIds;
+    const { reservationid, userid } = querystringObj as AppointmentAndUserIds;
     executeAction(async () => {
       if (!reservationid || empty(reservationid)) return openList();
       const route = KIV.getCurrentRoute() ?? "";

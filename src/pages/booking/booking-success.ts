@@ -11,7 +11,7 @@ import { getAppointmentNameWithTime } from "../../records/appointment-name.ts";
 import { getAppointmentSubjectKey } from "../../records/appointment-subject.ts";
 import { getPaymentDeadline, getPaymentDeadlineIfBookedNow } from "../../records/payment-deadline.ts";
 import { updateOneTimeUserReminder } from "../../records/pending-one-time-bookings.ts";
-import { savePrescribedServiceStatus } from "../../records/prescription-criteria.ts";
+import { savePrescribedServiceBookedStatus } from "../../records/prescription-criteria.ts";
 import { addPatientToStaffMsg, getInsuranceId, getPatientId } from "../../records/reservation-patient.ts";
 import { getOnlinePrice } from "../../records/reservation-price.ts";
 import { isPaymentCompulsory, isReservationToApprove } from "../../records/reservation-status.ts";
@@ -388,7 +388,7 @@ export const handleBookingSuccess =
     const { userid } = booking.bookingData;
     const [firstReservation] = Object.values(response.additional_return?.reservations ?? {});
     const activityids = prescribedSlots.map(({ activityid }) => activityid);
-    savePrescribedServiceStatus(KIV, activityids, { userid, idnumber: firstReservation?.idnumber }, 1);
+    savePrescribedServiceBookedStatus(KIV, activityids, { userid, idnumber: firstReservation?.idnumber }, 1);
     try {
       await (booking.isMultiple ? handleMultipleSuccess : handleSingleSuccess)(KIV, booking, response, requestContext);
     } catch (error) {

@@ -35,8 +35,8 @@ export const getBookingFoundText = (appointments: object, areFilesLost: boolean 
     ...(areFilesLost ? [t("KIV Summary Upload Document Error")] : []),
   ].join(" ");
 
-/** Whether a doctor books for a colleague, whose appointments the doctor cannot see. */
-export const isBookingForColleague = (KIV: Kiv, { requests }: Pick<AvailabilitiesState, "requests">): boolean =>
+/** Whether a doctor books an appointment in the calendar of a colleague, whose appointments the doctor cannot see. */
+export const isBookingInColleagueCalendar = (KIV: Kiv, { requests }: Pick<AvailabilitiesState, "requests">): boolean =>
   KIV.isResourceLoggedIn() &&
   Object.values(requests ?? {}).some(({ resourceid }) => String(resourceid) !== String(KIV.getLoggedUserId()));
 
@@ -86,24 +86,24 @@ export async function findBookedAppointments(
 
 export type FoundAppointments = Awaited<ReturnType<typeof findBookedAppointments>>;
 
-/** "unseen": booked for a colleague, whose appointments the doctor cannot see. */
+/** "unseen": booked in the calendar of a colleague, whose appointments the doctor cannot see. */
 type BookingResult = "unknown" | "unseen" | "booked" | "refused" | "missing";
 
 /** Returns the result of a booking without a clear response, based on the list of appointments. */
 export function getBookingResult(
   foundAppointments: FoundAppointments,
   isRefused: boolean,
-  isForColleague: boolean,
+  isInColleagueCalendar: boolean,
 ): BookingResult {
   if (!foundAppointments) return "unknown";
   if (foundAppointments.length > 0) return "booked";
   if (isRefused) return "refused";
-  return isForColleague ? "unseen" : "missing";
+  return isInColleagueCalendar ? "unseen" : "missing";
 }
 
 /** Kiosks have their own text, because patients who leave a kiosk get no later alert. */
-export const getUnknownResultText = (KIV: Kiv, booking: Parameters<typeof isBookingForColleague>[1]): string => {
-  if (isBookingForColleague(KIV, booking)) return t("Kiv Booking With Colleague");
+export const getUnknownResultText = (KIV: Kiv, booking: Parameters<typeof isBookingInColleagueCalendar>[1]): string => {
+  if (isBookingInColleagueCalendar(KIV, booking)) return t("Kiv Booking With Colleague");
   return t(KIV.isKioskKiv() ? "Kiosk Booking Unanswered" : "Kiv Booking Unanswered");
 };
 
@@ -115,7 +115,7 @@ export const sentBookingChange: ChangeKind<PendingBooking, FoundAppointments> = 
   async check(KIV, { requests }) {
     const appointments = await findBookedAppointments(KIV, requests);
     if (!appointments) return undefined;
-    return appointments.length === 0 && isBookingForColleague(KIV, { requests })
+    return appointments.length === 0 && isBookingInColleagueCalendar(KIV, { requests })
       ? {}
       : { isMade: appointments.length > 0, currentRecord: appointments };
   },

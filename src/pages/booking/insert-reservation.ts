@@ -24,7 +24,7 @@ import {
   findBookedAppointments,
   getBookingFoundText,
   getBookingResult,
-  isBookingForColleague,
+  isBookingInColleagueCalendar,
   sendWithLock,
   sentBookingChange,
 } from "./check-booking.ts";
@@ -38,7 +38,7 @@ import {
 } from "./requests.ts";
 import {
   deletePendingBooking,
-  findSentBookingState,
+  findSendingPageState,
   getOrCreatePendingBooking,
   isBookingPending,
   savePendingBooking,
@@ -295,7 +295,7 @@ const continueWithFoundAppointments =
     isOtherSlotChosen: boolean,
   ): StoreThunk<Promise<void>> =>
   async (dispatch) => {
-    const areFilesLost = !findSentBookingState(KIV, booking) && !!getOrCreatePendingBooking(KIV, booking).hasFiles;
+    const areFilesLost = !findSendingPageState(KIV, booking) && !!getOrCreatePendingBooking(KIV, booking).hasFiles;
     // For staff, the alert names the patient instead.
     const subjectName = isOtherSlotChosen && !KIV.isAdminLoggedIn() ? bookingSubject.subjectName : "";
     untrackPendingBooking(KIV, booking);
@@ -360,7 +360,7 @@ export const checkPendingBooking =
     if (abortController.signal.aborted || !requestContext.isSameUser()) return;
 
     const checkedBooking: CheckedBooking = { booking, bookingSubject, requestContext, refusal, isSignedIn };
-    const result = getBookingResult(foundAppointments, isRefused, isBookingForColleague(KIV, booking));
+    const result = getBookingResult(foundAppointments, isRefused, isBookingInColleagueCalendar(KIV, booking));
     if (result === "booked")
       await dispatch(continueWithFoundAppointments(KIV, checkedBooking, foundAppointments ?? [], isOtherSlotChosen));
     else if (result === "missing") dispatch(allowBookingAgain(KIV, checkedBooking));
@@ -372,8 +372,8 @@ export const checkPendingBooking =
   };
 
 /**
- * Stops checking a booking that a doctor has made for a colleague, and returns to the slots. The doctor cannot see
- * whether that appointment exists.
+ * Stops checking a booking that a doctor has made in a colleague's calendar, and returns to the slots. The doctor
+ * cannot see whether that appointment exists.
  */
 export const leavePendingBooking =
   (KIV: Kiv): StoreThunk =>

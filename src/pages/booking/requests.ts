@@ -37,13 +37,13 @@ export interface InsertResponse extends ResponseEnvelope<unknown> {
 const createAjaxOptions = (method: RequestMethod, data?: RequestData) => ({ options: { method }, data });
 const NO_LOADER = { loading: { enabled: false } };
 
-type RequestContextOptions = Pick<RequestOptions, "requestContext" | "onResponseDiscarded">;
+type DiscardableRequestOptions = Pick<RequestOptions, "requestContext" | "onResponseDiscarded">;
 
 /** Resolves with undefined if there is no response. The appointment may exist all the same. */
 export const postReservation = (
   KIV: Kiv,
   request: ReservationRequest,
-  contextOptions: RequestContextOptions,
+  contextOptions: DiscardableRequestOptions,
 ): Promise<InsertResponse | undefined> =>
   fetchUncheckedResponse(KIV, {
     ...contextOptions,
@@ -54,7 +54,7 @@ export const postReservation = (
 export const postReservations = (
   KIV: Kiv,
   availabilities: ReservationRequest[],
-  contextOptions: RequestContextOptions,
+  contextOptions: DiscardableRequestOptions,
 ): Promise<InsertResponse | undefined> =>
   fetchUncheckedResponse(KIV, {
     ...contextOptions,

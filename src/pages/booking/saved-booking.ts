@@ -88,8 +88,8 @@ const CAN_RESUME_STORAGE_KEY = "complete_profile_flow_proceed";
 const PENDING_BOOKINGS_STORAGE_KEY = "bookings_without_answer";
 const LAST_BOOKING_STORAGE_KEY = "last_availability_booked";
 
-/** Returns the data that decide which questions the clinic asks. */
-const getFormScope = (
+/** Returns services, insurance and locations of the slots. They decide which values of a saved form can be restored. */
+const getSlotCriteria = (
   slots: readonly Availability[],
 ): Pick<SavedBookingForm, "activityids" | "insuranceid" | "locations"> => ({
   activityids: slots.map(({ activityid }) => String(activityid)),
@@ -109,7 +109,7 @@ const getComparableQuestions = (KIV: Kiv, locations: SavedBookingForm["locations
   );
 
 export const getStaffFormDraftKey = (KIV: Kiv, patient: unknown, slots: readonly Availability[]) =>
-  getStaffDraftKey(KIV, "booking", patient, getFormScope(slots).activityids);
+  getStaffDraftKey(KIV, "booking", patient, getSlotCriteria(slots).activityids);
 
 export const saveSummaryBookingData =
   (KIV: Kiv): StoreThunk =>
@@ -127,7 +127,7 @@ export const saveSummaryBookingData =
     const work = hasBookingFormValues(state)
       ? ({ kind: "booking", route: getSummaryRoute(KIV, state), call } as const)
       : undefined;
-    const form: SavedBookingForm = { id, bookingData, bookingMode, coupon, files, work, ...getFormScope(slots) };
+    const form: SavedBookingForm = { id, bookingData, bookingMode, coupon, files, work, ...getSlotCriteria(slots) };
     const name = getStaffFormDraftKey(KIV, bookingData.userid, slots);
     if (name) return saveStaffDraft(KIV, name, form, bookingFiles);
     updateBookingDraft(KIV, { form });
@@ -212,7 +212,7 @@ export function takeSavedForm(
   const savedForm = staffDraft?.form ?? getBookingDraft(KIV, "form");
   updateBookingDraft(KIV, { form: undefined });
   const savedFiles = staffDraft?.files ?? KIV.localStorage.memory.take("bookingFiles") ?? [];
-  const { activityids, insuranceid, locations } = getFormScope(slots);
+  const { activityids, insuranceid, locations } = getSlotCriteria(slots);
   if (
     !savedForm ||
     isFormOfOtherPatient(KIV, savedForm, id, userid) ||
@@ -340,8 +340,8 @@ export const getOrCreatePendingBooking = (KIV: Kiv, booking: AvailabilitiesState
     (pendingBooking) => getPendingBookingKey(pendingBooking) === getPendingBookingKey(booking),
   ) ?? createPendingBooking(KIV, booking);
 
-/** Returns the state of the page that sent the booking, unless the page was reloaded since. */
-export const findSentBookingState = (KIV: Kiv, sent: SentRequests): AvailabilitiesState | undefined =>
+/** Returns the store state of the page that sent the booking. Returns undefined if that page was reloaded since. */
+export const findSendingPageState = (KIV: Kiv, sent: SentRequests): AvailabilitiesState | undefined =>
   KIV.localStorage.memory.get("bookingPages")?.[getPendingBookingKey(sent)];
 
 /**

@@ -58,7 +58,7 @@ import { canUseCoupon, getInitialBookingMode, isPaymentCardMissing, isPaymentCom
 import {
   deletePendingBooking,
   findLastBooking,
-  findSentBookingState,
+  findSendingPageState,
   getPendingBookings,
   getRequestedPatientId,
   type PendingBooking,
@@ -121,7 +121,7 @@ async function resolvePendingBooking(
   // Skips a booking from another window that has a response by now, because that window handles the response.
   if (
     isOtherSlot &&
-    !findSentBookingState(KIV, pendingBooking) &&
+    !findSendingPageState(KIV, pendingBooking) &&
     !(await isBookingPendingAfterWait(KIV, pendingBooking))
   )
     return;
@@ -129,7 +129,7 @@ async function resolvePendingBooking(
   const requests = Object.values(pendingBooking.requests);
   store.dispatch(setSelectedId(pendingBooking.id));
   store.dispatch(setRequests(pendingBooking.requests));
-  const sentState = findSentBookingState(KIV, pendingBooking);
+  const sentState = findSendingPageState(KIV, pendingBooking);
   store.dispatch(setBookingData(sentState?.bookingData ?? { userid: requests[0]?.userid as Id }));
   store.dispatch(replaceDocuments(sentState?.uploadDocument.documents.data ?? []));
   // After a reload, the slots of the sent booking are lost. Uses its saved requests instead, because this search may
@@ -244,7 +244,8 @@ export async function showBookingSummary(KIV: Kiv, options: BookingSummaryOption
   if (getStep() === "booked" && (!wasBooked || String(store.getState().id) === String(id))) return;
 
   const previousState = store.getState();
-  // Reuses the store's slots, because the list may show another week after the browser's back button.
+  // Keeps the previously chosen slots, in case `findOrFetchChosenSlots` does not find them. After the browser's back
+  // button, the list may show another week.
   const previousSlots =
     !wasBooked && String(previousState.id) === String(id) ? previousState.selectedAvailabilities : [];
   store.dispatch(applyBookingEvent("open"));

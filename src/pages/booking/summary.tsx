@@ -4,14 +4,14 @@ import { useAvailabilities, useAvailabilitiesDispatch, useStoreAction } from "..
 import { SvgSpinner, useHeaderBackButton, useHideBottomBar } from "../../shell/components/index.ts";
 import { t } from "../../translations/translator.ts";
 import { getPatientName } from "./booking-context.ts";
-import { getUnknownResultText, isBookingForColleague } from "./check-booking.ts";
+import { getUnknownResultText, isBookingInColleagueCalendar } from "./check-booking.ts";
 import { checkPendingBooking, isBookingOngoing, leavePendingBooking } from "./insert-reservation.ts";
 import { getSearchedPatientId } from "./patient/initial-patient.ts";
 import { returnToAvailabilities } from "./rules.ts";
 import { saveFormAndSearch, saveFormUnlessSending } from "./saved-booking.ts";
 import { SummaryInfo } from "./summary/summary-info.tsx";
 import { SummaryRoot } from "./summary/summary-root.tsx";
-import { useSaveFormOnExit } from "./use-save-form-on-exit.ts";
+import { useSaveFormOnReloadOrSignOut } from "./use-save-form-on-reload-or-sign-out.ts";
 
 /**
  * Hides the bottom bar, and adds a back button to the header. The button returns to the slots for the patient who was
@@ -34,7 +34,7 @@ function useSaveBookingOnExit(): void {
     ({ selectedAvailabilities, bookingStep: step }) =>
       step === "unknown" || (selectedAvailabilities.length > 0 && step !== "booked"),
   );
-  useSaveFormOnExit(() => dispatch(saveFormAndSearch(KIV)), shouldSave);
+  useSaveFormOnReloadOrSignOut(() => dispatch(saveFormAndSearch(KIV)), shouldSave);
 }
 
 /** Replaces the form while it is unknown whether the booking succeeded, so that the patient cannot book twice. */
@@ -42,7 +42,7 @@ function PendingBookingNotice() {
   const KIV = useKiv();
   const checkAgain = useStoreAction(checkPendingBooking);
   const leave = useStoreAction(leavePendingBooking);
-  const isForColleague = useAvailabilities((state) => isBookingForColleague(KIV, state));
+  const isInColleagueCalendar = useAvailabilities((state) => isBookingInColleagueCalendar(KIV, state));
   const text = useAvailabilities((state) => getUnknownResultText(KIV, state));
   const patientName = useAvailabilities((state) => getPatientName(KIV, state));
   // Scrolls up, because the book button is at the end of a long form.
@@ -56,7 +56,7 @@ function PendingBookingNotice() {
       <div className="qv-summary__sections">
         <SummaryInfo />
       </div>
-      {isForColleague ? (
+      {isInColleagueCalendar ? (
         <UiButton onClick={() => leave()}>{t("New Booking Summary Change Slot")}</UiButton>
       ) : (
         <UiButton onClick={() => checkAgain()} e2eid="summary-look-again">

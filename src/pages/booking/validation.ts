@@ -40,14 +40,14 @@ function hasValidValue({ type, validation }: BookingField, value: unknown): bool
   return checkValidationRule(validation, value);
 }
 
-type UploadState = Pick<AvailabilitiesState, "uploadDocument">;
+type StateWithFiles = Pick<AvailabilitiesState, "uploadDocument">;
 
 /** Returns the files of an upload field, which contain the field's id. */
-export const getDocumentsOfField = ({ uploadDocument }: UploadState, { id }: BookingField): UploadedDocument[] =>
+export const getDocumentsOfField = ({ uploadDocument }: StateWithFiles, { id }: BookingField): UploadedDocument[] =>
   uploadDocument.documents.data.filter((uploadedDocument) => uploadedDocument.id === id);
 
 /** Whether a required field has no valid value. */
-export const isValueMissing = (state: UploadState, field: BookingField): boolean =>
+export const isValueMissing = (state: StateWithFiles, field: BookingField): boolean =>
   field.required &&
   !hasValidValue(field, field.type === CUSTOM_FIELD_UPLOAD ? getDocumentsOfField(state, field) : field.data);
 

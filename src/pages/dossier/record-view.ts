@@ -12,7 +12,7 @@ export function removeNonDigitsFromField(_: Event, field: HTMLElement): void {
   if (digits !== input.value) input.value = digits;
 }
 
-let previouslyShownRoute: string | undefined;
+let scrollRestoredRoute: string | undefined;
 
 /** Base class for pages of a record, with the dropdown of family members and the Back button. */
 export abstract class RecordViewBase extends View {
@@ -46,11 +46,11 @@ export abstract class RecordViewBase extends View {
   override onShow(): void {
     // Restores the scroll position only on a new page. A refreshed page keeps its position.
     const route = this.KIV.getCurrentRoute();
-    if (route !== previouslyShownRoute) {
+    if (route !== scrollRestoredRoute) {
       this.KIV.TM.scrollTo(0, 0);
       restoreListPosition(this.KIV, true);
     }
-    previouslyShownRoute = route;
+    scrollRestoredRoute = route;
     this.KIV.trigger("showBack", false);
     if (this.parentRoute && this.KIV.config.isMobile()) this.KIV.trigger("showBack", true, this.goBack);
   }

@@ -38,5 +38,5 @@ export const fetchResultsAndSendPassword = (KIV: Kiv, slip: ResultSlip) =>
 export const unlockResults = (KIV: Kiv, slip: ResultSlip, password: string) =>
   postForm<DownloadTokens>(KIV, "execute_downloads", { ...slip, password });
 
-export const shareResult = (KIV: Kiv, result: ResultMail, requestContext: RequestContext) =>
+export const sendResultByEmail = (KIV: Kiv, result: ResultMail, requestContext: RequestContext) =>
   postFormThatSendsEmail(KIV, "share_downloads", { ...result }, requestContext);

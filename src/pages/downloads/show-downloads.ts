@@ -12,7 +12,7 @@ import {
   fetchResultsAndSendPassword,
   type ResultMail,
   type ResultSlip,
-  shareResult,
+  sendResultByEmail,
   unlockResults,
 } from "./requests.ts";
 import { getResultOptions } from "./settings.ts";
@@ -91,7 +91,7 @@ export function showDownloads(KIV: Kiv): void {
         isShown: () => !layout.isDestroyed,
       });
       layout.showLoadingMask();
-      const response = await shareResult(KIV, result, requestContext);
+      const response = await sendResultByEmail(KIV, result, requestContext);
       if (!layout.isDestroyed) layout.hideLoadingMask();
       if (!response) return;
       const isSent = response.result === "OK";

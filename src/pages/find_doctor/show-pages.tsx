@@ -37,8 +37,8 @@ function redirectToDoctorSearchWithAlert(KIV: Kiv, alert: Partial<AlertOptions> 
 }
 
 /**
- * Shows the reason for a failed request in an alert. Empties `exception`, otherwise `showPageLoadError` would show no
- * alert if the platform has not responded.
+ * Shows the reason for a failed request in an alert. Empties `exception`, because `showPageLoadError` shows no alert
+ * for `NO_RESPONSE_EXCEPTION`.
  */
 const showLoadError = (KIV: Kiv, refusal: ResponseEnvelope) => showPageLoadError(KIV, { ...refusal, exception: "" });
 

@@ -42,10 +42,10 @@ async function locateUser(KIV: Kiv, app: FindLocationApp): Promise<Position | nu
 }
 
 /**
- * Ignores the responses to earlier requests. Returns a function that checks whether this is still the latest request
- * and the user has not left the page.
+ * Marks the responses to earlier requests as outdated. Returns a function that checks whether this is still the latest
+ * request and the user has not left the page.
  */
-function ignoreEarlierRequests(app: FindLocationApp): () => boolean {
+function startLatestRequestCheck(app: FindLocationApp): () => boolean {
   app.latestRequestNumber += 1;
   const { latestRequestNumber: requestNumber } = app;
   return () => app.latestRequestNumber === requestNumber && app.status !== "onStop";
@@ -58,8 +58,8 @@ async function fetchLocations(KIV: Kiv, position?: Position): Promise<ClinicLoca
     records.fetch(KIV, { querystring: getLocationListQuery(position), background: true }),
   );
   if (response?.result !== "OK") {
-    // Shows the reason for the failed request in an alert. Empties `exception`, otherwise `showPageLoadError` would
-    // show no alert if the platform has not responded.
+    // Shows the reason for the failed request in an alert. Empties `exception`, because `showPageLoadError` shows no
+    // alert for `NO_RESPONSE_EXCEPTION`.
     if (response) showPageLoadError(KIV, { ...response, exception: "" });
     return undefined;
   }
@@ -68,7 +68,7 @@ async function fetchLocations(KIV: Kiv, position?: Position): Promise<ClinicLoca
 
 async function showAreasNear(KIV: Kiv, app: FindLocationApp, options: ShowLocationsOptions): Promise<void> {
   const { position, type, usesStoredLocations, isAroundUser } = options;
-  const isLatestRequest = ignoreEarlierRequests(app);
+  const isLatestRequest = startLatestRequestCheck(app);
   let locations = usesStoredLocations ? app.areas : null;
   if (!locations) {
     const fetchedLocations = await fetchLocations(KIV, position);
@@ -91,7 +91,7 @@ async function showAreasNear(KIV: Kiv, app: FindLocationApp, options: ShowLocati
   };
   const searchAroundUser = async () => {
     KIV.TM.blockLoading();
-    const isLatestSearch = ignoreEarlierRequests(app);
+    const isLatestSearch = startLatestRequestCheck(app);
     const userPosition = await locateUser(KIV, app);
     if (!isLatestSearch()) return;
     if (userPosition) {
@@ -124,7 +124,7 @@ async function showAreasNear(KIV: Kiv, app: FindLocationApp, options: ShowLocati
 }
 
 export async function showAreas(KIV: Kiv, app: FindLocationApp, type: LocationsViewKind): Promise<void> {
-  const isLatestRequest = ignoreEarlierRequests(app);
+  const isLatestRequest = startLatestRequestCheck(app);
   showPageLoading(KIV);
   // Requests the position only when the page is opened, so that the back button does not start a new request. A request
   // takes ten seconds if the user ignores the browser's question.
@@ -147,7 +147,7 @@ export async function showArea(
   app: FindLocationApp,
   { areaid, fromPage }: { areaid: Id | null; fromPage: string | null },
 ): Promise<void> {
-  ignoreEarlierRequests(app);
+  startLatestRequestCheck(app);
   const query = { areaid, fromPage: fromPage ?? "" };
   const result = await fetchPageList(KIV, KIV.request("area:entities:new"), query);
   if (!result) return;

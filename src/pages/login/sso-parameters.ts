@@ -1,6 +1,6 @@
 import { decodeQuery } from "../../utilities/query.ts";
 
-/** Form fields in the order that the identity provider requires. */
+/** Parameters for the identity provider, in the order that the provider requires. Sent as form fields or in the URL. */
 export type SsoParameters = { key: string; value: string }[];
 
 const isSsoParameter = (item: unknown): item is SsoParameters[number] =>

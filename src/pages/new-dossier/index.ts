@@ -12,7 +12,13 @@ import { dossierGuard, type PageRequirement } from "./guard.ts";
 import { showRecord } from "./record/show-record.tsx";
 import { showSharedDocument } from "./shared-document/show-shared-document.tsx";
 import { showDisabled } from "./show-disabled.tsx";
-import { clearEpisodes, closeRecord, createDossierStore, type DossierStore, setUsers } from "./store.ts";
+import {
+  clearEpisodes,
+  clearEpisodesAndIgnoreResponse,
+  createDossierStore,
+  type DossierStore,
+  setUsers,
+} from "./store.ts";
 
 export interface NewDossierApp extends SubApp {
   /** Store of the person whose record is open. */
@@ -44,7 +50,7 @@ const getRecordRoute = (userid: IdParam, tag?: string | null) =>
 
 export function register(KIV: Kiv): void {
   const closeStore = () => {
-    app.store?.dispatch(closeRecord());
+    app.store?.dispatch(clearEpisodesAndIgnoreResponse());
     app.store = undefined;
   };
   const app: NewDossierApp = {

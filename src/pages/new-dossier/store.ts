@@ -105,7 +105,7 @@ export const {
   episodesReceived,
   episodesFailed,
   clearEpisodes,
-  closeRecord,
+  closeRecord: clearEpisodesAndIgnoreResponse,
   setEpisodeDocument,
   markDocumentOpened,
 } = dossierSlice.actions;

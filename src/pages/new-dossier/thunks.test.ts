@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from "vitest";
 import type { ResponseEnvelope } from "../../core/platform-data.ts";
 import { HandledException } from "../../core/requests/response-check.ts";
 import { createTestWindowStore, fakeKiv } from "../../core/testing.ts";
-import { clearEpisodes, closeRecord, createDossierStore } from "./store.ts";
+import { clearEpisodes, clearEpisodesAndIgnoreResponse, createDossierStore } from "./store.ts";
 import { fetchEpisodes } from "./thunks.ts";
 
 type EpisodesResponse = ResponseEnvelope<{ results: { episodeid: string }[] }>;
@@ -59,7 +59,7 @@ it("uses only the response of the latest request, and none after the record is c
   expect(getEpisodeIds()).toEqual(["new"]);
 
   const lateRequest = store.dispatch(fetchEpisodes(KIV));
-  store.dispatch(closeRecord());
+  store.dispatch(clearEpisodesAndIgnoreResponse());
   respondFunctions[2]?.(createListResponse("late"));
   await lateRequest;
   expect(getEpisodeIds()).toBeUndefined();

@@ -13,7 +13,7 @@ declare module "../../core/kiv.ts" {
 
 type RouteSegment = string | null | undefined;
 
-const EMPTY_QUERY = "&";
+const EMPTY_QUERY_PLACEHOLDER = "&";
 const decodeSegment = (encoded: RouteSegment) => decodeQuery(encoded ?? "");
 
 export function register(KIV: Kiv): void {
@@ -25,7 +25,7 @@ export function register(KIV: Kiv): void {
     KIV.executeAction(app.name, showSearch, [KIV, decodeSegment(query), decodeSegment(forcedQuery)], searchRouteGuard);
 
   const showSearchQuery = (query?: string | null, forcedQuery?: string | null) => {
-    const encoded = encodeQuery(query || EMPTY_QUERY);
+    const encoded = encodeQuery(query || EMPTY_QUERY_PLACEHOLDER);
     const encodedForcedQuery = forcedQuery ? encodeQuery(forcedQuery) : undefined;
     KIV.navigate(`search/query/${encoded}${encodedForcedQuery ? `/forceQuery/${encodedForcedQuery}` : ""}`, {
       replace: true,

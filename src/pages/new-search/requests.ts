@@ -29,10 +29,10 @@ export interface ListResponse {
   error: string | null;
 }
 
-const NO_INSURANCE_WITHOUT_PRESCRIPTION_EXCEPTION = "VELQUIN_INSURANCE_WITHOUT_PRESCRIPTION_NOT_FOUND";
+const INSURANCE_NOT_FOUND_EXCEPTION = "VELQUIN_INSURANCE_WITHOUT_PRESCRIPTION_NOT_FOUND";
 
 function getErrorMessage({ result, exception, msg }: ResponseEnvelope): string | null {
-  if (exception === NO_INSURANCE_WITHOUT_PRESCRIPTION_EXCEPTION) return "KIV Insurance Without Prescription Not Found";
+  if (exception === INSURANCE_NOT_FOUND_EXCEPTION) return "KIV Insurance Without Prescription Not Found";
   if (exception && exception !== NO_RESPONSE_EXCEPTION) return msg || exception;
   return result === "OK" ? null : LIST_ERROR_KEY;
 }

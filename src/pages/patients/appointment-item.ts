@@ -92,8 +92,8 @@ export function createAppointmentItem(KIV: Kiv, reservation: ReservationFields, 
     insurance: (isWidgetEnabled("insurances") && reservation.insuranceTitle) || undefined,
     tags: [statusTag, ...(isRemoteMeetingReservation(reservation) ? ["APPOINTMENT_TAG_REMOTE"] : [])],
     payment: getListPaymentNotice(KIV, reservation, statusTag) || undefined,
-    // If the clinic offers an earlier appointment, staff cannot reschedule the offer before the patient accepts it,
-    // because the patient's existing appointment would stay valid.
+    // Staff cannot reschedule an offered earlier appointment before the patient accepts the offer. Otherwise the
+    // patient would have two appointments, because the later one stays valid until then.
     isReschedulable:
       !isCancelled &&
       !isPast &&

@@ -14,7 +14,7 @@ import { cancelAppointmentForPatient } from "../../staff/staff-cancellation.ts";
 import { t } from "../../translations/translator.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 import { splitPatientAppointments } from "./appointment-item.ts";
-import { pastRes, saveListOptions } from "./list-options.ts";
+import { pastRes, saveAppointmentListOptions } from "./appointment-list-options.ts";
 import { buildPatientCard } from "./patient-card.ts";
 import type { PatientsApp } from "./patients-app.ts";
 import { fetchAppointments } from "./requests.ts";
@@ -143,7 +143,7 @@ export const changeFutureOnlyOption =
   (KIV: Kiv, app: PatientsApp, optFutureRes: boolean): ConsoleThunk =>
   async (dispatch) => {
     dispatch(setOptFutureRes(optFutureRes));
-    saveListOptions(KIV, { optFutureRes });
+    saveAppointmentListOptions(KIV, { optFutureRes });
     await dispatch(reloadAppointments(KIV, app, { pastRes: pastRes({ optFutureRes }) }));
   };
 
@@ -151,7 +151,7 @@ export const changeShowCancelledOption =
   (KIV: Kiv, optCancelledRes: boolean): ConsoleThunk<void> =>
   (dispatch, getState) => {
     dispatch(setOptCancelledRes(optCancelledRes));
-    saveListOptions(KIV, { optCancelledRes });
+    saveAppointmentListOptions(KIV, { optCancelledRes });
     const { rawData, data } = getState().reservations;
     if (data.future) dispatch(showAppointments(KIV, rawData));
   };

@@ -26,7 +26,8 @@ declare module "../../core/kiv.ts" {
   }
 }
 
-const createPatientQuery = (userid?: RouteParameter) => (empty(userid) ? "&" : `&userid=${encodePathSegment(userid)}`);
+const createPatientIdQuery = (userid?: RouteParameter) =>
+  empty(userid) ? "&" : `&userid=${encodePathSegment(userid)}`;
 
 export function register(KIV: Kiv): void {
   const app = createPatientsApp(KIV);
@@ -48,7 +49,7 @@ export function register(KIV: Kiv): void {
   };
   const index = (userid?: RouteParameter) => {
     if (isNewConsole()) showIfAllowed(() => showNewerConsole(KIV, app, KIV.querystring.userid || userid || null));
-    else openClassicConsole(createPatientQuery(userid));
+    else openClassicConsole(createPatientIdQuery(userid));
   };
   const showConsoleForQuery = (encodedQuery?: RouteParameter) => {
     if (isNewConsole()) {
@@ -61,12 +62,12 @@ export function register(KIV: Kiv): void {
       // user.
       const forcedUserid = KIV.querystring.userid;
       if (!empty(forcedUserid) && !query.includes("userid"))
-        openClassicConsole(`${query}${createPatientQuery(forcedUserid)}`);
+        openClassicConsole(`${query}${createPatientIdQuery(forcedUserid)}`);
       else showClassicConsole(KIV, app, query);
     });
   };
   const showPrintPageForUser = (userid?: RouteParameter, id?: RouteParameter) =>
-    showIfAllowed(() => showPatientAppointment(KIV, app, { querystring: createPatientQuery(userid), id: id ?? "" }));
+    showIfAllowed(() => showPatientAppointment(KIV, app, { querystring: createPatientIdQuery(userid), id: id ?? "" }));
   const showPrintPageForQuery = (encoded?: RouteParameter, id?: RouteParameter) =>
     showIfAllowed(() =>
       showPatientAppointment(KIV, app, { querystring: decodeQuery(String(encoded ?? "")), id: id ?? "" }),

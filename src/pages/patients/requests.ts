@@ -6,7 +6,6 @@ import type { PatientsApp } from "./patients-app.ts";
 
 const getFilterJson = ({ searchObject }: PatientsApp): string => JSON.stringify(searchObject);
 
-/** Checks whether the loaded list belongs to the current filter. */
 export const hasListForCurrentFilter = (app: PatientsApp): boolean =>
   app.reservations.length > 0 && app.loadedListFilter === getFilterJson(app);
 

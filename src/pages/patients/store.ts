@@ -13,10 +13,10 @@ import {
 } from "../../staff/staff-permissions.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { SplitAppointments } from "./appointment-item.ts";
-import { type ListOptions, loadListOptions } from "./list-options.ts";
+import { type AppointmentListOptions, loadAppointmentListOptions } from "./appointment-list-options.ts";
 import type { PatientCard } from "./patient-card.ts";
 
-export interface ConsoleGlobalState extends ListOptions {
+export interface ConsoleGlobalState extends AppointmentListOptions {
   userid: Id | null;
   /** URL of the report of all appointments. Empty if the user may not see it. */
   statistics: string;
@@ -114,7 +114,7 @@ function getAppointmentsReportUrl(KIV: Kiv): string {
 
 export function createPatientConsoleStore(KIV: Kiv, userid: Id | null): ConsoleStore {
   const usesLegacySearch = KIV.config.isSettingOn("forceKivPatientSearchOnLegacy");
-  const options = usesLegacySearch ? { optFutureRes: false, optCancelledRes: true } : loadListOptions(KIV);
+  const options = usesLegacySearch ? { optFutureRes: false, optCancelledRes: true } : loadAppointmentListOptions(KIV);
   const global: ConsoleGlobalState = {
     userid,
     ...options,

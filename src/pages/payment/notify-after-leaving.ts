@@ -17,7 +17,7 @@ import {
   type PaymentContext,
 } from "./payment-context.ts";
 import type { PayableRecord } from "./payment-types.ts";
-import { PAYMENT_NOT_SENT_CODE, PAYMENT_ONGOING_CODE } from "./provider-contract.ts";
+import { PAYMENT_NOT_SENT_CODE, PAYMENT_STEP_REQUIRED_CODE } from "./provider-contract.ts";
 import { fetchPayableRecordSilently } from "./requests.ts";
 import { createDangerAlert, createSuccessAlert, createWarningAlert } from "./result-handlers/result-handlers.ts";
 
@@ -43,7 +43,7 @@ const getChangeFields = ({ kind, id, userid, key, subjectName, attemptStartedAt 
  * Saves a payment that was sent and has no known result, so that the app checks the payment at the next start. In all
  * other cases, deletes the saved change.
  */
-export function updatePendingPaymentChange(KIV: Kiv, payment: PaymentContext): void {
+export function saveOrDeletePaymentChange(KIV: Kiv, payment: PaymentContext): void {
   if (
     !findPendingPayment(
       KIV,
@@ -77,7 +77,8 @@ export async function checkAndNotifyPaymentResult(
     if (alert) requestContext.notify(alert);
   };
   if (response?.result === "OK") return finish(createSuccessAlert(response.msg || t("Transaction Ok Title")));
-  if (response?.exception === PAYMENT_ONGOING_CODE) return finish(createWarningAlert(t("Kiv Payment Unfinished")));
+  if (response?.exception === PAYMENT_STEP_REQUIRED_CODE)
+    return finish(createWarningAlert(t("Kiv Payment Unfinished")));
   for (;;) {
     // Checks the payment only while the same user is signed in, because the request must not use another user's
     // session.

@@ -12,7 +12,7 @@ import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { getPaymentChangeSubject } from "./changes.ts";
 import { completePaymentWhenFound } from "./complete-payment.ts";
-import { updatePendingPaymentChange } from "./notify-after-leaving.ts";
+import { saveOrDeletePaymentChange } from "./notify-after-leaving.ts";
 import type { PaymentContext } from "./payment-context.ts";
 import { getPaymentEntity, type LoadedPayment } from "./payment-model.ts";
 import type { CardToStore, PaymentKind } from "./payment-types.ts";
@@ -176,7 +176,7 @@ function showPaymentView(
   view.on("form:iframe:submit", (result: ProviderResult) => handleProviderResult(KIV, payment, result));
   view.on("paymentCondition:confirm", () => view.startRightPaymentMethod());
   view.on("payment:handOver", () => saveProviderAttempt(KIV, payment));
-  view.on("destroy", () => updatePendingPaymentChange(KIV, payment));
+  view.on("destroy", () => saveOrDeletePaymentChange(KIV, payment));
   reloadWhenRestoredFromCache(view);
 
   KIV.mainRegion.show(view, () => refreshPaymentOrRedirect(KIV, payment));

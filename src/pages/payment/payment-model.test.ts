@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { handleSchemaUrl } from "../../services/deep-links.ts";
 import { createPaymentModel, fetchingPaymentParams } from "./payment-model.ts";
 import type { PayableRecord } from "./payment-types.ts";
-import { buildDocumentReturnUrl, buildReservationReturnUrl, getCallingAppScheme } from "./return-urls.ts";
+import { buildDocumentReturnUrl, buildReservationReturnUrl, findPhoneAppScheme } from "./return-urls.ts";
 import { appointment, createPaymentKiv } from "./testing.ts";
 
 const fromApp = { isFromAuthModePayment: () => true, isAuthModeEnabled: () => true };
@@ -101,15 +101,15 @@ test.each([
   [undefined, undefined],
 ])("for the URL scheme %s, returns to %s", (schemaUrl, expected) => {
   const { KIV } = createPaymentKiv({ members: fromApp, query: { schemaUrl } });
-  expect(getCallingAppScheme(KIV, "reservation")).toBe(expected);
-  expect(getCallingAppScheme(KIV, "document")).toBe(expected);
+  expect(findPhoneAppScheme(KIV, "reservation")).toBe(expected);
+  expect(findPhoneAppScheme(KIV, "document")).toBe(expected);
   const { return: address } = createPaymentModel(KIV, "12", "7", { ...appointment, ...RETURN_URLS }, "reservation");
   expect(address.startsWith(expected ? `${expected}://?auth_mode=from_payment&` : "https:")).toBe(true);
 });
 
 test("shows the result on the page if there is no valid URL scheme of an app", () => {
   const { KIV } = createPaymentKiv({ members: { isAuthModeEnabled: () => true } });
-  expect(getCallingAppScheme(KIV, "document")).toBeUndefined();
+  expect(findPhoneAppScheme(KIV, "document")).toBeUndefined();
 });
 
 test("passes a message with special characters to the app unchanged", async () => {

@@ -12,7 +12,7 @@ import type { PayableRecord, PaymentKind, PaymentModel } from "./payment-types.t
 import type { ProviderModule } from "./provider-contract.ts";
 import { loadProvider } from "./providers/index.ts";
 import { fetchPayableRecord } from "./requests.ts";
-import { getCallingAppScheme, getRedirectUrl, getReturnUrls } from "./return-urls.ts";
+import { findPhoneAppScheme, getRedirectUrl, getReturnUrls } from "./return-urls.ts";
 
 type OptionalId = Id | null | undefined;
 
@@ -21,7 +21,7 @@ type OptionalId = Id | null | undefined;
  * cannot, because they may not be the patient. Links from the patient's phone app are an exception.
  */
 export const canStoreCards = (KIV: Kiv): boolean =>
-  !KIV.isAdminLoggedIn() && (!KIV.isFromAuthModePayment() || getCallingAppScheme(KIV, "reservation") !== undefined);
+  !KIV.isAdminLoggedIn() && (!KIV.isFromAuthModePayment() || findPhoneAppScheme(KIV, "reservation") !== undefined);
 
 const replaceSpacesWithUnderscores = (text: string) => text.replaceAll(" ", "_");
 
@@ -186,7 +186,7 @@ export async function getPaymentEntity(
 ): Promise<LoadedPayment> {
   // Fetches the document an additional time before the payment, because the return URL of the phone app contains the
   // document's episode.
-  const needsEpisode = kind === "document" && getCallingAppScheme(KIV, kind) !== undefined;
+  const needsEpisode = kind === "document" && findPhoneAppScheme(KIV, kind) !== undefined;
   const episodeid = needsEpisode ? (await fetchPayableRecord(KIV, kind, id, userid)).episodeid : undefined;
   const query = fetchingPaymentParams(KIV, kind, id, userid, episodeid);
   const record = await fetchPayableRecord(KIV, kind, id, userid, query);

@@ -24,7 +24,7 @@ import {
 import {
   checkAndNotifyPaymentResult,
   notifyPaymentNotSent,
-  updatePendingPaymentChange,
+  saveOrDeletePaymentChange,
 } from "./notify-after-leaving.ts";
 import {
   deleteSavedAttempt,
@@ -36,7 +36,11 @@ import {
 } from "./payment-context.ts";
 import { getPayableAmount } from "./payment-model.ts";
 import type { PayableRecord } from "./payment-types.ts";
-import { PAYMENT_METHOD_ALERT_SUBJECT, PAYMENT_NOT_SENT_CODE, PAYMENT_ONGOING_CODE } from "./provider-contract.ts";
+import {
+  PAYMENT_METHOD_ALERT_SUBJECT,
+  PAYMENT_NOT_SENT_CODE,
+  PAYMENT_STEP_REQUIRED_CODE,
+} from "./provider-contract.ts";
 import { fetchPayableRecordSilently, postPayment } from "./requests.ts";
 import type { ProviderResult } from "./result-handlers/result-handlers.ts";
 
@@ -156,9 +160,9 @@ async function checkAndSendPayment(
 ): Promise<void> {
   const { kind, id, view, resultHandlers, provider, key } = payment;
   const { progress } = view;
-  // Checks the record again, because another window may have paid while the patient was entering the card. If this
-  // request continues a payment, for example after a bank code, the platform already reports the payment as started.
-  // The request is then skipped only if the payment was received.
+  // Checks the record again, because another window may have paid while the patient was entering the card. A request
+  // that continues a payment, for example after a bank code, is skipped only if the payment was received, because the
+  // platform already reports such a payment as started.
   const isFurtherStep = !empty(data.payment_ongoing);
   const previousRecord = await (isFurtherStep ? fetchPayableRecordSilently : fetchRecordBeforePayment)(KIV, payment);
   if (payment.isPageLeft()) {
@@ -183,11 +187,11 @@ async function checkAndSendPayment(
   }
   payment.attemptStartedAt = savePendingPayment(KIV, key, "sent", isFurtherStep ? payment.attemptStartedAt : undefined);
   // Saves the payment for the next start, because a phone may close the app and open it on another page.
-  if (isMobileApp()) updatePendingPaymentChange(KIV, payment);
+  if (isMobileApp()) saveOrDeletePaymentChange(KIV, payment);
   const response = await postPayment(KIV, kind, id, data, payment.requestContext, onResponseDiscarded);
   // Updates the saved attempt even after the patient has left the page, so that the next payment page knows whether to
   // check it.
-  if (response?.exception === PAYMENT_ONGOING_CODE) saveProviderAttempt(KIV, payment, payment.attemptStartedAt);
+  if (response?.exception === PAYMENT_STEP_REQUIRED_CODE) saveProviderAttempt(KIV, payment, payment.attemptStartedAt);
   else if (response?.result === "OK") deletePendingPayment(KIV, key);
   else if (response) deleteSavedAttempt(KIV, payment);
   invalidatePayableRecords(KIV, payment.kind);
@@ -202,13 +206,13 @@ async function checkAndSendPayment(
     await checkUnknownPayment(KIV, payment);
     return;
   }
-  updatePendingPaymentChange(KIV, payment);
+  saveOrDeletePaymentChange(KIV, payment);
   if (response.result === "OK") {
     progress.advance("accepted");
     completePayment(KIV, payment, response.msg);
     return;
   }
-  if (response.exception === PAYMENT_ONGOING_CODE) {
+  if (response.exception === PAYMENT_STEP_REQUIRED_CODE) {
     progress.advance("ongoing");
     KIV.execute("KIV:clearAlert");
     KIV.TM.unblockLoading();
@@ -268,7 +272,7 @@ export async function checkUnknownPayment(KIV: Kiv, payment: PaymentContext, sen
   deleteSavedAttempt(KIV, payment);
   view.progress.advance("missing");
   KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Not Received") });
-  // Reports the payment to the provider's code as not sent, because the platform has no payment.
+  // Tells the provider's code that the payment was not sent, so that a card form keeps the entered card.
   provider.actionAfterErrorAlert(view, { result: "ERROR", exception: PAYMENT_NOT_SENT_CODE });
   completePaymentWhenFound(KIV, payment);
 }

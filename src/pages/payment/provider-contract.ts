@@ -9,7 +9,7 @@ export const WAIT_FOR_PROVIDER = 1;
 export const POST_TO_PLATFORM = 2;
 
 /** Error code of a payment that needs another step, such as a code from the bank. */
-export const PAYMENT_ONGOING_CODE = "VELQUIN_PAYMENT_STATUS_ONGOING";
+export const PAYMENT_STEP_REQUIRED_CODE = "VELQUIN_PAYMENT_STATUS_ONGOING";
 
 /**
  * The app's own error code for a payment that the platform has not processed. The entered card data can be used again.
@@ -44,7 +44,7 @@ export interface ProviderUtilities<View extends Pay = Pay> {
   completeProfilePaymentModel(model: CardToStore, user_payment_info: Record<string, unknown>): CardToStore;
   /**
    * Called after a failed payment, when the patient has seen the error. Also called without an alert if the payment
-   * needs another step (`PAYMENT_ONGOING_CODE`).
+   * needs another step (`PAYMENT_STEP_REQUIRED_CODE`).
    */
   actionAfterErrorAlert(view: View, response: ResponseEnvelope): void;
   /** Returns false if the provider's data for this appointment are missing. */

@@ -101,14 +101,14 @@ export async function fetchPayableRecordSilently(
 /** Fields that are not sent to the platform, because it does not need them or has better values. */
 const INTERNAL_FIELDS = ["cancel_return", "return", "notify_url", "public_key", "business", "account", "account_type"];
 
-export const removeInternalFields = (data: RequestData): RequestData =>
+export const omitInternalFields = (data: RequestData): RequestData =>
   Object.fromEntries(Object.entries(data).filter(([name]) => !INTERNAL_FIELDS.includes(name)));
 
 /**
- * Removes the stored card's id if the patient has chosen another card or PayPal account for this payment. Otherwise the
- * platform would charge the stored card.
+ * Returns the data without the stored card's id if the patient has chosen another card or PayPal account for this
+ * payment. Otherwise the platform would charge the stored card.
  */
-function removeReplacedCard(data: RequestData): RequestData {
+function omitReplacedCardId(data: RequestData): RequestData {
   if (empty(data.payment_method_nonce) && empty(data.paymillToken)) return data;
   const { user_paymentid: _, ...dataWithoutStoredCard } = data;
   return dataWithoutStoredCard;
@@ -129,7 +129,7 @@ export async function postPayment(
   const { collection, idField } = ENDPOINT_BY_KIND[kind];
   const rawResponse = await fetchUncheckedResponse(KIV, {
     searchPath: `${collection}/${encodePathSegment(id)}/_pay`,
-    ajax: { options: { method: "POST" }, data: { ...removeReplacedCard(removeInternalFields(data)), [idField]: id } },
+    ajax: { options: { method: "POST" }, data: { ...omitReplacedCardId(omitInternalFields(data)), [idField]: id } },
     requestContext,
     onResponseDiscarded,
   });

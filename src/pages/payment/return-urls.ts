@@ -9,22 +9,22 @@ import { empty } from "../../utilities/emptiness.ts";
 import { isAppScheme, isWebUrl } from "../../utilities/url-checks.ts";
 import type { PaymentKind } from "./payment-types.ts";
 
-type AppPaymentResult = "success" | "error";
+type PhoneAppPaymentResult = "success" | "error";
 /** Older versions of the phone app expect "error" instead of "danger". */
-type AppAlertType = "success" | "warning" | "danger" | "error";
+type PhoneAppAlertType = "success" | "warning" | "danger" | "error";
 type OptionalId = Id | null | undefined;
 
 /**
  * Returns the URL scheme of the phone app that has opened this page for a payment. Returns undefined if the page shows
  * the result itself.
  */
-export function getCallingAppScheme(KIV: Kiv, kind: PaymentKind): string | undefined {
+export function findPhoneAppScheme(KIV: Kiv, kind: PaymentKind): string | undefined {
   const isOpenedByApp = kind === "document" ? KIV.isAuthModeEnabled() : KIV.isFromAuthModePayment();
   const { schemaUrl } = KIV.querystring;
   return isOpenedByApp && isAppScheme(schemaUrl) ? schemaUrl : undefined;
 }
 
-function createAppUrl(KIV: Kiv, params: [name: string, value: OptionalId][]): string {
+function createPhoneAppUrl(KIV: Kiv, params: [name: string, value: OptionalId][]): string {
   const allParams: [string, OptionalId][] = [["auth_mode", KIV.constants.AUTH_MODE_FROM_PAYMENT], ...params];
   const query = allParams.map(([name, value]) => `${name}=${encodeURIComponent(String(value ?? null))}`).join("&");
   return `${KIV.querystring.schemaUrl}://?${query}`;
@@ -32,13 +32,13 @@ function createAppUrl(KIV: Kiv, params: [name: string, value: OptionalId][]): st
 
 export const buildReservationReturnUrl = (
   KIV: Kiv,
-  response: AppPaymentResult,
-  alertType: AppAlertType,
+  response: PhoneAppPaymentResult,
+  alertType: PhoneAppAlertType,
   alertMsg: string,
   resid: OptionalId,
   userid: OptionalId,
 ): string =>
-  createAppUrl(KIV, [
+  createPhoneAppUrl(KIV, [
     ["response", response],
     ["alertType", alertType],
     ["alertMsg", alertMsg],
@@ -49,14 +49,14 @@ export const buildReservationReturnUrl = (
 
 export const buildDocumentReturnUrl = (
   KIV: Kiv,
-  response: AppPaymentResult,
-  alertType: AppAlertType,
+  response: PhoneAppPaymentResult,
+  alertType: PhoneAppAlertType,
   alertMsg: string,
   episodeid: OptionalId,
   downloadid: OptionalId,
   userid: OptionalId,
 ): string =>
-  createAppUrl(KIV, [
+  createPhoneAppUrl(KIV, [
     ["response", response],
     ["alertType", alertType],
     ["alertMsg", alertMsg],
@@ -90,9 +90,9 @@ export function getReturnUrls(
   episodeid: OptionalId,
   defaultUrls: ReturnUrls,
 ): ReturnUrls {
-  if (kind === "request" || !getCallingAppScheme(KIV, kind) || !empty(KIV.querystring.pay_payment_request))
+  if (kind === "request" || !findPhoneAppScheme(KIV, kind) || !empty(KIV.querystring.pay_payment_request))
     return defaultUrls;
-  const buildUrl = (response: AppPaymentResult, type: AppAlertType, msg: string) =>
+  const buildUrl = (response: PhoneAppPaymentResult, type: PhoneAppAlertType, msg: string) =>
     kind === "reservation"
       ? buildReservationReturnUrl(KIV, response, type, msg, id, userid)
       : buildDocumentReturnUrl(

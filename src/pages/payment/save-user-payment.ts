@@ -3,13 +3,13 @@ import { getStoredPaymentCard, storePaymentCard } from "../../records/payment-ca
 import { t } from "../../translations/translator.ts";
 import type { PaymentContext } from "./payment-context.ts";
 import type { CardToStore } from "./payment-types.ts";
-import { removeInternalFields } from "./requests.ts";
+import { omitInternalFields } from "./requests.ts";
 
 /** Stores a card and selects it for the payment. */
 export async function saveUserPayment(KIV: Kiv, card: CardToStore, payment: PaymentContext): Promise<void> {
   const { view, provider } = payment;
   KIV.TM.blockLoading();
-  await storePaymentCard(KIV, removeInternalFields(card), {
+  await storePaymentCard(KIV, omitInternalFields(card), {
     subjectName: t("Kiv Stored Card Title"),
     isShown: () => !payment.isPageLeft(),
     show({ state, response }, alert, requestContext) {

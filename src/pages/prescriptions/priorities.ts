@@ -6,8 +6,8 @@ export interface Priority {
 }
 
 /**
- * Parses the clinic's priorities, for example "U#Urgent|B#Brief". Whole numbers come first, and entries with the same
- * key stay together.
+ * Parses the clinic's priorities, for example "U#Urgent|B#Brief". Sorts entries whose keys are whole numbers to the
+ * start, and puts entries with the same key next to each other.
  */
 export function parsePriorities(setting: unknown): Priority[] {
   const text = String(setting ?? "");

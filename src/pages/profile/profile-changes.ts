@@ -22,12 +22,12 @@ export const CODE_SENT_EXCEPTIONS = [
   "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED",
   "VELQUIN_VCODE_RESENT_AND_DOSSIER_STRONG_AUTH_INVALIDATED",
 ];
-/** Exception that means: the data are saved, and the health record is locked again. */
-const HEALTH_RECORD_LOCKED_EXCEPTION = "VELQUIN_DOSSIER_STRONG_AUTH_INVALIDATED";
+/** Exception that means: the data are saved, and the health record was locked again. */
+const HEALTH_RECORD_RELOCKED_EXCEPTION = "VELQUIN_DOSSIER_STRONG_AUTH_INVALIDATED";
 
 /** Sets the result to "OK" for exceptions which mean that the data are saved, but another step is required. */
 export const treatSavedAsOk = (response: ResponseEnvelope | undefined): ResponseEnvelope | undefined =>
-  response && [...CODE_SENT_EXCEPTIONS, HEALTH_RECORD_LOCKED_EXCEPTION].includes(response.exception ?? "")
+  response && [...CODE_SENT_EXCEPTIONS, HEALTH_RECORD_RELOCKED_EXCEPTION].includes(response.exception ?? "")
     ? { ...response, result: "OK" }
     : response;
 
@@ -108,8 +108,8 @@ export const patientChange: typeof patientChangeWithDefaultAlert = {
 };
 
 /**
- * Saves a new password. If the response is lost, the result cannot be checked, because no record contains the password.
- * The alert then says so, because the user must know which password is valid.
+ * Tells the change tracker how to handle a new password. If the response is lost, the result cannot be checked, because
+ * no record contains the password. The alert then says so, because the user must know which password is valid.
  */
 export const newPasswordChange: ChangeKind<object> = {
   name: "newPasswordChange",
@@ -133,7 +133,7 @@ async function refreshUserAndCheckChange(
   return { isMade: isMade(currentUser), currentRecord: currentUser };
 }
 
-/** Replaces an expired password. The user's record shows whether there is a new one. */
+/** Tells the change tracker how to check whether an expired password was replaced. */
 export const expiredPasswordChange: ChangeKind<object, UserFields> = {
   name: "expiredPasswordChange",
   check: (KIV) => refreshUserAndCheckChange(KIV, ({ pwd_expired }) => empty(pwd_expired)),
@@ -151,7 +151,10 @@ export const invitationChange: ChangeKind<object, UserFields> = {
   getAlert: (_KIV, _data, { state }) => (state === "made" ? { msg: t("Kiv Invite User Validation Success") } : {}),
 };
 
-/** Accepts the clinic's new privacy policy. `before` is the date of the previous acceptance. */
+/**
+ * Tells the change tracker how to check whether the clinic's new privacy policy was accepted. `before` is the date of
+ * the previous acceptance.
+ */
 export const privacyPolicyChange: ChangeKind<{ before: string }, UserFields> = {
   name: "privacyPolicyChange",
   check: (KIV, { before }) =>

@@ -22,7 +22,7 @@ export interface AppointmentSettings {
 }
 
 /** Settings that the platform sends together with a list of appointments. */
-export interface ReservationListSettings {
+export interface ReceivedClinicSettings {
   kiv_configurations?: SettingsByClinic<AppointmentSettings>;
   checkin_reservation_additional_fields_configurations_by_instance?: SettingsByClinic<CheckinConfiguration>;
 }

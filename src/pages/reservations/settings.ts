@@ -12,8 +12,8 @@ declare module "../../core/config/instance-settings.ts" {
 
     kivPrintPageHideMap: Flag;
     /**
-     * In portals, 1 hides the description of a service, 0 shows `member_description`, and other values show
-     * `description`.
+     * For appointments in portals, 1 hides the service's description, 0 shows `member_description`, and other values
+     * show `description`. In the search, 1 shows `description`, too.
      */
     portalActivityDescriptionEnabled: NumericValue;
     /** HTML texts that are shown on an appointment's page. The second one is for one-time users. */

@@ -6,10 +6,10 @@ import type { Id } from "../../core/platform-data.ts";
 import type { CheckinConfiguration } from "../../records/checkin-code.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import type { AppointmentSettings, ListQuery, ReservationListSettings, SettingsByClinic } from "./requests.ts";
+import type { AppointmentSettings, ListQuery, ReceivedClinicSettings, SettingsByClinic } from "./requests.ts";
 
 export interface ReservationsState {
-  additionalData: ReservationListSettings;
+  additionalData: ReceivedClinicSettings;
   /** The appointment that the page shows. */
   reservation: ReservationFields | null;
   /** Id of the appointment to select when the list has loaded. */
@@ -83,7 +83,7 @@ const slice = createSlice({
       state.reservation = payload;
       state.residToSelect = null;
     },
-    setListSettings(state, { payload }: PayloadAction<ReservationListSettings>) {
+    setReceivedClinicSettings(state, { payload }: PayloadAction<ReceivedClinicSettings>) {
       state.additionalData = payload;
     },
     setListUser(state, { payload }: PayloadAction<Id | null>) {
@@ -113,7 +113,7 @@ export const {
   setSkipsNextFetch,
   setResidToSelect,
   selectReservation,
-  setListSettings,
+  setReceivedClinicSettings,
   setListUser,
   setCheckinConfigs,
   setCheckedInBanner,

@@ -25,7 +25,7 @@ import { t } from "../../translations/translator.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 import type { ReservationsApp } from "./index.ts";
 import { isPortalFamilySelectorVisible } from "./list-user.ts";
-import { confirmReservation, getListQuery, type ReservationListSettings, replaceReservation } from "./requests.ts";
+import { confirmReservation, getListQuery, type ReceivedClinicSettings, replaceReservation } from "./requests.ts";
 import {
   closeCheckedInBanner,
   type ReservationsState,
@@ -34,8 +34,8 @@ import {
   selectReservation,
   setCheckinConfigs,
   setFetchParams,
-  setListSettings,
   setListUser,
+  setReceivedClinicSettings,
   setRequesting,
   setResidToSelect,
   setSkipsNextFetch,
@@ -59,7 +59,7 @@ const returnUndefined = () => undefined;
  * Returns whether the state belongs to the page on the screen. The page deletes its store when the user leaves, and
  * late responses must not change another page.
  */
-const isStateOnPage = (KIV: Kiv, state: ReservationsState): boolean => {
+const isStateOfCurrentPage = (KIV: Kiv, state: ReservationsState): boolean => {
   const app = KIV.getSubApp("ReservationsApp") as ReservationsApp | undefined;
   return !app || app.store?.getState() === state;
 };
@@ -153,7 +153,10 @@ export const fetchReservationList =
       const isListMissing = !hasCompleteList && selectResid === undefined;
       const isPageEmpty = requesting && (data.length === 0 || isListMissing);
       const isErrorPageNeeded =
-        isPageEmpty && isStateOnPage(KIV, getState()) && KIV.isLoggedIn() && KIV.getCurrentPage() === "reservations";
+        isPageEmpty &&
+        isStateOfCurrentPage(KIV, getState()) &&
+        KIV.isLoggedIn() &&
+        KIV.getCurrentPage() === "reservations";
       if (isErrorPageNeeded) showFailedPage(KIV, "reservations", KIV.getCurrentRoute() ?? "reservations");
       // Shows no alert if the error page already explains the connection problem. This keeps earlier alerts, such as a
       // payment confirmation.
@@ -162,19 +165,21 @@ export const fetchReservationList =
         handleFailedRequest(
           KIV,
           isErrorExplained ? undefined : list?.response,
-          isSilent || !isStateOnPage(KIV, getState()),
+          isSilent || !isStateOfCurrentPage(KIV, getState()),
         ),
       );
       return false;
     }
-    const additionalData: ReservationListSettings = list.response.additional_data ?? {};
-    dispatch(setListSettings(additionalData));
+    const additionalData: ReceivedClinicSettings = list.response.additional_data ?? {};
+    dispatch(setReceivedClinicSettings(additionalData));
     dispatch(reservationsReceived(list.reservations));
     dispatch(setCheckinConfigs(additionalData.checkin_reservation_additional_fields_configurations_by_instance));
     // Selects the appointment that the page shows now, because the user may have opened another appointment during the
     // request.
     const selectedResid = getState().reservation?.resid ?? getState().residToSelect;
-    return !selectedResid || !isStateOnPage(KIV, getState()) || dispatch(selectReservationById(KIV, selectedResid));
+    return (
+      !selectedResid || !isStateOfCurrentPage(KIV, getState()) || dispatch(selectReservationById(KIV, selectedResid))
+    );
   };
 
 /** Refreshes the list in the background, because appointments may have been cancelled or rescheduled meanwhile. */

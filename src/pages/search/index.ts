@@ -10,7 +10,7 @@ import { decodeQuery, encodeQuery, parseQueryString } from "../../utilities/quer
 import { registerCommonWidgetCommands } from "./engine/widget-commands.ts";
 import { WidgetUpdater } from "./engine/widget-updater.ts";
 import { clearAddedAppointments, type RestartSearch, registerMultipleBooking } from "./multiple-booking.ts";
-import { canStartSearchWith, type SearchApp, type SearchEntity } from "./page-state.ts";
+import { canStartSearchWith, type EntryEntity, type SearchApp } from "./page-state.ts";
 import { isLinkOutdated, search } from "./start-search.ts";
 import { initWidgetFlow, resetWidgetsFlow } from "./widget-flow.ts";
 import { registerWidgetSpecificHandlers } from "./widgets/index.ts";
@@ -21,9 +21,9 @@ declare module "../../core/kiv.ts" {
   }
 }
 
-const EMPTY_QUERY = "&";
+const EMPTY_QUERY_PLACEHOLDER = "&";
 
-const isSearchEntity = (name: string | null | undefined): name is SearchEntity =>
+const isEntryEntity = (name: string | null | undefined): name is EntryEntity =>
   name === "activity" || name === "area" || name === "resource";
 
 const decodeSegment = (encoded: string | null | undefined) => decodeQuery(encoded ?? "");
@@ -63,9 +63,9 @@ export function register(KIV: Kiv): void {
   registerCommonWidgetCommands(KIV);
   registerWidgetSpecificHandlers(KIV);
 
-  const getValidEntity = (entity: string | null | undefined): SearchEntity => {
+  const getValidEntity = (entity: string | null | undefined): EntryEntity => {
     const defaultEntity = KIV.config.getDefaultSearchEntity();
-    const searchEntity = isSearchEntity(entity) ? entity : isSearchEntity(defaultEntity) ? defaultEntity : "activity";
+    const searchEntity = isEntryEntity(entity) ? entity : isEntryEntity(defaultEntity) ? defaultEntity : "activity";
     return canStartSearchWith(KIV, searchEntity) ? searchEntity : "activity";
   };
 
@@ -85,7 +85,7 @@ export function register(KIV: Kiv): void {
       KIV.changePage("prescriptions", null, { replace: true });
       return;
     }
-    const [searchEntity, criteria] = [getValidEntity(entity), query || EMPTY_QUERY];
+    const [searchEntity, criteria] = [getValidEntity(entity), query || EMPTY_QUERY_PLACEHOLDER];
     KIV.navigate(`search/${searchEntity}/query/${encodeQuery(criteria)}`, { replace: true, trigger: false });
     show(searchEntity, criteria);
   };
@@ -115,7 +115,7 @@ export function register(KIV: Kiv): void {
       signInGuard,
     );
 
-  const entityRoutes = (entity: SearchEntity) => ({
+  const entityRoutes = (entity: EntryEntity) => ({
     [`search_${entity}/query(/:encoded_querystring)`]: (query?: string | null) => open(entity, decodeSegment(query)),
     [`search_${entity}/preselectionQuery(/:encoded_querystring)`]: (query?: string | null) =>
       openPreselected(entity, query),

@@ -8,10 +8,10 @@ import type { WidgetUpdater } from "./engine/widget-updater.ts";
 import type { SearchAvailabilitiesLayout } from "./layout/search-layout.ts";
 
 /** The entity that starts the search: service, location or doctor. */
-export type SearchEntity = "activity" | "area" | "resource";
+export type EntryEntity = "activity" | "area" | "resource";
 
 export interface SearchApp extends SubApp {
-  entity: SearchEntity | null;
+  entity: EntryEntity | null;
 }
 
 /**
@@ -46,5 +46,5 @@ declare module "../../core/kiv.ts" {
 }
 
 /** False for doctors or locations if the clinic has turned that criterion off. */
-export const canStartSearchWith = ({ config }: Kiv, entity: SearchEntity): boolean =>
+export const canStartSearchWith = ({ config }: Kiv, entity: EntryEntity): boolean =>
   entity === "activity" || config.isSearchWidgetEnabled(entity === "area" ? "areas" : "resources");

@@ -9,7 +9,7 @@ import { WidgetUpdater } from "./engine/widget-updater.ts";
 import { MultipleSearchContainer } from "./layout/multiple-search.ts";
 import { SearchAvailabilitiesLayout } from "./layout/search-layout.ts";
 import { clearAddedAppointments, refreshServiceTitle } from "./multiple-booking.ts";
-import type { SearchEntity } from "./page-state.ts";
+import type { EntryEntity } from "./page-state.ts";
 import { createWidgetRules, type SearchWidgetSettings, type WidgetMode, type WidgetName } from "./widget-rules.ts";
 import { WIDGET_CLASSES, type WidgetClasses } from "./widgets/index.ts";
 
@@ -24,11 +24,7 @@ const regions = {
   Time: "timeRegion",
 } as const satisfies Record<WidgetName, keyof SearchAvailabilitiesLayout>;
 
-function getSearchWidgetSettings(
-  { config }: Kiv,
-  entity: SearchEntity,
-  hasNearbySearch: boolean,
-): SearchWidgetSettings {
+function getSearchWidgetSettings({ config }: Kiv, entity: EntryEntity, hasNearbySearch: boolean): SearchWidgetSettings {
   const getWidgetMode = (type: string): WidgetMode => {
     if (!config.isSearchWidgetEnabled(type)) return "off";
     return config.isSearchWidgetCompulsory(type) ? "compulsory" : "optional";
@@ -48,7 +44,7 @@ function getSearchWidgetSettings(
 function createWidgets(
   KIV: Kiv,
   layout: SearchAvailabilitiesLayout,
-  entity: SearchEntity,
+  entity: EntryEntity,
   widgetClasses: WidgetClasses,
 ): void {
   const canSearchNearby =
@@ -103,7 +99,7 @@ function restoreAddedAppointments(KIV: Kiv, criteria: Record<string, unknown>): 
 /** Creates and shows the page for a search that starts with the given entity. */
 export function initWidgetFlow(
   KIV: Kiv,
-  entity: SearchEntity,
+  entity: EntryEntity,
   widgetClasses: WidgetClasses = WIDGET_CLASSES,
   criteria: Record<string, unknown> = {},
 ): void {

@@ -6,7 +6,7 @@ import { toWholeNumber } from "../../utilities/numbers.ts";
 import { getBookingDraft, updateBookingDraft } from "../booking-draft.ts";
 import { clearLatestRequestAlert } from "./latest-request-alert.ts";
 import { isDeferredRequestPatientMissing } from "./request-patient.ts";
-import { saveDeferredRequestTime } from "./request-time.ts";
+import { saveUnsentDeferredRequestTime } from "./request-time.ts";
 import {
   getDeferredRequestAlert,
   isDeferredRequestSent,
@@ -78,7 +78,7 @@ export async function startDeferredRequest(KIV: Kiv, start: DeferredRequestOptio
   }
   if (!KIV.isLoggedIn() || (redirectToSearch && !hasClinicForm(deferredObject))) {
     updateBookingDraft(KIV, { request: deferredObject, requestRoute: autoRequestRoute });
-    saveDeferredRequestTime(KIV);
+    saveUnsentDeferredRequestTime(KIV);
     if (KIV.isLoggedIn()) KIV.changePage("search", "deferred");
     else openSignInOrRegistration(KIV, "search", summaryRoute ? `${summaryRoute}/auto` : "deferred");
     return false;

@@ -7,12 +7,12 @@ import { type Availability, getSlots, getSolutions, type SlotResponse, type Solu
 import type { SearchName } from "./list-fields.ts";
 import {
   type AvailabilitiesState,
-  type AvailabilitiesView,
   COMPARED_VIEW,
   isMultipleAppointmentsSearch,
   NEIGHBOUR_VIEW,
   RESOURCE_NEXT_AVAILABILITIES_VIEW,
   type SearchResultSlice,
+  type ShownSearchView,
 } from "./state.ts";
 
 type State = AvailabilitiesState;
@@ -24,7 +24,7 @@ type State = AvailabilitiesState;
 export const isStateOfCurrentStore = (KIV: Kiv, state: State): boolean =>
   KIV.AvailabilitiesApp.store?.getState() === state;
 
-export function getSearchName(view: AvailabilitiesView): SearchName {
+export function getSearchName(view: ShownSearchView): SearchName {
   if (view === COMPARED_VIEW) return "compared";
   if (view === NEIGHBOUR_VIEW) return "neighbour";
   return view === RESOURCE_NEXT_AVAILABILITIES_VIEW ? "singleDoctor" : "main";

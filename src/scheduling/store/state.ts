@@ -18,7 +18,7 @@ export const COMPARED_VIEW = "compared";
 export const COMPARED_SIDE_BY_SIDE_VIEW = "comparedSideBySide";
 export const NEIGHBOUR_VIEW = "neighbour";
 export const RESOURCE_NEXT_AVAILABILITIES_VIEW = "resourceNextAvailabilities";
-export type AvailabilitiesView =
+export type ShownSearchView =
   | typeof DEFAULT_VIEW
   | typeof COMPARED_VIEW
   | typeof COMPARED_SIDE_BY_SIDE_VIEW
@@ -113,7 +113,11 @@ export interface ListPartView {
   date?: string;
   /** Shows the last day first, because the user has come back from the following week. */
   startsWithLastDay?: boolean;
-  /** Distance of this part's buttons from the top of the window before the list was drawn again, in pixels. */
+  /**
+   * Distance in pixels between the top of the window and the buttons that change the day, before another week was
+   * loaded. The page then scrolls until the distance is the same again, so that the buttons do not move away from the
+   * user's finger.
+   */
   top?: number;
   isExpanded: boolean;
 }
@@ -123,7 +127,7 @@ export interface AvailabilitiesState extends BookingState, StateWithInsuranceCar
   querystring: SearchCriteria;
   isMultiple: boolean;
   isMultipleArea: boolean;
-  currentAvailabilitiesView: AvailabilitiesView;
+  currentAvailabilitiesView: ShownSearchView;
   rescheduling: {
     prevReservation: ReservationFields;
     nextReservation: Partial<Availability>;

@@ -18,11 +18,11 @@ import { hasSlots, searchWeek, showSlotListRows } from "./search-slots.ts";
 import { getSearchName, getShownSearch } from "./selectors.ts";
 import {
   type AvailabilitiesState,
-  type AvailabilitiesView,
   DEFAULT_VIEW,
   type ListPartView,
   NEIGHBOUR_VIEW,
   type RequestedWeek,
+  type ShownSearchView,
   SPONSORED_FILTER_DISABLED,
   SPONSORED_FILTER_ENABLED,
 } from "./state.ts";
@@ -41,7 +41,7 @@ const rebuildRows =
 
 /** Shows the slots of another search, without a new request. */
 export const setView =
-  (KIV: Kiv, view: AvailabilitiesView): StoreThunk =>
+  (KIV: Kiv, view: ShownSearchView): StoreThunk =>
   (dispatch) => {
     dispatch(setCurrentView(view));
     // Shows all doctors, because the first slot of this search may be with a doctor who has no score.

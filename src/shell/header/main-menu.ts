@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../translations/translator.ts";
 import { canChooseLanguage } from "./languages.ts";
-import { createMenuItem, logoutFromMenu, type MenuItem, removeHiddenItems } from "./menu-item.ts";
+import { createMenuItem, logoutFromMenu, type MenuItem, omitHiddenItems } from "./menu-item.ts";
 import { getPageMenuItems } from "./page-menu-items.ts";
 
 const INFORMATION_PAGE_KEYS = ["talkToDoctor", "blog", "price", "community"];
@@ -43,7 +43,7 @@ function logout(KIV: Kiv): MenuItem | false {
  * menu.
  */
 const getLanguageAndSignOutItems = (KIV: Kiv): MenuItem[] =>
-  removeHiddenItems([
+  omitHiddenItems([
     canChooseLanguage(KIV) &&
       createMenuItem({
         config: "languageChoice",

@@ -5,7 +5,6 @@ import { isNewWindowClick } from "../../utilities/page-elements.ts";
 import { type ActivePage, isActiveMenuItem } from "./active-page.ts";
 import { type MenuItem, openMenuItem } from "./menu-item.ts";
 
-/** A menu item as the templates need it. */
 export interface MenuItemTemplateData extends Omit<MenuItem, "onClick"> {
   /** Value of the element's `data-item`, by which a click finds the item. */
   index: number;

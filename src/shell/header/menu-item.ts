@@ -29,8 +29,8 @@ export const createMenuItem = (fields: Partial<MenuItem>): MenuItem => ({
   ...fields,
 });
 
-/** Removes the items whose condition was false: `[isLoggedIn && item]`. */
-export const removeHiddenItems = (entries: (MenuItem | false | null | undefined)[]): MenuItem[] =>
+/** Returns the items without those whose condition was false: `[isLoggedIn && item]`. */
+export const omitHiddenItems = (entries: (MenuItem | false | null | undefined)[]): MenuItem[] =>
   entries.filter((item): item is MenuItem => Boolean(item));
 
 /** Whether the route sends a deferred request to the clinic as soon as it is opened. */

@@ -118,8 +118,9 @@ export class MobileBars extends View {
     if (this.isDestroyed) return;
     const { showBack, activePage, disabled, hideBottomBar } = this.store.getState();
     const hasBackButton = showBack !== false && showBack.show && activePage.page !== "home";
-    // Shows the sign-out button in the top bar if there is no menu, or if the bottom bar is hidden while the user has
-    // to complete another step. Without a menu, the user can also choose a language there.
+    // Without a menu, the top bar contains the buttons for signing out and choosing a language. With a menu, it
+    // contains a sign-out button only while the bottom bar is hidden and the user must complete a step, such as a new
+    // password.
     const canLeave = this.KIV.isLoggedIn() && (this.isWithoutMenu() || (disabled && hideBottomBar));
     const canSwitch = this.isWithoutMenu() && canChooseLanguage(this.KIV);
     const who = getSignedInName(this.KIV);

@@ -34,7 +34,7 @@ async function openInPhoneBrowser(KIV: Kiv, url: string): Promise<void> {
  * Returns the content height of the platform's privacy page, or undefined for other pages, which scroll inside the
  * iframe.
  */
-function getContentHeight({ contentDocument }: HTMLIFrameElement): number | undefined {
+function findPrivacyPageHeight({ contentDocument }: HTMLIFrameElement): number | undefined {
   return contentDocument?.URL.includes(PLATFORM_PRIVACY_PATH)
     ? contentDocument.documentElement.scrollHeight
     : undefined;
@@ -54,7 +54,7 @@ function PrivacyIframe({ url, barHeight }: { url: string; barHeight: number }) {
         src={url}
         style={{ height, visibility: height ? undefined : "hidden" }}
         onLoad={({ currentTarget }) => {
-          const contentHeight = getContentHeight(currentTarget);
+          const contentHeight = findPrivacyPageHeight(currentTarget);
           setHeight(contentHeight ? `${contentHeight}px` : remainingHeight);
         }}
       />

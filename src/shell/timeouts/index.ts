@@ -9,7 +9,7 @@ import { loadTimeouts, saveTimeouts, secondsToMilliseconds } from "./session-tim
 
 type ExpireSession = (isIdle: boolean) => void;
 
-/** Whether the back office around the app controls the session of its users. */
+/** Whether the back office has opened the app for staff, and therefore controls their session. */
 const isSessionControlledByParentPage = (KIV: Kiv) =>
   KIV.isAdminLoggedIn() && KIV.config.isInternalKiv() && !KIV.config.isLanzaderaKiv();
 
@@ -33,7 +33,7 @@ function createIdleLimit(KIV: Kiv, expire: ExpireSession) {
 
   async function extendSession(): Promise<void> {
     try {
-      // The response contains the new limits. The user's record passes them to `setExpiry`.
+      // The platform responds with the new limits, which `updateSessionLimits` passes to `setExpiry`.
       await KIV.getLoggedUser().extendSession();
       KIV.execute("KIV:alert", { type: "success", msg: t("Kiv Idle Timeout Extended") });
     } catch (error) {

@@ -56,9 +56,8 @@ const hasKioskSessionEnded = (KIV: Kiv): boolean =>
 
 /**
  * Checks after a restart of the app, for example after a payment, whether the same person is still there. After 3
- * minutes without a touch, asks the user, or ends the session if the app has no data of a user. Ends the session
- * without asking after 10 minutes, or if the previous person had already finished. Resolves with false if the session
- * has ended.
+ * minutes without a touch, asks the user. Ends the session without asking if the app has no data of a user, after 10
+ * minutes, or if the session had already reached its last page. Resolves with false if the session has ended.
  */
 async function checkSameUserOrEndSession(KIV: Kiv, inactiveMs: number): Promise<boolean> {
   const hasEnded = hasKioskSessionEnded(KIV);

@@ -17,7 +17,9 @@ const WARNING_LEAD_TIMES_MS: Record<
   DIALOG_TYPE_ABSOLUTE: { patient: 5 * MINUTE_MS, backOffice: 30 * MINUTE_MS },
 };
 
-/** Delay before the warning is preloaded, so that the first page loads faster. */
+/**
+ * Delay after the start of the timers before the code of the warning is preloaded, so that the first page loads faster.
+ */
 const WARNING_PRELOAD_DELAY_MS = 10_000;
 
 const importWarning = () => import("./warning.ts");

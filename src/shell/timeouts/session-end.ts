@@ -90,7 +90,7 @@ export function createSessionEndHandler(KIV: Kiv) {
       if (!sessionid) {
         if (isStoredSessionUnverified(KIV.permanentLocalStorage.attributes)) return;
         KIV.localStorage.deleteExpiredSectionOfOthers(getDeviceUserid(KIV));
-        // Signs in here, too, unless somebody has typed on this page, who may be another person.
+        // Also signs in this window, unless somebody has typed on the page. The text may belong to another person.
         if (canSwitchUser()) restartAfterOtherWindowSignIn(KIV);
         return;
       }

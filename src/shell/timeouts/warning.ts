@@ -97,7 +97,7 @@ export function showDialog(KIV: Kiv, warning: Warning): () => void {
   return close;
 }
 
-const FOCUS_CHECK_MS = 250;
+const FIELD_FOCUS_CHECK_INTERVAL_MS = 250;
 const TEXT_FIELD_SELECTOR =
   "textarea, iframe, input:not([type=checkbox], [type=radio], [type=file], [type=submit], [type=button])";
 
@@ -136,7 +136,7 @@ export function showWarning(KIV: Kiv, warning: Warning): () => void {
     dialog.classList.remove("qv-dialog--beside", "qv-dialog--above");
     dialog.close();
     showModalWarning(KIV, dialog);
-  }, FOCUS_CHECK_MS);
+  }, FIELD_FOCUS_CHECK_INTERVAL_MS);
   return () => {
     clearInterval(timer);
     close();

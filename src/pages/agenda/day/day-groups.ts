@@ -17,18 +17,18 @@ export const isPastDay = (KIV: Kiv, date: string, today: string | undefined): bo
 export const canSeeColleagues = (KIV: Kiv): boolean =>
   !KIV.config.isPortalInstance() && KIV.isAdvancedResourceLoggedIn();
 
-const isWithColleague = (KIV: Kiv, { resourceid }: ReservationFields): boolean =>
+const isColleaguesAppointment = (KIV: Kiv, { resourceid }: ReservationFields): boolean =>
   canSeeColleagues(KIV) && String(resourceid) !== String(KIV.getLoggedUserId());
 
 /** Counts the colleagues' appointments that the list hides. */
 export const countHiddenAppointments = (KIV: Kiv, items: readonly ReservationFields[], onlyOwn: boolean): number =>
-  onlyOwn ? items.filter((reservation) => isWithColleague(KIV, reservation)).length : 0;
+  onlyOwn ? items.filter((reservation) => isColleaguesAppointment(KIV, reservation)).length : 0;
 
 /** Groups the appointments by day and keeps their order. `onlyOwn` leaves out the colleagues' appointments. */
 export function groupByDay(KIV: Kiv, items: readonly ReservationFields[], onlyOwn: boolean): DayGroup[] {
   const groups = new Map<string, ReservationFields[]>();
   for (const reservation of items) {
-    if (onlyOwn && isWithColleague(KIV, reservation)) continue;
+    if (onlyOwn && isColleaguesAppointment(KIV, reservation)) continue;
     const date = reservation.start_date ?? "";
     const group = groups.get(date);
     if (group) group.push(reservation);
@@ -74,7 +74,7 @@ export function findNextAppointment(KIV: Kiv, items: readonly ReservationFields[
   const today = formatInstanceDate(KIV, clinicTime);
   const currentMinutes = clinicTime.getHours() * 60 + clinicTime.getMinutes();
   const todaysReservations = items.filter(
-    (reservation) => reservation.start_date === today && !isWithColleague(KIV, reservation),
+    (reservation) => reservation.start_date === today && !isColleaguesAppointment(KIV, reservation),
   );
   const progressMinutes = estimateLatestFinishedStartMinutes(todaysReservations, currentMinutes);
   return todaysReservations.find(

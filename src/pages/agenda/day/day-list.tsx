@@ -193,10 +193,10 @@ function AppointmentRow({ reservation, isNext, hasUnsavedNote }: AppointmentRowP
   const { status_text, status_class } = getReservationStatusTag(KIV, reservation);
   const firstNames = `${fname ?? ""}${empty(social_name) ? "" : `/${social_name}`}`;
   const name = [firstNames, lname, lname_2].filter((part) => !empty(part)).join(" ");
-  const isWithColleague = String(reservation.resourceid) !== String(KIV.getLoggedUserId());
+  const isInOtherCalendar = String(reservation.resourceid) !== String(KIV.getLoggedUserId());
   const details = [
     getServiceName(reservation),
-    isWithColleague && reservation.resourceName,
+    isInOtherCalendar && reservation.resourceName,
     KIV.config.isSearchWidgetEnabled("insurances") && reservation.insuranceTitle,
     isOnSiteReservation(reservation) && reservation.areaTitle,
   ].filter((text): text is string => typeof text === "string" && text !== "");

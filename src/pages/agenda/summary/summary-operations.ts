@@ -17,7 +17,10 @@ import { findNewBookingWithColleague, getPatientIdOrNull, getPatientNameAndBirth
 import { createNoteOperations, type NoteOperations } from "./note-operations.ts";
 import { fetchAppointment, fetchUpcomingReservations, sendMessage } from "./requests.ts";
 import type { AgendaSummaryStore, SummaryAction } from "./store.ts";
-import { createWidgetOperations, type WidgetOperations } from "./widgets/widget-operations.ts";
+import {
+  createExternalServiceOperations,
+  type ExternalServiceOperations,
+} from "./widgets/external-service-operations.ts";
 
 export interface LinkRecipient {
   /** The email address or phone number. Undefined for a push message. */
@@ -25,7 +28,7 @@ export interface LinkRecipient {
   select: string;
 }
 
-export interface SummaryOperations extends NoteOperations, WidgetOperations {
+export interface SummaryOperations extends NoteOperations, ExternalServiceOperations {
   /** Fetches the appointment and its notes. Returns false if the request has failed or was skipped. */
   fetchReservationIfNeeded(silent?: boolean): Promise<boolean>;
   cancelReservation(): Promise<void>;
@@ -239,7 +242,7 @@ export function createSummaryOperations(KIV: Kiv, store: AgendaSummaryStore): Su
 
   return {
     ...notes,
-    ...createWidgetOperations(context),
+    ...createExternalServiceOperations(context),
     fetchReservationIfNeeded,
 
     async cancelReservation() {

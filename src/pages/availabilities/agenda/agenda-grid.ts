@@ -95,7 +95,10 @@ export const isOutsideWorkingHours = ({ topUnits, infos }: GridBooking): boolean
 const getNonEmptyTexts = (parts: readonly unknown[]): string[] => parts.filter((part) => !empty(part)).map(String);
 
 /** Fields for files and questionnaires, whose values cannot be shown as text. */
-const NON_TEXT_FIELD_TYPES: number[] = [sharedConstants.CUSTOM_FIELD_UPLOAD, sharedConstants.CUSTOM_FIELD_SURVEY];
+const FILE_AND_SURVEY_FIELD_TYPES: number[] = [
+  sharedConstants.CUSTOM_FIELD_UPLOAD,
+  sharedConstants.CUSTOM_FIELD_SURVEY,
+];
 
 /**
  * Returns the service and duration of an appointment, the values that were entered when booking it, and its number in
@@ -108,7 +111,8 @@ export function formatAppointmentText(
   const { typologyTitle, activityTitle, elapsedTime, prescription_doctor, legacyid } = infos;
   const title = getNonEmptyTexts([typologyTitle, activityTitle]).join(", ");
   const customFieldNames = CUSTOM_FIELD_NAMES.filter(
-    (key) => customFields[key] && !NON_TEXT_FIELD_TYPES.includes(toWholeNumber(customFields[key]?.properties?.type)),
+    (key) =>
+      customFields[key] && !FILE_AND_SURVEY_FIELD_TYPES.includes(toWholeNumber(customFields[key]?.properties?.type)),
   );
   return getNonEmptyTexts([
     title && `${title}: ${elapsedTime}`,

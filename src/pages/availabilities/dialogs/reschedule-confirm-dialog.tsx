@@ -63,7 +63,7 @@ function getButtonTexts(
   return { keep: t("Kiv Reschedule Keep", [difference[0]]), move: t("Kiv Reschedule Move", [difference[1]]) };
 }
 
-interface AppointmentDetail {
+interface NewSlotDetail {
   icon: UiIconName;
   text: string;
   /** A label behind the text, such as "Other specialist" if the new slot is with another doctor. */
@@ -77,24 +77,24 @@ interface AppointmentDetail {
 function getNewSlotDetails(
   KIV: Kiv,
   { prevReservation: previousSlot, nextReservation: nextSlot }: RescheduledSlots,
-): AppointmentDetail[] {
+): NewSlotDetail[] {
   const hasChanged = (name: "resourceid" | "areaid") =>
     String(previousSlot[name] ?? "") !== String(nextSlot[name] ?? "");
-  const doctor: AppointmentDetail = {
+  const doctor: NewSlotDetail = {
     icon: "UserDoctorLight",
     text: nextSlot.resourceName ?? "",
     change: hasChanged("resourceid") ? t("Kiv Reschedule Other Doctor") : undefined,
   };
-  const place: AppointmentDetail = {
+  const place: NewSlotDetail = {
     icon: "LocationDotSolid",
     text: [nextSlot.areaTitle, nextSlot.city].filter(Boolean).join(", "),
     change: hasChanged("areaid") ? t("Kiv Reschedule Other Place") : undefined,
   };
-  const patient: AppointmentDetail = {
+  const patient: NewSlotDetail = {
     icon: "UserLight",
     text: addBirthdayToNameForStaff(KIV, getPatientNameForStaffAndFamilies(KIV, previousSlot), previousSlot.birthday),
   };
-  const reservedSlot: AppointmentDetail = {
+  const reservedSlot: NewSlotDetail = {
     icon: "CalendarLight",
     text: empty(nextSlot.reserved) ? "" : formatClockTime(KIV, nextSlot.startTime),
     change: t("Slot Reserved"),

@@ -23,7 +23,8 @@ export function SearchLimits() {
   // Shows no hours if the search covers the whole day, or if a link contains invalid hours.
   const hasTimeLimit = from >= 0 && from <= to && (from > 0 || to < MINUTES_PER_DAY);
   const day = String(start_date);
-  // Hides the first day after the user has moved to an earlier one.
+  // Leaves out the first day of the search after the user has moved to an earlier week, because the list then contains
+  // earlier days.
   const hasDayLimit =
     !empty(start_date) &&
     isDateBefore(KIV, formatTodayInstanceDate(KIV), day) &&

@@ -39,8 +39,8 @@ export const searchSavedOrFirstWeek =
     const savedWeek: ShownWeek | undefined = window.history.state?.shownWeek;
     if (!savedWeek || availabilities.searchedAt) return dispatch(fetchAvailabilities(KIV, isInsurancePrefilled));
     const { pageCounter, startDatePages, partViews } = savedWeek;
-    // Checks whether the saved week is later than the first one. When an appointment is rescheduled, the list starts at
-    // the appointment's day, and the user may have moved to an earlier week.
+    // Compares the days, not only the page numbers. When an appointment is rescheduled, the list starts at the
+    // appointment's day, and the saved week may be before that day.
     const firstDay = String(availabilities.startDatePages[1] || querystring.start_date || formatTodayInstanceDate(KIV));
     const isLaterWeek = pageCounter > 1 && isDateBefore(KIV, firstDay, startDatePages[pageCounter] ?? firstDay);
     // Keeps the saved week, but lets the first week start at the first day of the search again, because another patient

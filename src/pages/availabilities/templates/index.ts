@@ -58,7 +58,7 @@ import "./find_location-no-item-mobile.hbs";
 import "./login-forgot-form-mobile.hbs";
 import "./login-forgot-form.hbs";
 import "./pay_later_container.hbs";
-import { clinicViewConstants } from "./clinic-view-constants.ts";
+import { constantsForClinicViews } from "./constants-for-clinic-views.ts";
 import "./pieces/slots-add-relative.hbs";
 import "./pieces/slots-additional-information.hbs";
 import "./pieces/slots-compared-insurance.hbs";
@@ -120,5 +120,5 @@ registerIcons({
 templateEngine.registerHelper("uriPart", (value: unknown) => encodeURIComponent(String(value ?? "")));
 
 export function start(KIV: Kiv): undefined {
-  Object.assign(KIV.constants, clinicViewConstants);
+  Object.assign(KIV.constants, constantsForClinicViews);
 }

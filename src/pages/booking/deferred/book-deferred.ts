@@ -30,7 +30,7 @@ import { buildDeferredRequestPayload } from "./payload.ts";
 import { deleteRequestFiles, saveRequestForm } from "./request-form.ts";
 import {
   buildSummaryInfo,
-  type DeferredAction,
+  type DeferredThunk,
   type FieldSet,
   setCommunicationFieldsErrors,
   setCustomFieldsErrors,
@@ -41,7 +41,7 @@ import {
 } from "./store.ts";
 
 /** Shows errors at missing fields. Returns true if the request is complete. */
-const validateRequestForm = (): DeferredAction<boolean> => (dispatch, getState) => {
+const validateRequestForm = (): DeferredThunk<boolean> => (dispatch, getState) => {
   const state = getState();
   const { data } = state.requestFields;
   if (!data) return false;
@@ -103,7 +103,7 @@ const OMITTED_FIELDS = [
 
 /** Sends the request. If that fails, the page stays open with all values. */
 export const bookDeferred =
-  (KIV: Kiv): DeferredAction<Promise<void>> =>
+  (KIV: Kiv): DeferredThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const state = getState();
     const { deferredObject: request, bookDeferredApi } = state.global;

@@ -21,7 +21,7 @@ import { FamilyPatientChoice } from "../patient/family-patient-choice.tsx";
 import { PatientInsuranceWarning } from "../patient/insurance-warning.tsx";
 import { KeptValuesNotice } from "../patient/kept-values-notice.tsx";
 import { PatientAboveButton } from "../patient/patient-above-button.tsx";
-import { useSaveFormOnExit } from "../use-save-form-on-exit.ts";
+import { useSaveFormOnReloadOrSignOut } from "../use-save-form-on-reload-or-sign-out.ts";
 import { bookDeferred } from "./book-deferred.ts";
 import { DeferredStaffPatientChoice } from "./deferred-staff-patient-choice.tsx";
 import {
@@ -43,8 +43,8 @@ import "../patient/patient.css";
 import "../summary/summary.css";
 
 /**
- * Hides the bottom bar and adds a back button to the header. A request for another insurance than the search gets no
- * such button, because its banner contains a back button.
+ * Hides the bottom bar and adds a back button to the header. Adds no back button if the request's insurance differs
+ * from that of the search, because the page then shows a banner with its own back button.
  */
 function useRequestPageNavigation(): void {
   const KIV = useKiv();
@@ -68,7 +68,7 @@ export function DeferredRequestPage() {
   useRequestPageNavigation();
   useEffect(() => void dispatch(loadRequestForm(KIV)), [KIV, dispatch]);
   useEffect(() => setDocumentTitle(KIV, t("Deferred Demo Page Title")), [KIV]);
-  useSaveFormOnExit(() => dispatch(saveRequestFormUnlessSending(KIV)));
+  useSaveFormOnReloadOrSignOut(() => dispatch(saveRequestFormUnlessSending(KIV)));
   useLayoutEffect(
     () => () => {
       // Saves the form when the user leaves the page, unless the request was sent or cancelled.

@@ -11,7 +11,7 @@ import { getRouteWithPatient } from "../../../utilities/query.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
 import { loadRequestForm, saveRequestForm, saveRequestFormUnlessSending } from "./request-form.ts";
 import {
-  type DeferredAction,
+  type DeferredThunk,
   hasRequestFormValues,
   setRequestAndSummary,
   setSelectedUser,
@@ -29,14 +29,14 @@ const getSearchPartOfRoute = (KIV: Kiv) =>
 
 /** Closes the request, but saves its values in case the user requests the same service again. */
 const cancelRequestAndSaveForm =
-  (KIV: Kiv): DeferredAction =>
+  (KIV: Kiv): DeferredThunk =>
   (dispatch) => {
     dispatch(saveRequestFormUnlessSending(KIV));
     updateBookingDraft(KIV, { request: undefined });
   };
 
 export const leaveDeferredToSearch =
-  (KIV: Kiv): DeferredAction =>
+  (KIV: Kiv): DeferredThunk =>
   (dispatch) => {
     AnalyticsSender.send(ANALYTICS_EVENTS.DEFERRED_REQUEST_LEFT);
     dispatch(cancelRequestAndSaveForm(KIV));
@@ -45,14 +45,14 @@ export const leaveDeferredToSearch =
 
 /** Returns from a request for another insurance to the slots of the original search. */
 export const returnToOriginalSearch =
-  (KIV: Kiv): DeferredAction =>
+  (KIV: Kiv): DeferredThunk =>
   (dispatch) => {
     dispatch(cancelRequestAndSaveForm(KIV));
     KIV.changePage("availabilities", getSearchPartOfRoute(KIV) || null);
   };
 
 export const selectBookableUser =
-  (KIV: Kiv, id: string): DeferredAction =>
+  (KIV: Kiv, id: string): DeferredThunk =>
   (dispatch, getState) => {
     const { usersList, selectedUser } = getState().userSelect;
     const bookableUser = usersList.find((bookableUser) => String(bookableUser.id) === id);
@@ -78,7 +78,7 @@ export function setPatientInDraftAndRoute(KIV: Kiv, userid: Id | null): void {
 }
 
 export const selectRequestPatientAsStaff =
-  (KIV: Kiv, { memberid, firstRow, raw }: PatientSearchRow): DeferredAction =>
+  (KIV: Kiv, { memberid, firstRow, raw }: PatientSearchRow): DeferredThunk =>
   (dispatch, getState) => {
     // Closes the alert that asks staff to choose a patient.
     KIV.execute("KIV:clearAlert");
@@ -97,7 +97,7 @@ export const selectRequestPatientAsStaff =
  * not reach the next patient.
  */
 export const clearRequestPatientAsStaff =
-  (KIV: Kiv): DeferredAction =>
+  (KIV: Kiv): DeferredThunk =>
   (dispatch, getState) => {
     dispatch(saveRequestFormUnlessSending(KIV));
     const { deferredObject, summaryInfo } = getState().global;
@@ -113,7 +113,7 @@ export const clearRequestPatientAsStaff =
 
 /** Opens the page that adds a patient. It leads back here with the new patient in the route. */
 export const openNewPatientPage =
-  (KIV: Kiv, page: "profile/family/new" | "admin/profile/new"): DeferredAction =>
+  (KIV: Kiv, page: "profile/family/new" | "admin/profile/new"): DeferredThunk =>
   (_, getState) => {
     saveRequestForm(KIV, getState(), KIV.getLoggedUserId());
     const route = removePatientFromRoute(KIV.getCurrentRoute());

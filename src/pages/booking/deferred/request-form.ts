@@ -18,8 +18,8 @@ import { pickKeys } from "../../../utilities/record-keys.ts";
 import { buildCommunicationFields, buildCustomFields, buildPrescriptionPolicyFields } from "../booking-data.ts";
 import {
   buildSummaryInfo,
-  type DeferredAction,
   type DeferredState,
+  type DeferredThunk,
   type FieldSet,
   hasRequestFormValues,
   type RequestFields,
@@ -145,7 +145,7 @@ export function saveRequestForm(KIV: Kiv, state: DeferredState, ownerid?: Id): v
 
 /** Saves nothing while the request is being sent. Otherwise a reload might send it again. */
 export const saveRequestFormUnlessSending =
-  (KIV: Kiv): DeferredAction =>
+  (KIV: Kiv): DeferredThunk =>
   (_, getState) => {
     const state = getState();
     if (state.global.bookDeferredApi.status !== ApiStatus.pending) saveRequestForm(KIV, state);
@@ -156,7 +156,7 @@ export const deleteRequestFiles = ({ localStorage }: Kiv, ownerid?: Id): void =>
 
 /** Loads the fields that the clinic wants, and fills in the saved values. */
 export const loadRequestForm =
-  (KIV: Kiv): DeferredAction<Promise<void>> =>
+  (KIV: Kiv): DeferredThunk<Promise<void>> =>
   async (dispatch, getState) => {
     dispatch(setRequestFields({ data: null, getRequestFieldsApi: { status: ApiStatus.pending, error: null } }));
     try {

@@ -195,7 +195,7 @@ const reducer = combineReducers({
 
 export type DeferredState = ReturnType<typeof reducer>;
 export type DeferredStore = PageStore<DeferredState>;
-export type DeferredAction<Result = void> = ThunkAction<Result, DeferredState, unknown, UnknownAction>;
+export type DeferredThunk<Result = void> = ThunkAction<Result, DeferredState, unknown, UnknownAction>;
 
 /**
  * Whether the clinic's own fields or the prescription fields have values, or files were added. Ignores surveys, because

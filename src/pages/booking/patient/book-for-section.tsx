@@ -73,7 +73,9 @@ export function BookForSection() {
   );
 }
 
-/** Shows the family member if the patient may only request an appointment, and cannot choose here. */
+/**
+ * Names the family member for whom the user requests an appointment. The user cannot change the patient on this page.
+ */
 export function UntrustedRequestPatient() {
   const bookableUsers = useAvailabilities((state) => state.usersList);
   const userid = useAvailabilities((state) => state.bookingData.userid);

@@ -39,8 +39,9 @@ export function FamilyPatientChoice(props: FamilyPatientChoiceProps) {
 }
 
 /**
- * Names the patient if the user cannot choose one. Signed-in users only see the name of a family member, whom a link
- * may have chosen. One-time users also see their own name, because somebody else may have used this browser before.
+ * Names the patient if the user cannot choose one. Signed-in users do not see their own name, only that of a family
+ * member whom a link has chosen. One-time users also see their own name, because somebody else may have used this
+ * browser before.
  */
 export function ChosenPatientText({
   title,

@@ -39,8 +39,8 @@ import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { getCardAuthInsurances, getListItems, getUserPolicySubscriptions } from "./requests.ts";
 
-/** An action for any store that contains insurance cards. */
-export type PolicyAction<Result = void> = ThunkAction<Result, StateWithInsuranceCards, unknown, UnknownAction>;
+/** A Redux thunk for any store that contains insurance cards. */
+export type PolicyThunk<Result = void> = ThunkAction<Result, StateWithInsuranceCards, unknown, UnknownAction>;
 
 /**
  * Whether the dialog with the insurance cards was opened from a booking, and not from the page that manages the cards.
@@ -71,7 +71,7 @@ export function getCardRules(
 }
 
 export const fillField =
-  <Name extends InsuranceCardFieldName>(name: Name, value: InsuranceCardFormState[Name]["value"]): PolicyAction =>
+  <Name extends InsuranceCardFieldName>(name: Name, value: InsuranceCardFormState[Name]["value"]): PolicyThunk =>
   (dispatch) => {
     dispatch(setFieldValue(name, value));
     dispatch(setFieldError(name, false));
@@ -80,7 +80,7 @@ export const fillField =
   };
 
 const setNumberCharsLimit =
-  (digitCount: unknown): PolicyAction =>
+  (digitCount: unknown): PolicyThunk =>
   (dispatch) => {
     dispatch(fillField("number", ""));
     dispatch(setFieldDisabled("number", false));
@@ -88,13 +88,13 @@ const setNumberCharsLimit =
   };
 
 const setPhotoRules =
-  ({ disabled, required }: { disabled: boolean; required: boolean }): PolicyAction =>
+  ({ disabled, required }: { disabled: boolean; required: boolean }): PolicyThunk =>
   (dispatch) => {
     dispatch(setFieldDisabled("photo", disabled));
     dispatch(setFieldRequired("photo", required));
   };
 
-const applyInsuranceCardRules = (): PolicyAction => (dispatch, getState) => {
+const applyInsuranceCardRules = (): PolicyThunk => (dispatch, getState) => {
   const { policies } = getState();
   const insurer = policies.addPolicyFields.name.value;
   const isInsurerKnown =
@@ -107,7 +107,7 @@ const applyInsuranceCardRules = (): PolicyAction => (dispatch, getState) => {
 
 /** Offers only one insurer if a booking or a link requires that one. */
 const setInsuranceOptions =
-  (KIV: Kiv): PolicyAction =>
+  (KIV: Kiv): PolicyThunk =>
   (dispatch, getState) => {
     const { policies } = getState();
     const { insuranceid = "", insurance_title = "" } = policies.availabilitySelected;
@@ -126,7 +126,7 @@ const setInsuranceOptions =
   };
 
 const fetchCardAuthInsurances =
-  (KIV: Kiv): PolicyAction<Promise<void>> =>
+  (KIV: Kiv): PolicyThunk<Promise<void>> =>
   async (dispatch, getState) => {
     if (!isFromSummary(getState().policies)) {
       const response = await getCardAuthInsurances(KIV).catch(() => undefined);
@@ -147,7 +147,7 @@ export const isCurrentPatient = (getState: () => StateWithInsuranceCards, userid
   getState().policies.userid === userid;
 
 export const fetchUserPolicySubscription =
-  (KIV: Kiv, userid: Id | null): PolicyAction<Promise<void>> =>
+  (KIV: Kiv, userid: Id | null): PolicyThunk<Promise<void>> =>
   async (dispatch, getState) => {
     dispatch(setInnerLoader(true));
     const response = await getUserPolicySubscriptions(KIV, userid).catch(() => undefined);
@@ -168,7 +168,7 @@ export const fetchUserPolicySubscription =
   };
 
 /** Clears the form, but keeps an insurer that cannot be changed. */
-const resetPolicyFields = (): PolicyAction => (dispatch, getState) => {
+const resetPolicyFields = (): PolicyThunk => (dispatch, getState) => {
   const { name } = getState().policies.addPolicyFields;
   const givenInsurer = name.disabled ? name.options.options?.[0] : undefined;
   dispatch(setFieldDisabled("number", true));
@@ -180,7 +180,7 @@ const resetPolicyFields = (): PolicyAction => (dispatch, getState) => {
 };
 
 const fillPolicyToUpdate =
-  (id: Id): PolicyAction =>
+  (id: Id): PolicyThunk =>
   (dispatch, getState) => {
     const policy = getState().policies.userPolicies.find((userPolicy) => userPolicy.policy_subscriptionid === id);
     if (!policy) return;
@@ -197,7 +197,7 @@ const fillPolicyToUpdate =
   };
 
 export const setPolicyViewType =
-  (KIV: Kiv, view: InsuranceCardView, id: Id | null = null, prevView: InsuranceCardView | null = null): PolicyAction =>
+  (KIV: Kiv, view: InsuranceCardView, id: Id | null = null, prevView: InsuranceCardView | null = null): PolicyThunk =>
   (dispatch) => {
     dispatch(setInsuranceCardView(view, id, prevView));
     if (view === POLICY_VIEW_INFO_UPDATE && id !== null) dispatch(fillPolicyToUpdate(id));
@@ -206,7 +206,7 @@ export const setPolicyViewType =
   };
 
 /** Returns from the camera to the form with its values. */
-export const setPrevPolicyView = (): PolicyAction => (dispatch) => {
+export const setPrevPolicyView = (): PolicyThunk => (dispatch) => {
   dispatch(setDialogFrameVisible(true));
   dispatch(returnToPreviousInsuranceCardView());
 };

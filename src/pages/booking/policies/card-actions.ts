@@ -18,7 +18,7 @@ import {
 import { handleAppWideError } from "../../../shell/response-errors.ts";
 import { t } from "../../../translations/translator.ts";
 import { getMarkupText } from "../../../utilities/text.ts";
-import { getCardRules, isCurrentPatient, isFromSummary, type PolicyAction, setPolicyViewType } from "./actions.ts";
+import { getCardRules, isCurrentPatient, isFromSummary, type PolicyThunk, setPolicyViewType } from "./actions.ts";
 import { cardPhotosChange, newCardChange, removedCardChange } from "./card-changes.ts";
 import { deleteCardDraft } from "./card-draft.ts";
 import {
@@ -30,7 +30,7 @@ import {
 
 /** Shows the list with the added or completed card. In a booking, also selects that card and closes the dialog. */
 const showSavedCard =
-  (KIV: Kiv, policy: PolicySubscription): PolicyAction =>
+  (KIV: Kiv, policy: PolicySubscription): PolicyThunk =>
   (dispatch, getState) => {
     const { policies } = getState();
     const otherPolicies = policies.userPolicies.filter(
@@ -60,7 +60,7 @@ const change =
     KIV: Kiv,
     kind: ChangeKind<Data, PolicySubscription>,
     { onMade, ...cardChange }: CardChange<Data>,
-  ): PolicyAction<Promise<ChangeResult<PolicySubscription>>> =>
+  ): PolicyThunk<Promise<ChangeResult<PolicySubscription>>> =>
   async (dispatch, getState) => {
     const { userid } = getState().policies;
     const isShown = () => isCurrentPatient(getState, userid);
@@ -92,7 +92,7 @@ const change =
   };
 
 export const addPolicy =
-  (KIV: Kiv): PolicyAction<Promise<void>> =>
+  (KIV: Kiv): PolicyThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const { policies } = getState();
     const { addPolicyFields: fields, userid } = policies;
@@ -137,7 +137,7 @@ export const addPolicy =
 
 /** Adds photos to a saved card. */
 export const updateUserPolicy =
-  (KIV: Kiv): PolicyAction<Promise<void>> =>
+  (KIV: Kiv): PolicyThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const { policyView, addPolicyFields, userid, userPolicies } = getState().policies;
     const policy = userPolicies.find((userPolicy) => userPolicy.policy_subscriptionid === policyView.updateId);
@@ -157,7 +157,7 @@ export const updateUserPolicy =
   };
 
 export const deletePolicy =
-  (KIV: Kiv): PolicyAction<Promise<void>> =>
+  (KIV: Kiv): PolicyThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const { showDeletePolicyConfirm, userid, userPolicies } = getState().policies;
     const id = showDeletePolicyConfirm.toDeleteId;

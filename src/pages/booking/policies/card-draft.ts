@@ -1,14 +1,14 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { deleteDraft, loadDraft, saveDraft } from "../../../core/memory/drafts.ts";
 import type { Id } from "../../../core/platform-data.ts";
-import { fillField, type PolicyAction } from "./actions.ts";
+import { fillField, type PolicyThunk } from "./actions.ts";
 
 const getCardDraftName = (userid: Id | null) => `insurance-card-${userid}`;
 const TEXT_FIELD_NAMES = ["holder", "number", "expiration"] as const;
 
 /** Saves the typed values of a new card. Leaves out photos, because they are too large for the browser's storage. */
 export const saveCardDraft =
-  (KIV: Kiv): PolicyAction =>
+  (KIV: Kiv): PolicyThunk =>
   (_, getState) => {
     const { userid, addPolicyFields: fields } = getState().policies;
     const typed = Object.fromEntries(TEXT_FIELD_NAMES.map((name) => [name, fields[name].value]));
@@ -16,13 +16,13 @@ export const saveCardDraft =
   };
 
 export const deleteCardDraft =
-  (KIV: Kiv): PolicyAction =>
+  (KIV: Kiv): PolicyThunk =>
   (_, getState) =>
     deleteDraft(KIV, getCardDraftName(getState().policies.userid));
 
 /** Fills the empty form of a new card with the saved draft, unless the draft's insurer is not offered here. */
 export const fillFromCardDraft =
-  (KIV: Kiv): PolicyAction =>
+  (KIV: Kiv): PolicyThunk =>
   (dispatch, getState) => {
     const { userid, addPolicyFields: fields } = getState().policies;
     const draft = loadDraft(KIV, getCardDraftName(userid));

@@ -11,7 +11,7 @@ import {
 } from "../../../records/insurance-cards-state.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { useSaveFormOnExit } from "../use-save-form-on-exit.ts";
+import { useSaveFormOnReloadOrSignOut } from "../use-save-form-on-reload-or-sign-out.ts";
 import { fillField, isFromSummary, setPolicyViewType, setPrevPolicyView } from "./actions.ts";
 import { addPolicy, updateUserPolicy } from "./card-actions.ts";
 import { CardPhotoStream } from "./card-camera.tsx";
@@ -35,7 +35,7 @@ export function PolicyForm({ close }: { close: () => void }) {
   useEffect(() => {
     if (isNew) dispatch(fillFromCardDraft(KIV));
   }, [KIV, dispatch, isNew]);
-  useSaveFormOnExit(() => dispatch(saveCardDraft(KIV)), isNew);
+  useSaveFormOnReloadOrSignOut(() => dispatch(saveCardDraft(KIV)), isNew);
   if (view !== POLICY_VIEW_STREAM) return <PolicyDetailsForm close={close} />;
   const preview = {
     previewPhotoLabel: t("KIV Preview Photo Label"),

@@ -3,7 +3,7 @@ import { useDispatch, useSelector } from "react-redux";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { InsuranceCardsState, StateWithInsuranceCards } from "../../../records/insurance-cards-state.ts";
 import { useBoundAction } from "../../../scheduling/store/hooks.ts";
-import type { PolicyAction } from "./actions.ts";
+import type { PolicyThunk } from "./actions.ts";
 
 /**
  * Selects a value from the state of the insurance cards. This state is part of the booking's store, or of the dialog's
@@ -17,5 +17,5 @@ export const usePolicyDispatch =
 
 /** Returns a function that dispatches the action: `const remove = useBoundPolicyAction(deletePolicy)`. */
 export const useBoundPolicyAction = <Parameters extends unknown[], Result>(
-  action: (KIV: Kiv, ...parameters: Parameters) => PolicyAction<Result>,
-) => useBoundAction<Parameters, PolicyAction<Result>, Result>(action, usePolicyDispatch());
+  action: (KIV: Kiv, ...parameters: Parameters) => PolicyThunk<Result>,
+) => useBoundAction<Parameters, PolicyThunk<Result>, Result>(action, usePolicyDispatch());

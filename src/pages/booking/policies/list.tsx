@@ -23,8 +23,8 @@ export function getCardUsability(policy: PolicySubscription, { insuranceid }: Pa
 }
 
 /**
- * Returns the text that explains why a card of the slot's insurance cannot be used. Returns null for usable cards and
- * cards of other insurances.
+ * Returns the translation key and colour of the text that explains why a card of the slot's insurance cannot be used.
+ * Returns null for usable cards and cards of other insurances.
  */
 function getCardProblem(
   policy: PolicySubscription,

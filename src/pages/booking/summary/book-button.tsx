@@ -106,7 +106,7 @@ function getPrepaymentDescription(KIV: Kiv, dueSlots: Availability[], isMultiple
       ]);
 }
 
-/** The texts contain the amount even if the clinic hides its prices, because the patient has to pay now. */
+/** The texts contain the amount even if the clinic hides its prices, because the patient has to pay in advance. */
 function getPrepaymentTexts(KIV: Kiv, slots: Availability[], isMultiple: boolean) {
   const dueSlots = slots.filter(isPrepaymentDue);
   return {

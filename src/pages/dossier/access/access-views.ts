@@ -14,7 +14,7 @@ import "./dossier-otp-verification.hbs";
 import "./dossier-privacy-policy.hbs";
 
 /** Base class for the forms that a user completes before a record opens. */
-abstract class AccessForm extends RecordViewBase {
+abstract class AccessFormBase extends RecordViewBase {
   protected abstract submit(): void;
 
   override onRender(): void {
@@ -45,7 +45,7 @@ abstract class AccessForm extends RecordViewBase {
   }
 }
 
-export class Privacy extends AccessForm {
+export class Privacy extends AccessFormBase {
   override template = "dossier-auth-privacy";
 
   override data() {
@@ -69,7 +69,7 @@ export class Privacy extends AccessForm {
   }
 }
 
-export class TwoFactor extends AccessForm {
+export class TwoFactor extends AccessFormBase {
   override template = "dossier-auth-twofactor";
 
   override data() {
@@ -96,7 +96,7 @@ export class TwoFactor extends AccessForm {
   }
 }
 
-export class OTPVerification extends AccessForm {
+export class OTPVerification extends AccessFormBase {
   override template = "dossier-otp-verification";
 
   override data() {
@@ -134,7 +134,7 @@ export class OTPVerification extends AccessForm {
   }
 }
 
-export class SubSession extends AccessForm {
+export class SubSession extends AccessFormBase {
   override template = "dossier-auth-subsession";
 
   override data() {

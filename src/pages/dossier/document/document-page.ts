@@ -31,7 +31,7 @@ import "./dossier-document-sharingList.hbs";
 import "./dossier-document-summary-information.hbs";
 import "./dossier-document-summary.hbs";
 
-const renderTemplate = (template: string, data: unknown) => templates.get(template)?.(data) ?? "";
+const renderTemplateToHtml = (template: string, data: unknown) => templates.get(template)?.(data) ?? "";
 
 /** Page of a document that the patient can open, download and share. */
 export class DocumentPage extends RecordViewBase {
@@ -81,7 +81,7 @@ export class DocumentPage extends RecordViewBase {
 
   private redraw(): void {
     const element = this.find(".js-document-information");
-    if (element) element.outerHTML = renderTemplate("dossier-document-summary-information", this.information);
+    if (element) element.outerHTML = renderTemplateToHtml("dossier-document-summary-information", this.information);
   }
 
   override events() {
@@ -211,6 +211,6 @@ export class DocumentPage extends RecordViewBase {
       created: formatDateTimeFromPlatform(KIV, share.created),
       isActive: isShareActive(share),
     }));
-    listElement.innerHTML = renderTemplate("dossier-document-sharingList", { shares: items });
+    listElement.innerHTML = renderTemplateToHtml("dossier-document-sharingList", { shares: items });
   }
 }

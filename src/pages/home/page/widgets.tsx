@@ -19,7 +19,7 @@ interface HomeWidget {
   isEnabled?: (KIV: Kiv) => boolean;
 }
 
-const WidgetSection = ({ title, link, children }: { title: string; link?: ReactNode; children: ReactNode }) => (
+const TitledWidgetSection = ({ title, link, children }: { title: string; link?: ReactNode; children: ReactNode }) => (
   <section className="qv-home__widget">
     <div className="qv-home__heading">
       <h2>{title}</h2>
@@ -79,39 +79,39 @@ function NextAppointments() {
     </button>
   );
   return (
-    <WidgetSection title={t("KIV Logged Home Next Reservations")} link={showAllLink}>
+    <TitledWidgetSection title={t("KIV Logged Home Next Reservations")} link={showAllLink}>
       <ul className="qv-home__list">
         {appointments.map((appointment) => (
           <NextAppointmentRow key={appointment.id} appointment={appointment} />
         ))}
       </ul>
-    </WidgetSection>
+    </TitledWidgetSection>
   );
 }
 
 function NewDocumentsLink() {
   const KIV = useKiv();
   return (
-    <WidgetSection title={t("KIV Logged Home Dossier")}>
+    <TitledWidgetSection title={t("KIV Logged Home Dossier")}>
       <button type="button" className="qv-home__row" onClick={() => KIV.changePage("dossier")}>
         <UiIcon name="CircleInfoSolid" size="large" />
         <span className="qv-home__text">{t("KIV Home Dossier New Downloads Available")}</span>
         <UiIcon name="ChevronRightSolid" color="primary" size="medium" />
       </button>
-    </WidgetSection>
+    </TitledWidgetSection>
   );
 }
 
 function Campaigns() {
   const campaigns = useHomeState((state) => state.campaigns.data);
   return (
-    <WidgetSection title={t("KIV Home Campaigns Section Title")}>
+    <TitledWidgetSection title={t("KIV Home Campaigns Section Title")}>
       <ul className="qv-home__campaigns">
         {campaigns.map((campaign) => (
           <CampaignCard key={campaign.campaigns__campaignid} campaign={campaign} />
         ))}
       </ul>
-    </WidgetSection>
+    </TitledWidgetSection>
   );
 }
 

@@ -33,9 +33,9 @@ declare module "../../../core/config/instance-settings.ts" {
 const SUCCESS_MESSAGE_MS = 1000;
 
 /**
- * Returns whether the user may change the contact. This is not allowed while a login code is required, because a thief
- * with the password could redirect the code. Users who have just registered may still correct a typing error. A merged
- * record keeps its contact for a day, because the merge can still be undone.
+ * Returns whether the user may correct the contact. Returns false while a login code is required, because a thief with
+ * the password could redirect the code. Users who have just registered may still correct a typing error. Also returns
+ * false for a day after two records of the patient were merged, because the merge can still be undone.
  */
 function canCorrectContact(KIV: Kiv): boolean {
   const { mergeeid, created, phone, email } = KIV.getLoggedUserData() ?? {};

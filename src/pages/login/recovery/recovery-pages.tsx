@@ -26,7 +26,7 @@ import { declareTranslationKeys, t } from "../../../translations/translator.ts";
 import { normalizeFieldValue } from "../../../utilities/person-data.ts";
 import { parsePhoneDigits } from "../../../utilities/phone-number.ts";
 import { validator } from "../../../utilities/validator.ts";
-import { normalizeSignInName } from "../normalize-sign-in-name.ts";
+import { normalizeUsername } from "../normalize-username.ts";
 import {
   createForgotStore,
   forgotPassword,
@@ -81,7 +81,7 @@ function ForgotPasswordPage({ initialName }: { initialName?: string }) {
 /** Accepts more email addresses than the validation of new ones, because existing accounts may have unusual domains. */
 const isEmailOrPhoneNumber = (text: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text) || validator.isPhoneNumber(text);
 
-const normalizeRecoveryUsername = (typed: string) => normalizeSignInName(parsePhoneDigits(typed) || typed);
+const normalizeRecoveryUsername = (typed: string) => normalizeUsername(parsePhoneDigits(typed) || typed);
 
 function ForgotInitialView({ initialName }: { initialName?: string }) {
   const KIV = useKiv();

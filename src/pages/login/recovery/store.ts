@@ -122,7 +122,7 @@ const showAndSaveRecoveryView =
   (dispatch, getState) => {
     dispatch(updateRecovery({ view }));
     // Saves nothing for a blocked account, because only the platform knows when the block ends, and nothing on a kiosk,
-    // because the next visitor could read the name.
+    // because the next visitor could read the username.
     if (view === "FORGOT_USER_BLOCKED_VIEW" || KIV.isKioskKiv()) {
       KIV.localStorage.unset(RECOVERY_STORAGE_KEY);
       return;
@@ -167,8 +167,8 @@ function notifySendingError(KIV: Kiv, response: ResponseEnvelope, requestContext
 }
 
 /**
- * Requests a code for the given name, or a new password if the clinic sends no codes. Without a name, requests another
- * code for the previous name.
+ * Requests a code for the given username, or a new password if the clinic sends no codes. Without a username, requests
+ * another code for the previous one.
  */
 export const forgotPassword =
   (KIV: Kiv, name?: string, additionalValue: string | null = null): RecoveryThunk =>

@@ -1,4 +1,4 @@
-import type { SignInParameters } from "../sign-in/sign-in-context.ts";
+import type { SignInParameters } from "../sign-in/sign-in-template-data.ts";
 
 /** Returns the ids of the messages about a new password that are shown above the sign-in form. */
 export function getSentPasswordMessageIds({ status, media, attempt }: SignInParameters): string[] {

@@ -7,7 +7,7 @@ import { parsePhoneDigits } from "../../../utilities/phone-number.ts";
 import { validator } from "../../../utilities/validator.ts";
 import { showChangeContactDialog } from "../contact-code/contact-dialogs.ts";
 import { requestNewPassword } from "../requests.ts";
-import type { SignInParameters } from "../sign-in/sign-in-context.ts";
+import type { SignInParameters } from "../sign-in/sign-in-template-data.ts";
 import { openSignInWithMessage } from "../single-sign-on/open-sign-in.ts";
 import { getSentPasswordMessageIds } from "./message-blocks.ts";
 import "./sent-password.css";
@@ -21,7 +21,7 @@ declare module "../../../core/config/instance-settings.ts" {
   }
 }
 
-export function getSentPasswordContext(KIV: Kiv, parameters: SignInParameters) {
+export function getSentPasswordTemplateData(KIV: Kiv, parameters: SignInParameters) {
   const { translate1, translate2, fromRegister } = parameters;
   return {
     fromRegister,

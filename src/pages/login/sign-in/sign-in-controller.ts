@@ -8,8 +8,8 @@ import { showLazyScreen } from "../../../shell/lazy-screen.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { importAndRunExternalSignIn } from "../single-sign-on/external-sign-in-events.ts";
 import type { SsoParameters } from "../sso-parameters.ts";
-import type { SignInParameters } from "./sign-in-context.ts";
-import { createSignInView, type SentPasswordModule, SIGN_IN_DRAFT_KEY } from "./sign-in-view.ts";
+import type { SignInParameters } from "./sign-in-template-data.ts";
+import { createSignInView, type SentPasswordModule, USERNAME_DRAFT_STORAGE_KEY } from "./sign-in-view.ts";
 
 export type { SignInParameters };
 
@@ -21,10 +21,10 @@ function takeSavedSignInParameters(KIV: Kiv, newParameters?: SignInParameters): 
   const savedParameters = localStorage.get("forgotPasswordOptions");
   const initialParameters = empty(newParameters) ? localStorage.take("forgotPasswordOptions") : newParameters;
   const fromRegister = localStorage.take("fromRegister") ?? savedParameters?.fromRegister;
-  const { name } = loadDraft(KIV, SIGN_IN_DRAFT_KEY) as Record<string, string | undefined>;
+  const { name } = loadDraft(KIV, USERNAME_DRAFT_STORAGE_KEY) as Record<string, string | undefined>;
   return {
     ...initialParameters,
-    // Uses the typed name only if no other page has passed on a name.
+    // Uses the typed username only if no other page has passed on a username.
     ...(name && !initialParameters?.phone && { phone: name }),
     ...(fromRegister !== undefined && { fromRegister }),
     familyToAdd: loadPendingFamilyMember(KIV),
@@ -74,8 +74,8 @@ export function createSignInController(KIV: Kiv) {
         KIV.localStorage.set("forgotPasswordOptions", parameters);
         view.on("destroy", () => {
           const { status, media } = KIV.localStorage.get("forgotPasswordOptions") ?? {};
-          // Deletes the message when the form closes. An entry without `status` and `media` contains only a name, which
-          // the next page still needs.
+          // Deletes the message when the form closes. An entry without `status` and `media` contains only a username,
+          // which the next page still needs.
           if (status || media) KIV.localStorage.unset("forgotPasswordOptions");
         });
       },

@@ -9,9 +9,9 @@ import { showSanitizedMarkup } from "../../../shell/show-sanitized-markup.ts";
 import { t } from "../../../translations/translator.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { validator } from "../../../utilities/validator.ts";
-import { normalizeSignInName } from "../normalize-sign-in-name.ts";
+import { normalizeUsername } from "../normalize-username.ts";
 import { createExternalSignInEvents } from "../single-sign-on/external-sign-in-events.ts";
-import { getSignInContext, type SignInParameters } from "./sign-in-context.ts";
+import { getSignInTemplateData, type SignInParameters } from "./sign-in-template-data.ts";
 import "../../../shell/common/way-back.hbs";
 import "./login-form.hbs";
 import "./login-form-mobile.hbs";
@@ -19,8 +19,11 @@ import "./sign-in-form.hbs";
 import "./sign-in-register.hbs";
 import "./sign-in.css";
 
-/** Storage key of the typed name. The draft is memory-only, but survives a change of language. */
-export const SIGN_IN_DRAFT_KEY = `${MEMORY_ONLY_DRAFT_PREFIX}sign-in`;
+/**
+ * Storage key of the typed username. The username is only kept in memory, except while the app restarts in another
+ * language.
+ */
+export const USERNAME_DRAFT_STORAGE_KEY = `${MEMORY_ONLY_DRAFT_PREFIX}sign-in`;
 
 export type SentPasswordModule = typeof import("../sent-password/sent-password.ts");
 
@@ -40,7 +43,7 @@ class SignInView extends View {
   ) {
     super();
     this.on("form:data:invalid", (response: ResponseEnvelope) => this.onFormDataInvalid(response));
-    this.on("destroy", () => deleteDraft(KIV, SIGN_IN_DRAFT_KEY));
+    this.on("destroy", () => deleteDraft(KIV, USERNAME_DRAFT_STORAGE_KEY));
   }
 
   override render() {
@@ -52,9 +55,9 @@ class SignInView extends View {
   override data() {
     const { KIV, parameters, sentPassword } = this;
     return {
-      ...getSignInContext(KIV, parameters),
+      ...getSignInTemplateData(KIV, parameters),
       hasWayBack: this.hasWayBack,
-      ...sentPassword?.getSentPasswordContext(KIV, parameters),
+      ...sentPassword?.getSentPasswordTemplateData(KIV, parameters),
     };
   }
 
@@ -70,7 +73,7 @@ class SignInView extends View {
       "click .forgot-trigger": (event: Event) => {
         event.preventDefault();
         this.runIfMessagingEnabled(() => {
-          this.saveNameForReturn();
+          this.saveUsernameForReturn();
           KIV.trigger("login:forgot", { username: this.userField?.value ?? "" });
         });
       },
@@ -83,7 +86,7 @@ class SignInView extends View {
         event.preventDefault();
         this.runIfMessagingEnabled(() => KIV.changePage(dataset.targetPage, dataset.targetHash));
       },
-      "input #inputUserAddress": () => this.saveNameDraft(this.userField?.value),
+      "input #inputUserAddress": () => this.saveUsernameDraft(this.userField?.value),
       "paste #inputUserAddress": (event: Event) => {
         if (KIV.config.isMobileApp()) event.preventDefault();
       },
@@ -94,7 +97,7 @@ class SignInView extends View {
     const { KIV } = this;
     const { status, fromRegister, phone } = this.parameters;
     if (status === "duplicates") this.sentPassword?.showPasswordContactCorrectionDialog(KIV, fromRegister, true);
-    this.saveNameDraft(phone);
+    this.saveUsernameDraft(phone);
     this.focusFirstField();
     if (this.hasWayBack) KIV.trigger("showBack", true, () => this.goBack());
     else KIV.trigger("showBack", false);
@@ -109,14 +112,14 @@ class SignInView extends View {
   }
 
   /**
-   * Leaves the page without a sign-in. Opens the home page of the link that has signed the user in, or else the slots
-   * or the search. Does not return to the booking summary, because the summary requires the sign-in and would only open
+   * Leaves the page without a sign-in. If a link has signed the user in, opens the start page for that link. Otherwise
+   * returns to the slots or the search. Does not return to the booking summary, because the summary would only open
    * this page again.
    */
   private goBack(): void {
     const { KIV } = this;
     if (KIV.isLoggedIn()) {
-      // Opens the link's home page, because the previous history entry may be a payment provider's page.
+      // Opens the start page for the link, because the previous history entry may be a payment provider's page.
       const home = getLinkHome(KIV);
       if (home) KIV.changePage(home.page, home.route);
       else KIV.navigateBack();
@@ -146,15 +149,15 @@ class SignInView extends View {
     return this.find<HTMLInputElement>("#inputUserAddress");
   }
 
-  private saveNameDraft(name = ""): void {
-    saveDraft(this.KIV, SIGN_IN_DRAFT_KEY, { name });
+  private saveUsernameDraft(name = ""): void {
+    saveDraft(this.KIV, USERNAME_DRAFT_STORAGE_KEY, { name });
   }
 
   /**
-   * Saves the name for a user who returns to this page. Does nothing on a kiosk, where the next visitor could read the
-   * name.
+   * Saves the username for a user who returns to this page. Does nothing on a kiosk, where the next visitor could read
+   * the username.
    */
-  private saveNameForReturn(): void {
+  private saveUsernameForReturn(): void {
     const { KIV, userField } = this;
     if (KIV.isKioskKiv()) return;
     const { fromRegister } = this.parameters;
@@ -173,14 +176,14 @@ class SignInView extends View {
       return;
     }
     KIV.execute("KIV:clearAlert");
-    // Normalizes the name, because phone keyboards add a blank after a completed word.
-    this.trigger("form:submit", { ...data, user: normalizeSignInName(data.user ?? "") });
+    // Normalizes the username, because phone keyboards add a blank after a completed word.
+    this.trigger("form:submit", { ...data, user: normalizeUsername(data.user ?? "") });
   }
 
   private onFormDataInvalid({ exception = "", msg = "", return: userid }: ResponseEnvelope): void {
     const { KIV } = this;
     if (exception === "VELQUIN_PASSWORD_EXPIRED") {
-      this.saveNameForReturn();
+      this.saveUsernameForReturn();
       KIV.changePage("profile", `profile/renew-password/${encodePathSegment(userid)}`);
       return;
     }

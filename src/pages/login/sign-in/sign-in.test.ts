@@ -2,8 +2,8 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { Availability } from "../../../scheduling/slot.ts";
 import type { View } from "../../../screen/index.ts";
 import { type FakeKivOptions, fakeKivWithPageHelpers } from "../../../shell/testing.ts";
-import { getPanelTitleKey, type SignInParameters } from "./sign-in-context.ts";
 import { createSignInController } from "./sign-in-controller.ts";
+import { getPanelTitleKey, type SignInParameters } from "./sign-in-template-data.ts";
 // Imported here, because the app loads this code on demand and a slow machine would exceed the test's timeout.
 import "../sent-password/sent-password.ts";
 import "./family-reminder.ts";

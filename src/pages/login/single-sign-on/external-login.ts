@@ -9,7 +9,7 @@ const DEFAULT_APP_SCHEME = "zevidodavarerodo";
  * Returns the URL if it is a link into the app, otherwise undefined. An app link inside a query parameter does not
  * count.
  */
-export function parseAppLink(url: string, scheme = getPageGlobals().customerConfig?.schemaUrl || DEFAULT_APP_SCHEME) {
+export function findAppLink(url: string, scheme = getPageGlobals().customerConfig?.schemaUrl || DEFAULT_APP_SCHEME) {
   const link = url.replace(/^http:\/\//, "");
   return link.startsWith(`${scheme}://`) ? link : undefined;
 }
@@ -23,7 +23,7 @@ export function externalLogin(KIV: Kiv): void {
   const browserWindow = openInAppBrowser(KIV, `${url}&lang=${KIV.config.get("lang")}`);
   browserWindow.addEventListener("exit", () => browserWindow.close());
   browserWindow.addEventListener("loadstart", ({ url = "" }) => {
-    const link = parseAppLink(url);
+    const link = findAppLink(url);
     if (!link) return;
     handleSchemaUrl(KIV, link);
     browserWindow.close();

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { isInsurerPortal } from "../../../core/session/insurer-portal.ts";
-import type { SignInParameters } from "../sign-in/sign-in-context.ts";
+import type { SignInParameters } from "../sign-in/sign-in-template-data.ts";
 
 /**
  * Opens the sign-in form that can show a message about a new password. An insurer's clinics have their own form, so the

@@ -24,13 +24,13 @@ import { encodeFormData, encodeQuery } from "../../../utilities/query.ts";
 import type { SsoParameters } from "../sso-parameters.ts";
 import { getSpidProviders } from "./external-sign-in-options.ts";
 
-interface RedirectTarget {
+interface ProviderRequest {
   isPost: boolean;
   url: string;
   params: SsoParameters;
 }
 
-function parseRedirectTarget(KIV: Kiv, response: IdentityProviderRedirection | undefined): RedirectTarget {
+function parseProviderRequest(KIV: Kiv, response: IdentityProviderRedirection | undefined): ProviderRequest {
   const url = externalLinkProtocolValidator(KIV, response?.url);
   const method = response?.method?.toLowerCase();
   if (!url || (method !== "get" && method !== "post")) throw new Error("The provider has no address");
@@ -54,7 +54,7 @@ export function handleSSOPostRedirection(KIV: Kiv, url: string, params: SsoParam
 
 /** Redirects the browser to a SAML identity provider. `idp` is the index of its button among the visible ones. */
 export async function loginWithSaml(KIV: Kiv, idp: number): Promise<void> {
-  const { isPost, url, params } = parseRedirectTarget(KIV, await getSaml2Redirection(KIV, idp));
+  const { isPost, url, params } = parseProviderRequest(KIV, await getSaml2Redirection(KIV, idp));
   saveStateBeforeExternalSignIn(KIV);
   if (isPost) handleSSOPostRedirection(KIV, url, params);
   else openUrlInThisWindow(appendParameters(url, params));
@@ -103,7 +103,7 @@ const getSpidQuery = (KIV: Kiv, idp: string) => {
 /**
  * Returns the URL of a web page that posts the parameters, because the phone's browser cannot post a form of the app.
  */
-const getPostPageUrl = (KIV: Kiv, { url, params }: RedirectTarget): string =>
+const getPostPageUrl = (KIV: Kiv, { url, params }: ProviderRequest): string =>
   `https://${KIV.config.get("hostname")}/kiv/index.php?dbName=${encodeURIComponent(KIV.getDbName())}` +
   `#login/spidFromApp/url/${encodeQuery(url)}/params/${encodeQuery(JSON.stringify(params))}`;
 
@@ -118,7 +118,7 @@ async function openInBrowserView(KIV: Kiv, url: string): Promise<void> {
 }
 
 export async function spidLoginProvider(KIV: Kiv, idp: string): Promise<void> {
-  const target = parseRedirectTarget(KIV, await getSpidRedirection(KIV, getSpidQuery(KIV, idp)));
+  const target = parseProviderRequest(KIV, await getSpidRedirection(KIV, getSpidQuery(KIV, idp)));
   const url = appendParameters(target.url, target.params);
   saveStateBeforeExternalSignIn(KIV);
   if (KIV.config.isMobileApp()) await openInBrowserView(KIV, target.isPost ? getPostPageUrl(KIV, target) : url);
@@ -142,7 +142,7 @@ export async function spidFromApp(KIV: Kiv, { url, params }: { url: string; para
     const requestedUrl = getUrlWithoutQuery(externalLinkProtocolValidator(KIV, url) ?? "");
     await Promise.any(
       getSpidProviders(KIV).map(async ({ id }) => {
-        const providerTarget = parseRedirectTarget(KIV, await getSpidRedirection(KIV, getSpidQuery(KIV, id)));
+        const providerTarget = parseProviderRequest(KIV, await getSpidRedirection(KIV, getSpidQuery(KIV, id)));
         if (!providerTarget.isPost || getUrlWithoutQuery(providerTarget.url) !== requestedUrl)
           throw new Error("Another provider");
       }),

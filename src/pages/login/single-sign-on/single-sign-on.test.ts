@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { fakeKivWithPageHelpers } from "../../../shell/testing.ts";
 import { getSentPasswordMessageIds } from "../sent-password/message-blocks.ts";
-import { parseAppLink } from "./external-login.ts";
+import { findAppLink } from "./external-login.ts";
 import { getExternalSignIns, type ServiceProviderSettings } from "./external-sign-in-options.ts";
 import { openSignInWithMessage } from "./open-sign-in.ts";
 import { appendParameters, spidFromApp } from "./provider-redirect.ts";
@@ -49,11 +49,11 @@ test.each([
   ["http://zevidodavarerodo://?sessionid=1", "zevidodavarerodo://?sessionid=1"],
   ["https://elsewhere.example/?next=zevidodavarerodo://?sessionid=1", undefined],
   ["clinic://?sessionid=1", undefined],
-])("finds the app link only at the start of the URL: %s", (url, link) => expect(parseAppLink(url)).toBe(link));
+])("finds the app link only at the start of the URL: %s", (url, link) => expect(findAppLink(url)).toBe(link));
 
 test("recognises only the URL scheme of the app's own build", () => {
-  expect(parseAppLink("clinic://?a=1", "clinic")).toBe("clinic://?a=1");
-  expect(parseAppLink("zevidodavarerodo://?a=1", "clinic")).toBeUndefined();
+  expect(findAppLink("clinic://?a=1", "clinic")).toBe("clinic://?a=1");
+  expect(findAppLink("zevidodavarerodo://?a=1", "clinic")).toBeUndefined();
 });
 
 test.each([

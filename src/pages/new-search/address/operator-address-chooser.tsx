@@ -3,7 +3,7 @@ import { UiButton, UiIcon } from "../../../kit/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { addressItem } from "../criteria/criterion-items.ts";
 import type { Criterion } from "../criteria/criterion-types.ts";
-import { saveLastAddress } from "../store/open-search.ts";
+import { saveLastAddress } from "../store/create-search.ts";
 import { useSearch } from "../store/search-context.ts";
 import { selectCriterion } from "../store/select-criterion.ts";
 import { type Coordinates, loadAddressService } from "./address-service.ts";

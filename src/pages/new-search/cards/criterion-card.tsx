@@ -291,16 +291,16 @@ function ExpandableCard({ criterion, onEnterAddress }: CriterionCardProps) {
   );
 }
 
-const getCriterionElements = () => [...document.querySelectorAll<HTMLElement>("[data-criterion]")];
+const getCriterionDomElements = () => [...document.querySelectorAll<HTMLElement>("[data-criterion]")];
 
 /**
  * Scrolls to the next criterion. On a wide screen, also moves the keyboard focus there, even while the list is loading.
  */
 function scrollToNextCriterion(name: string, isMobile: boolean): void {
   // Finds the next criterion by its position, because the card of a combined criterion is replaced after a selection.
-  const nextIndex = getCriterionElements().findIndex(({ dataset }) => dataset.criterion === name) + 1;
+  const nextIndex = getCriterionDomElements().findIndex(({ dataset }) => dataset.criterion === name) + 1;
   requestAnimationFrame(() => {
-    const next = getCriterionElements()[nextIndex];
+    const next = getCriterionDomElements()[nextIndex];
     next?.scrollIntoView({ block: "center", behavior: "smooth" });
     if (!isMobile) (next?.querySelector("button") ?? next)?.focus({ preventScroll: true });
   });

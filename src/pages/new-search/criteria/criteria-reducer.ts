@@ -50,7 +50,7 @@ export type CriteriaAction =
 const NO_PREVIOUS_AREAS = { type: "SIMPLE" as const, values: [] };
 
 /** Every new selection counts as the user's own until the app marks it as prefilled. */
-const NOT_PREFILLED_FIELDS = { isPrefilled: false, unavailableSelection: null };
+const NOT_PREFILLED_STATE = { isPrefilled: false, unavailableSelection: null };
 
 function getLoadedCombinedFields(criterion: Criterion, response: ListContent[]): Partial<Criterion> {
   return {
@@ -71,7 +71,7 @@ function change(criterion: Criterion, action: CriterionAction): Partial<Criterio
     case "SELECT":
     case "AUTO_SELECT": {
       const { selected, selectedTitle, type } = action;
-      return { selected, selectedTitle, autoSelect: type === "AUTO_SELECT", ...NOT_PREFILLED_FIELDS };
+      return { selected, selectedTitle, autoSelect: type === "AUTO_SELECT", ...NOT_PREFILLED_STATE };
     }
     case "CLEAR_SELECTION":
       return {
@@ -79,7 +79,7 @@ function change(criterion: Criterion, action: CriterionAction): Partial<Criterio
         selectedTitle: action.selectedTitle,
         cart: [],
         autoSelect: false,
-        ...NOT_PREFILLED_FIELDS,
+        ...NOT_PREFILLED_STATE,
       };
     case "CLEAR_COMBINED_SELECTION":
       return {
@@ -137,12 +137,12 @@ function change(criterion: Criterion, action: CriterionAction): Partial<Criterio
       return {
         cart: action.insideCart ? [...criterion.cart, action.values] : [action.values],
         autoSelect: false,
-        ...NOT_PREFILLED_FIELDS,
+        ...NOT_PREFILLED_STATE,
       };
     case "DELETE_FROM_CRITERION_CART":
       return { cart: criterion.cart.filter(({ id }) => id !== action.selected.id) };
     case "AUTO_SELECT_CART":
-      return { cart: action.cartValue, autoSelect: true, ...NOT_PREFILLED_FIELDS };
+      return { cart: action.cartValue, autoSelect: true, ...NOT_PREFILLED_STATE };
     case "ERASE_CRITERION_CART":
       return { cart: [] };
     default:

@@ -19,7 +19,10 @@ export interface CriterionFieldMapping {
   /** The field's name in the list's item. */
   key_ui: string;
   useInSearchObject: boolean;
-  /** The level to which the field belongs, in a list with groups. */
+  /**
+   * In a list with groups: the entity that has this field, such as "typologies" for the groups or "activities" for
+   * their items.
+   */
   key_entity?: CatalogueEntity;
 }
 

@@ -212,7 +212,7 @@ function getPreviousSelectionFields(criterion: Criterion, selection: PreviousSel
   });
 }
 
-const DRAFT_CRITERION_NAMES: Partial<Record<CriterionName, CriteriaGroupName>> = {
+const DRAFT_NAMES_BY_CRITERION: Partial<Record<CriterionName, CriteriaGroupName>> = {
   activities: "service",
   insurances: "insurance",
   areas: "place",
@@ -237,7 +237,7 @@ function getWantedSelection({
 
 /** Creates the events that tell the booking draft what the user has chosen and what the app has prefilled. */
 export function createDraftEvents(criterion: Criterion, selections: SearchSelections): CriterionEvent[] {
-  const criterionName = DRAFT_CRITERION_NAMES[criterion.name];
+  const criterionName = DRAFT_NAMES_BY_CRITERION[criterion.name];
   const fields = {
     ...criterionToSearchFields(criterion),
     ...(criterion.name === "activities" && getCartFields(selections)),

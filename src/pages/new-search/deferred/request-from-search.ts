@@ -7,7 +7,7 @@ import { findCriterion, findLocationCriterion } from "../criteria/criterion-help
 import { type CartEntry, type Criterion, isGroupedItem, type PlatformRecord } from "../criteria/criterion-types.ts";
 import { getHiddenSearchFields } from "../criteria/wizard-state.ts";
 import { fetchCatalogueList } from "../requests.ts";
-import type { Search } from "../store/open-search.ts";
+import type { Search } from "../store/create-search.ts";
 import { deleteFromCart } from "../store/service-cart.ts";
 import { takeRequestedServiceIds } from "./requested-services.ts";
 

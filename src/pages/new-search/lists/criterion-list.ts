@@ -43,8 +43,8 @@ const showsAllGroups = ({ name, specialData }: Criterion, settings: SearchSettin
   (specialData !== null && settings.insurancesGroupedByTags !== 2);
 
 /**
- * Returns the item that a click on the group selects, if the user has or needs no choice within the group. Otherwise
- * the click opens the group.
+ * Returns the item that a click on the group selects: the group's only item, or the item for the whole province or
+ * region. Returns undefined if the click opens the group.
  */
 function findItemSelectedByGroup(
   criterion: Criterion,
@@ -158,7 +158,8 @@ export function createCriterionListModel(criterion: Criterion, settings: SearchS
         isSelected: false,
         note: getNote(group),
       };
-      // Looks up the item's groups in the unfiltered list, because the filter turns plans into groups.
+      // Looks up the item's groups in the unfiltered list, because the filtered list joins a group and its plan into
+      // one group.
       const getParentGroups = (item: CriterionItem) => groupsByItemId.get(item.id) ?? [group];
       return [
         title,

@@ -1,13 +1,13 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { createKitView } from "../../../kit/index.ts";
+import { createSearchFromRoute } from "../store/create-search.ts";
 import { fetchMissingTitles } from "../store/missing-titles.ts";
-import { openSearch } from "../store/open-search.ts";
 import { SearchProvider } from "../store/search-context.ts";
 import { SearchPage } from "./search-page.tsx";
 
-/** Opens the search that the route describes. Each visit and reload creates a new search. */
+/** Shows the search that the route describes. Each visit and reload creates a new search. */
 export function showSearch(KIV: Kiv, querystring: string, forceQuerystring: string): void {
-  const search = openSearch(KIV, querystring, forceQuerystring);
+  const search = createSearchFromRoute(KIV, querystring, forceQuerystring);
   const page = (
     <SearchProvider value={search}>
       <SearchPage />

@@ -3,8 +3,8 @@ import { setSelectedUser } from "../../../kit/clinic/patient-search.ts";
 import { getPrescriptionSearch } from "../../../records/prescription-search.ts";
 import { t } from "../../../translations/translator.ts";
 import { isLocationCriterion } from "../criteria/criterion-helpers.ts";
+import type { Search } from "../store/create-search.ts";
 import { clearPreviousSelection } from "../store/fetch-lists.ts";
-import type { Search } from "../store/open-search.ts";
 import { navigateToSearchQuery, updateSearchObjectFromCriteria } from "../store/search-route.ts";
 import { clear, clearCart } from "../store/selection-updates.ts";
 import {

@@ -29,7 +29,7 @@ export const formatPatientAddress = (
       .join("")) ||
   null;
 
-const EMPTY_PATIENT_SEARCH_FIELDS = {
+const SEARCH_FIELDS_WITHOUT_PATIENT = {
   userid: "",
   insuranceid: "",
   areaid: "",
@@ -40,11 +40,11 @@ const EMPTY_PATIENT_SEARCH_FIELDS = {
 
 /** Returns the search fields that change with the patient. They are empty if `patient` is undefined. */
 export function getPatientSearchFields(patient: ClinicPatient | undefined, settings: PatientSearchFieldSettings) {
-  if (!patient) return { ...EMPTY_PATIENT_SEARCH_FIELDS, cache_group: "" };
+  if (!patient) return { ...SEARCH_FIELDS_WITHOUT_PATIENT, cache_group: "" };
   const { usesLastInsurance, usesLastLocation, searchesProvinces, searchesRegions, usesClinicSystem } = settings;
   const { memberid, insuranceid, insurance_plan: plan, preSelectLastBookedArea: lastLocation } = patient;
   return {
-    ...EMPTY_PATIENT_SEARCH_FIELDS,
+    ...SEARCH_FIELDS_WITHOUT_PATIENT,
     userid: memberid ?? "",
     insuranceid: (usesLastInsurance && insuranceid) || "",
     areaid: (usesLastLocation && lastLocation?.areaid) || "",

@@ -6,7 +6,7 @@ import {
 } from "../../../records/prescription-search.ts";
 import { SearchObject } from "../../../records/search-object.ts";
 import { derivePrescriptionFlow } from "../criteria/wizard-state.ts";
-import type { Search } from "../store/open-search.ts";
+import type { Search } from "../store/create-search.ts";
 import {
   createPrescriptionQuery,
   fetchPrescriptionDetails,

@@ -13,7 +13,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { encodeFormData } from "../../../utilities/query.ts";
 import type { PrescriptionFlow } from "../criteria/wizard-state.ts";
 import { fetchPrescription, type PrescribedService } from "../requests.ts";
-import type { Search } from "../store/open-search.ts";
+import type { Search } from "../store/create-search.ts";
 
 /** Returns the query of a search for the prescription's services, and the criteria that the user cannot change. */
 export function createPrescriptionQuery(

@@ -30,8 +30,8 @@ import {
   LIST_ERROR_KEY,
   type ListResponse,
 } from "../requests.ts";
+import type { Search } from "./create-search.ts";
 import { createGroupedListQuery, createListQuery } from "./list-queries.ts";
-import type { Search } from "./open-search.ts";
 import { getSearchWithPendingSelections } from "./search-route.ts";
 
 type QueryFields = Record<string, unknown>;

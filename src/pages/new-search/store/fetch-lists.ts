@@ -11,10 +11,10 @@ import { isNoSelection } from "../criteria/criterion-items.ts";
 import { type Criterion, type CriterionName, isGroupedItem, isPreviousAreas } from "../criteria/criterion-types.ts";
 import { isPreviousSelectionSelected } from "../criteria/search-fields.ts";
 import { visibleWizardCriteria } from "../criteria/wizard-state.ts";
+import type { Search } from "./create-search.ts";
 import { type CriterionList, fetchCriterionList } from "./fetch-criterion-list.ts";
 import { getStartAreaQuery } from "./list-queries.ts";
 import { fetchUnavailableServiceTitles } from "./missing-titles.ts";
-import type { Search } from "./open-search.ts";
 import { saveSelectionsInDraft, serializeSearchToJson } from "./search-route.ts";
 import { selectBundleActivity } from "./select-bundle.ts";
 import {

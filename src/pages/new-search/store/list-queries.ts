@@ -17,7 +17,7 @@ import { isNoSelection } from "../criteria/criterion-items.ts";
 import type { CatalogueEntity, Criterion, CriterionName } from "../criteria/criterion-types.ts";
 import { getPendingCriterionFields } from "../criteria/search-fields.ts";
 import { isLastBookedAreaSuggestion } from "../criteria/wizard-state.ts";
-import type { Search } from "./open-search.ts";
+import type { Search } from "./create-search.ts";
 
 type QueryFields = Record<string, unknown>;
 

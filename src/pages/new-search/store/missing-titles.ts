@@ -2,7 +2,7 @@ import { findCriterion, idKeyLogic, isLocationCriterion } from "../criteria/crit
 import { isDoctorWithoutGroupId, isNoSelection } from "../criteria/criterion-items.ts";
 import { type Criterion, type CriterionName, isPreviousAreas } from "../criteria/criterion-types.ts";
 import { fetchCatalogueList, fetchDistinctResources } from "../requests.ts";
-import type { Search } from "./open-search.ts";
+import type { Search } from "./create-search.ts";
 
 interface UntitledItem {
   name: CriterionName;

@@ -1,6 +1,6 @@
 import { createContext, useContext } from "react";
 import { useSelector } from "react-redux";
-import type { Search } from "./open-search.ts";
+import type { Search } from "./create-search.ts";
 import type { CriteriaSearchState } from "./search-state.ts";
 
 const SearchContext = createContext<Search | undefined>(undefined);

@@ -12,9 +12,9 @@ import {
   getPendingSelectionFields,
   getSelectedSearchFields,
 } from "../criteria/search-fields.ts";
-import type { Search } from "./open-search.ts";
+import type { Search } from "./create-search.ts";
 
-const EMPTY_QUERY = "&";
+const EMPTY_QUERY_PLACEHOLDER = "&";
 
 const LOCATION_FIELDS = ["areaid", "province", "region", "latitude"];
 
@@ -39,7 +39,7 @@ function createSearchRoute(search: Search, searchObject: SearchObject): string {
   const query = [searchObject.toQuerystringNotEmpty(), ...getDeclinedSuggestionQueryParts(search, searchObject)]
     .filter(Boolean)
     .join("&");
-  return `search/query/${encodeQuery(query || EMPTY_QUERY)}${force}`;
+  return `search/query/${encodeQuery(query || EMPTY_QUERY_PLACEHOLDER)}${force}`;
 }
 
 /** Returns the search including the items that will be selected after their lists have loaded. */

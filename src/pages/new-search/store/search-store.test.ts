@@ -11,9 +11,9 @@ import type { CriterionName, CriterionSelection, GroupedItem, PlatformRecord } f
 import { getHiddenSelections, searchButtonEnabled } from "../criteria/wizard-state.ts";
 import { fetchHiddenSelections } from "../deferred/request-from-search.ts";
 import { resetSelectedUser } from "../patient/apply-patient.ts";
+import { createSearchFromRoute } from "./create-search.ts";
 import { retryCriterion, startFetchingLists } from "./fetch-lists.ts";
 import { fetchMissingTitles } from "./missing-titles.ts";
-import { openSearch } from "./open-search.ts";
 import { getAvailabilitiesRoute } from "./search-route.ts";
 import { openAddressInput, selectCriterion, selectedCombinedCriterion } from "./select-criterion.ts";
 import { addToCart, clearServices, deleteFromCart } from "./service-cart.ts";
@@ -117,7 +117,7 @@ function createClinic({ settings = {}, respond, person }: ClinicOptions = {}) {
 
   const open = async (address = "") => {
     const [, query = "", force = ""] = /^search\/query\/([^/]*)(?:\/forceQuery\/(.*))?$/.exec(address) ?? [];
-    const search = openSearch(KIV, decodeQuery(query), decodeQuery(force));
+    const search = createSearchFromRoute(KIV, decodeQuery(query), decodeQuery(force));
     void fetchMissingTitles(search).catch(() => {});
     const close = startFetchingLists(search);
     const criterion = (name: CriterionName) => findCriterion(search.getState().criteria, name);

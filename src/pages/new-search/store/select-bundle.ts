@@ -4,8 +4,8 @@ import { BUNDLE_CART } from "../criteria/constants.ts";
 import { findCriterion } from "../criteria/criterion-helpers.ts";
 import type { Bundle, CartEntry, GroupedItem, PlatformRecord } from "../criteria/criterion-types.ts";
 import { type BundleResponse, fetchActivityBundle } from "../requests.ts";
+import type { Search } from "./create-search.ts";
 import { createBundleQuery } from "./list-queries.ts";
-import type { Search } from "./open-search.ts";
 import { updateSearchObjectFromCriteria } from "./search-route.ts";
 import {
   applyBookabilityVisibility,

@@ -15,7 +15,7 @@ import {
   type CriterionSelection,
   isGroupedItem,
 } from "../criteria/criterion-types.ts";
-import type { Search } from "./open-search.ts";
+import type { Search } from "./create-search.ts";
 import { updateSearchObjectFromCriteria } from "./search-route.ts";
 import { selectBundleActivity } from "./select-bundle.ts";
 import {
@@ -75,8 +75,8 @@ export function deleteFromCriterionCart(search: Search, area: CriterionItem): vo
 }
 
 /**
- * Creates a separate criterion from one that was part of a combined one. Adds "no selection" to its list, which
- * combined criteria don't have.
+ * Creates a separate criterion from a part of the combined criterion. Adds the item "no selection" if the criterion is
+ * optional, because the lists of a combined criterion do not contain this item.
  */
 function createUncombinedCriterion({ data, compulsory, labels, ...criterion }: Criterion): Criterion {
   const needsNoSelectionItem = !compulsory && !data?.some(isNoSelection);

@@ -2,7 +2,7 @@ import { locateDevice } from "../../../services/device-position.ts";
 import { COMBINED_CRITERION } from "../criteria/constants.ts";
 import { findCriterion } from "../criteria/criterion-helpers.ts";
 import type { Criterion, CriterionItem } from "../criteria/criterion-types.ts";
-import type { Search } from "./open-search.ts";
+import type { Search } from "./create-search.ts";
 
 /**
  * Selects the item "near me" with the device's position. The card shows a spinner until the position is known. A dialog

@@ -16,7 +16,7 @@ import {
 } from "../criteria/criterion-types.ts";
 import { getVisibilityChanges } from "../criteria/visibility-changes.ts";
 import { isLastBookedAreaAutoSelected } from "../criteria/wizard-state.ts";
-import type { Search } from "./open-search.ts";
+import type { Search } from "./create-search.ts";
 import { updateSearchObjectFromCriteria } from "./search-route.ts";
 
 export const formatSelectionTitle = (selection: CriterionSelection): string =>

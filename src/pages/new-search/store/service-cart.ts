@@ -2,7 +2,7 @@ import { createServiceCartEntry, findGroupedItems } from "../criteria/auto-selec
 import { MANUAL_CART } from "../criteria/constants.ts";
 import { findCriterion } from "../criteria/criterion-helpers.ts";
 import { type GroupedItem, isGroupedItem, type ServiceReference } from "../criteria/criterion-types.ts";
-import type { Search } from "./open-search.ts";
+import type { Search } from "./create-search.ts";
 import { updateSearchObjectFromCriteria } from "./search-route.ts";
 import {
   applyBookabilityVisibility,

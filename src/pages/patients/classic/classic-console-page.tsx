@@ -7,9 +7,9 @@ import { getPatientId } from "../../../records/reservation-patient.ts";
 import { openFromList } from "../../../shell/list-position.ts";
 import { getNoPatientFoundText } from "../../../staff/no-patient-found.ts";
 import { t } from "../../../translations/translator.ts";
+import { type AppointmentListOptions, pastRes, saveAppointmentListOptions } from "../appointment-list-options.ts";
 import { startReschedulingForPatient } from "../book-for-patient.ts";
 import { fetchPatientCard, reloadAppointments } from "../console-thunks.ts";
-import { type ListOptions, pastRes, saveListOptions } from "../list-options.ts";
 import { AllAppointmentsReportLink } from "../parts/all-appointments-report-link.tsx";
 import { PatientAppointmentsPanel } from "../parts/appointments-panel.tsx";
 import { ConsoleStart } from "../parts/console-start.tsx";
@@ -21,7 +21,7 @@ import { usePatientsApp } from "../patients-context.ts";
 import { useConsoleDispatch, useConsoleState } from "../store.ts";
 import { AppointmentRow } from "./appointment-row.tsx";
 import { mergeQuery } from "./merge-query.ts";
-import { ListOptionsDialog } from "./options-dialog.tsx";
+import { AppointmentListOptionsDialog } from "./options-dialog.tsx";
 import "../patients.css";
 
 export function ClassicConsolePage({ query }: { query: string }) {
@@ -50,10 +50,10 @@ export function ClassicConsolePage({ query }: { query: string }) {
   }, [selectedPatient]);
 
   const options = useConsoleState((state) => state.global);
-  const reopenWithQuery = (queryChanges: Record<string, unknown>, listOptions: ListOptions = options) =>
+  const reopenWithQuery = (queryChanges: Record<string, unknown>, listOptions: AppointmentListOptions = options) =>
     KIV.trigger("patients:old_show", mergeQuery(query, { ...queryChanges, pastRes: pastRes(listOptions) }));
-  const applyListOptions = (listOptions: ListOptions) => {
-    saveListOptions(KIV, listOptions);
+  const applyListOptions = (listOptions: AppointmentListOptions) => {
+    saveAppointmentListOptions(KIV, listOptions);
     app.reservations.reset();
     reopenWithQuery({}, listOptions);
   };
@@ -73,7 +73,7 @@ export function ClassicConsolePage({ query }: { query: string }) {
   );
 }
 
-function PatientSearchBar({ onSave }: { onSave: (options: ListOptions) => void }) {
+function PatientSearchBar({ onSave }: { onSave: (options: AppointmentListOptions) => void }) {
   const KIV = useKiv();
   const { hideToggles, optFutureRes, optCancelledRes, userid } = useConsoleState((state) => state.global);
   const [isDialogOpen, setDialogOpen] = useState(false);
@@ -92,7 +92,7 @@ function PatientSearchBar({ onSave }: { onSave: (options: ListOptions) => void }
       )}
       <RegisterPatientButton />
       {isDialogOpen && (
-        <ListOptionsDialog
+        <AppointmentListOptionsDialog
           options={{ optFutureRes, optCancelledRes }}
           onClose={() => setDialogOpen(false)}
           onSave={(options) => {

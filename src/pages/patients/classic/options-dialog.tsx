@@ -1,17 +1,17 @@
 import { useState } from "react";
 import { UiButton, UiDialog, UiToggle } from "../../../kit/index.ts";
 import { t } from "../../../translations/translator.ts";
-import type { ListOptions } from "../list-options.ts";
+import type { AppointmentListOptions } from "../appointment-list-options.ts";
 
-interface ListOptionsDialogProps {
-  options: ListOptions;
+interface AppointmentListOptionsDialogProps {
+  options: AppointmentListOptions;
   onClose: () => void;
-  onSave: (options: ListOptions) => void;
+  onSave: (options: AppointmentListOptions) => void;
 }
 
-export function ListOptionsDialog({ options, onClose, onSave }: ListOptionsDialogProps) {
+export function AppointmentListOptionsDialog({ options, onClose, onSave }: AppointmentListOptionsDialogProps) {
   const [selectedOptions, setSelectedOptions] = useState(options);
-  const toggleOption = (name: keyof ListOptions) => () =>
+  const toggleOption = (name: keyof AppointmentListOptions) => () =>
     setSelectedOptions({ ...selectedOptions, [name]: !selectedOptions[name] });
   return (
     <UiDialog open title={t("Kiv Patients Search Options Title")} onClose={onClose}>

@@ -3,8 +3,8 @@ import { createKitView } from "../../../kit/index.ts";
 import type { ReservationQuery } from "../../../records/reservation-filter.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { parseQueryString } from "../../../utilities/query.ts";
+import { loadAppointmentListOptions, pastRes, saveAppointmentListOptions } from "../appointment-list-options.ts";
 import { fetchAndShowAppointments, refreshPatientAndAppointments, showAppointments } from "../console-thunks.ts";
-import { loadListOptions, pastRes, saveListOptions } from "../list-options.ts";
 import type { PatientsApp } from "../patients-app.ts";
 import { PatientsAppProvider } from "../patients-context.ts";
 import { hasListForCurrentFilter } from "../requests.ts";
@@ -14,8 +14,8 @@ import { ClassicConsolePage } from "./classic-console-page.tsx";
 /** Shows the older console. The query string in the URL contains the patient and the filter of the appointments. */
 export function showClassicConsole(KIV: Kiv, app: PatientsApp, query: string): void {
   // Saves the option, because the patient search reads it from storage.
-  const options = loadListOptions(KIV);
-  saveListOptions(KIV, { optFutureRes: options.optFutureRes });
+  const options = loadAppointmentListOptions(KIV);
+  saveAppointmentListOptions(KIV, { optFutureRes: options.optFutureRes });
   // Links from other pages contain only the patient, so the saved options complete the query.
   const listQuery: ReservationQuery = { pastRes: String(pastRes(options)), ...parseQueryString(query) };
   app.loadSearchObject({ ...listQuery });

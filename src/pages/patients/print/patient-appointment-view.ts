@@ -47,8 +47,8 @@ declare module "../../../core/kiv.ts" {
 
 const MAP_HEIGHT_PX = 250;
 /**
- * Ids of the buttons that change the search. They are hidden from visitors, who may only see the appointment that they
- * have just booked.
+ * Ids of the header's buttons that lead back to the search. They are hidden from visitors, because visitors may only
+ * see the appointment that they have just booked.
  */
 const CONTROL_IDS_HIDDEN_FROM_VISITORS = ["changeSearch", "changeSearchNested"];
 

@@ -6,7 +6,7 @@ import { showAppointmentsWhenClosed } from "./form-post/in-app-payment.ts";
 import { parseCheckoutResult } from "./getnet/index.ts";
 import { loadProvider } from "./index.ts";
 import { findCardBrand } from "./paymill/card-brand.ts";
-import { addExpirySlash, convertToCents, createTokenRequest, parseExpiry } from "./paymill/card-token-request.ts";
+import { convertToCents, createTokenRequest, formatTypedExpiry, parseExpiry } from "./paymill/card-token-request.ts";
 import type { Paymill } from "./paymill/sdk.ts";
 import { getSignedFormName } from "./redsys/index.ts";
 
@@ -36,7 +36,11 @@ it.each([
 ])("reads the expiry %s", (enteredExpiry, expected) => expect(parseExpiry(enteredExpiry)).toEqual(expected));
 
 it("adds a slash while the expiry date is typed, and lets the user delete it", () => {
-  expect([addExpirySlash("12", "1"), addExpirySlash("12", "12/"), addExpirySlash("1", "")]).toEqual(["12/", "12", "1"]);
+  expect([formatTypedExpiry("12", "1"), formatTypedExpiry("12", "12/"), formatTypedExpiry("1", "")]).toEqual([
+    "12/",
+    "12",
+    "1",
+  ]);
 });
 
 it.each([

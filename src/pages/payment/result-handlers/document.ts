@@ -6,7 +6,7 @@ import { buildPaymentKey } from "../../../services/pending-payments.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
-import { getCallingAppScheme, returnToAppFromDocumentPayment } from "../return-urls.ts";
+import { findPhoneAppScheme, returnToAppFromDocumentPayment } from "../return-urls.ts";
 import {
   addPatientNameToAlert,
   type CreateResultHandlers,
@@ -44,7 +44,7 @@ export const createDocumentResultHandlers: CreateResultHandlers = (KIV, entity, 
     const showInApp = () => openRoute(`user/${user}/documents/${encodePathSegment(id)}`, alert);
     const msg = alert?.msg ?? t("Transaction Ok Title");
     removePaymentPageFromHistory(KIV);
-    if (!getCallingAppScheme(KIV, "document")) returnToOpenerOrShowResult(KIV, showInApp);
+    if (!findPhoneAppScheme(KIV, "document")) returnToOpenerOrShowResult(KIV, showInApp);
     else
       returnToOpener(
         KIV,
@@ -66,7 +66,7 @@ export const createDocumentResultHandlers: CreateResultHandlers = (KIV, entity, 
     const type = alert?.type === "danger" ? "danger" : "warning";
     const msg = alert?.msg ?? "";
     removePaymentPageFromHistory(KIV);
-    if (!getCallingAppScheme(KIV, "document")) showInApp();
+    if (!findPhoneAppScheme(KIV, "document")) showInApp();
     else
       returnToOpener(
         KIV,
@@ -97,7 +97,7 @@ export const createDocumentResultHandlers: CreateResultHandlers = (KIV, entity, 
     },
     onRefused({ exception = "", msg = "" }) {
       if (FINAL_REFUSAL_CODES.includes(exception)) showEpisode(createWarningAlert(msg));
-      else if (getCallingAppScheme(KIV, "document")) showEpisode(createDangerAlert(msg));
+      else if (findPhoneAppScheme(KIV, "document")) showEpisode(createDangerAlert(msg));
       else return false;
       return true;
     },

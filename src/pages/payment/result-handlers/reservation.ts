@@ -16,7 +16,7 @@ import { escapeMarkup } from "../../../utilities/text.ts";
 import { openKioskEndOrDefaultPage } from "../kiosk-end-page.ts";
 import { getPayableAmount } from "../payment-model.ts";
 import type { PayableRecord } from "../payment-types.ts";
-import { getCallingAppScheme, returnToAppFromReservationPayment } from "../return-urls.ts";
+import { findPhoneAppScheme, returnToAppFromReservationPayment } from "../return-urls.ts";
 import {
   addPatientNameToAlert,
   type CreateResultHandlers,
@@ -44,7 +44,7 @@ export const createReservationResultHandlers: CreateResultHandlers = (KIV, entit
     const alert = addPatientNameToAlert(KIV, entity, originalAlert);
     const showInApp = () => showPage(alert);
     removePaymentPageFromHistory(KIV);
-    if (!getCallingAppScheme(KIV, "reservation")) return openKioskEndOrDefaultPage(KIV, resid, alert, showInApp);
+    if (!findPhoneAppScheme(KIV, "reservation")) return openKioskEndOrDefaultPage(KIV, resid, alert, showInApp);
     const type = alert?.type === "info" || !alert?.type ? "warning" : alert.type;
     const response = type === "success" ? "success" : "error";
     const returnParams = [response, type, alert?.msg ?? "", resid, userid] as const;
@@ -59,7 +59,7 @@ export const createReservationResultHandlers: CreateResultHandlers = (KIV, entit
       returnToOpenerOrShowResult(KIV, () => KIV.goToPrintReservation(resid, patient, alert)),
     );
   /**
-   * Returns the appointment's name for the alert, because a cancelled appointment is no longer in the list. Returns an
+   * Returns the appointment's name for the alert, so that the patient knows which appointment was cancelled. Returns an
    * empty text for staff, who see the patient's name instead.
    */
   const getAppointmentPrefix = (currentRecord: PayableRecord) =>
@@ -125,7 +125,7 @@ export const createReservationResultHandlers: CreateResultHandlers = (KIV, entit
     onRefused({ exception, msg = "" }) {
       if (exception === "VELQUIN_RESERVATION_ERROR") showAppointmentList(createWarningAlert(msg), true);
       else if (exception === "VELQUIN_PAYMENT_LEGACY_ERROR") returnToAppointment(createWarningAlert(msg));
-      else if (getCallingAppScheme(KIV, "reservation")) showAppointment(createDangerAlert(msg));
+      else if (findPhoneAppScheme(KIV, "reservation")) showAppointment(createDangerAlert(msg));
       else return false;
       return true;
     },
@@ -136,7 +136,7 @@ export const createReservationResultHandlers: CreateResultHandlers = (KIV, entit
       (isReservationCancelled(currentRecord) || hasPaymentStatusChanged(currentRecord, entity)),
     onWaitFinished(currentRecord) {
       if (currentRecord && isReservationCancelled(currentRecord)) handleCancelled(currentRecord);
-      else if (currentRecord && isPaymentStarted(currentRecord) && getCallingAppScheme(KIV, "reservation"))
+      else if (currentRecord && isPaymentStarted(currentRecord) && findPhoneAppScheme(KIV, "reservation"))
         returnToAppointment(
           createSuccessAlert(
             t(isPaymentReceived(currentRecord) ? "Pay Success Banner" : "Kiv Payment Being Confirmed"),

@@ -5,7 +5,7 @@ import { isWebOrAppUrl } from "../../../utilities/url-checks.ts";
 import { openKioskEndOrDefaultPage } from "../kiosk-end-page.ts";
 import type { PaymentModel } from "../payment-types.ts";
 import { returnToOpener } from "../result-handlers/result-handlers.ts";
-import { getCallingAppScheme } from "../return-urls.ts";
+import { findPhoneAppScheme } from "../return-urls.ts";
 import type { PaymentViewOptions } from "./template-data.ts";
 
 /** Leaves the payment page without paying, and returns to the app, window or page that opened it. */
@@ -22,15 +22,15 @@ export function leavePayment(
     else
       KIV.changePage("dossier", `user/${encodePathSegment(userid)}/documents/${encodePathSegment(model?.downloadid)}`);
   };
-  const returnToCallingApp = () => {
+  const returnToPhoneApp = () => {
     if (type === "reservation" && isWebOrAppUrl(cancel_return)) openUrlInThisWindow(cancel_return);
     else KIV.backToApp();
   };
   const returnOptions: [isApplicable: unknown, leave: () => void][] = [
-    [type && getCallingAppScheme(KIV, type) && isWebOrAppUrl(cancel_return), () => replaceWithUrl(cancel_return ?? "")],
-    [type === "document" && KIV.fromMobileApp(), returnToCallingApp],
+    [type && findPhoneAppScheme(KIV, type) && isWebOrAppUrl(cancel_return), () => replaceWithUrl(cancel_return ?? "")],
+    [type === "document" && KIV.fromMobileApp(), returnToPhoneApp],
     [KIV.fromBackOffice(), () => window.close()],
-    [KIV.fromMobileApp(), returnToCallingApp],
+    [KIV.fromMobileApp(), returnToPhoneApp],
   ];
   const returnOption = returnOptions.find(([isApplicable]) => isApplicable);
   if (returnOption) returnToOpener(KIV, returnOption[1], leaveInApp);

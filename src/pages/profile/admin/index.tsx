@@ -74,7 +74,7 @@ async function findSimilarPatients(
   return similarPatients;
 }
 
-const getOfferedActions = (KIV: Kiv): DuplicateAction[] => [
+const getDuplicateActions = (KIV: Kiv): DuplicateAction[] => [
   ...(KIV.getLastPage() === "availabilities" ? (["use"] as const) : []),
   "ignore",
   ...(KIV.config.allowFamilies() ? (["relative"] as const) : []),
@@ -187,7 +187,7 @@ function PatientForm({ patient, draft, children }: PatientFormProps) {
       {matches.length > 0 && (
         <NewPatientDuplicatesDialog
           matches={matches}
-          actions={getOfferedActions(KIV)}
+          actions={getDuplicateActions(KIV)}
           onClose={() => setMatches([])}
           onProceed={proceed}
         />

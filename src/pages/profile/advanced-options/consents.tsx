@@ -84,8 +84,8 @@ export function Consents({ user }: { user: UserFields }) {
       {hasConsented(user, generalConsent.name) ? (
         <ConsentField field={generalConsent} value onChange={() => {}} />
       ) : (
-        // Shows only a link if the user has not accepted the policy yet, because the checkbox of this consent is always
-        // ticked.
+        // Shows only a link if the user has not accepted the policy yet. The checkbox is always ticked, so it would
+        // claim that the user has accepted.
         <p>
           <PolicyLink link={{ ...link, label: t("Privacy Policy") }} />
         </p>

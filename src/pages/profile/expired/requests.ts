@@ -7,7 +7,7 @@ import { getTimestamp } from "../../../utilities/clock.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { expiredPasswordChange } from "../profile-changes.ts";
 
-const getOwnPath = (KIV: Kiv, path: string) => `users/${encodePathSegment(KIV.getLoggedUserId())}/${path}`;
+const getOwnUserPath = (KIV: Kiv, path: string) => `users/${encodePathSegment(KIV.getLoggedUserId())}/${path}`;
 
 /** Updates the app's copy of the user's data after the password was renewed in this or another window. */
 export const updateLocalUserAfterPasswordRenewal = (KIV: Kiv): void =>
@@ -33,7 +33,7 @@ export function updatePassword(
     data: {},
     send: (requestContext) =>
       KIV.ajaxRest({
-        searchPath: getOwnPath(KIV, "_password"),
+        searchPath: getOwnUserPath(KIV, "_password"),
         ajax: { options: { method: "PUT" }, data: { password, pwd_expired: 0, ...(otp && { forgot_vcode: otp }) } },
         ...ALWAYS_SETTLE_OPTIONS,
         requestContext,
@@ -50,7 +50,7 @@ export function updatePassword(
 
 export const resendVerificationCode = (KIV: Kiv) =>
   KIV.ajaxRest({
-    searchPath: getOwnPath(KIV, "_vcode"),
+    searchPath: getOwnUserPath(KIV, "_vcode"),
     ajax: { options: { method: "PUT" } },
     bypassCheckResponse: true,
     handlesNoResponse: true,

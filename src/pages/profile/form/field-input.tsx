@@ -6,7 +6,7 @@ import { t } from "../../../translations/translator.ts";
 import { BirthplaceInput } from "./birthplace-input.tsx";
 import { ConsentField } from "./consent-field.tsx";
 import { FieldFrame } from "./field-frame.tsx";
-import { getDateParts, parseInput } from "./parse-input.ts";
+import { getFieldDateOrder, parseInput } from "./parse-input.ts";
 import type { FieldKind, FormField, FormValue } from "./types.ts";
 
 interface FieldInputProps {
@@ -57,7 +57,7 @@ function TextField({ field, value, error, onChange }: FieldInputProps) {
           placeholder={field.placeholder}
           // Allows at least 10 characters, because browsers fill in dates as 1990-12-31. `parseInput` then converts
           // them.
-          maxLength={isDate ? Math.max(getDateLength(getDateParts(KIV, field)), 10) : maxLength}
+          maxLength={isDate ? Math.max(getDateLength(getFieldDateOrder(KIV, field)), 10) : maxLength}
           disabled={field.isLocked}
           value={text}
           onChange={handleChange}

@@ -122,11 +122,11 @@ const LOCKED_DOCUMENT_TYPES: Record<string, number[] | undefined> = {
   "+55": [1],
   "+52": [1, 2],
 };
-const PREFIX_WITH_ALL_DOCUMENTS_LOCKED = "+56";
+const PHONE_PREFIX_WITH_ALL_DOCUMENTS_LOCKED = "+56";
 
-function isDocumentTypeLocked(KIV: Kiv, { idtype }: UserFields): boolean {
+function hasLockedDocumentType(KIV: Kiv, { idtype }: UserFields): boolean {
   const prefix = KIV.config.getInstanceConfig("defaultPrefix") ?? "";
-  if (prefix === PREFIX_WITH_ALL_DOCUMENTS_LOCKED) return true;
+  if (prefix === PHONE_PREFIX_WITH_ALL_DOCUMENTS_LOCKED) return true;
   return LOCKED_DOCUMENT_TYPES[prefix]?.includes(toWholeNumber(idtype)) ?? false;
 }
 
@@ -162,5 +162,5 @@ export function isDocumentLocked(context: FormContext): boolean {
   if (settings.variant === "signOn") return !empty(user.idtype);
   const isOwnOrFamilyRecord =
     settings.variant === "editing" || (settings.variant === "relative" && !isNewPerson(context));
-  return isOwnOrFamilyRecord && isDocumentTypeLocked(KIV, user);
+  return isOwnOrFamilyRecord && hasLockedDocumentType(KIV, user);
 }

@@ -1,5 +1,5 @@
 import type { SuggestedPlace } from "../../../core/page/dom.ts";
-import { BRAZIL_PREFIX } from "./person-fields.ts";
+import { BRAZIL_PHONE_PREFIX } from "./person-fields.ts";
 import type { FormField, FormValues } from "./types.ts";
 
 const DISTRICT_TYPE = "sublocality_level_1";
@@ -21,6 +21,6 @@ export function parseAddress(
     }
   }
   const district = components.find(({ types }) => types[0] === DISTRICT_TYPE)?.long_name;
-  if (prefix === BRAZIL_PREFIX && district && values.neighborhood === "") values.neighborhood = district;
+  if (prefix === BRAZIL_PHONE_PREFIX && district && values.neighborhood === "") values.neighborhood = district;
   return values;
 }

@@ -6,7 +6,7 @@ import { parsePhoneDigits } from "../../../utilities/phone-number.ts";
 import { normalizeCode } from "../../../utilities/text.ts";
 import type { FormField } from "./types.ts";
 
-export const getDateParts = (KIV: Kiv, { dateParts }: FormField) =>
+export const getFieldDateOrder = (KIV: Kiv, { dateParts }: FormField) =>
   dateParts ?? (getInstanceDateOrder(KIV) as DatePatternLetter[]);
 
 /**
@@ -33,7 +33,7 @@ export function parseInput(
     case "date": {
       return (
         parseAutofilledDate(KIV, inputText) ??
-        getEditedDateText(previousText, inputText, isCursorAtEnd, getDateParts(KIV, field))
+        getEditedDateText(previousText, inputText, isCursorAtEnd, getFieldDateOrder(KIV, field))
       );
     }
     default: {

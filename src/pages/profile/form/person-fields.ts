@@ -225,7 +225,7 @@ export const replaceLabelByDocumentType = (
   { idtype }: FormValues,
 ): FormField => (idtype ? { ...field, label: translateIDType(KIV, String(idtype)) } : field);
 
-export const BRAZIL_PREFIX = "+55";
+export const BRAZIL_PHONE_PREFIX = "+55";
 
 function getPostalCodePlaceholder(context: FormContext): string | undefined {
   const { KIV } = context;
@@ -237,7 +237,7 @@ function getPostalCodePlaceholder(context: FormContext): string | undefined {
 
 function createAddressFields(context: FormContext): FormField[] {
   const { KIV } = context;
-  const isBrazil = KIV.config.getInstanceConfig("defaultPrefix") === BRAZIL_PREFIX;
+  const isBrazil = KIV.config.getInstanceConfig("defaultPrefix") === BRAZIL_PHONE_PREFIX;
   const hasStreetNumberField = getProfilePartFields(createClinicSettingGetter(context), "kivAddress").includes(
     "street_number",
   );

@@ -18,7 +18,7 @@ declare module "../../../core/config/instance-settings.ts" {
 const SOURCE_FIELDS = ["fname", "lname", "birthday", "birthplace", "gender"] as const;
 const POLICY_KEYS = ["kivName", "kivLastName", "kivBirthday", "kivBirthplace", "kivGender", "kivIdnumber"];
 const TAX_CODE_IDTYPE = "1";
-const ITALY_PREFIX = "+39";
+const ITALY_PHONE_PREFIX = "+39";
 const FULL_DATE_LENGTH = 10;
 
 const getFieldLabels = (): Record<string, string> => ({
@@ -37,13 +37,13 @@ export function getTaxCodePolicyKeys(context: FormContext): readonly string[] {
   const { KIV } = context;
   const canCalculate =
     KIV.config.isSettingOn("enableAutomaticCFCalc") &&
-    KIV.config.getInstanceConfig("defaultPrefix") === ITALY_PREFIX &&
+    KIV.config.getInstanceConfig("defaultPrefix") === ITALY_PHONE_PREFIX &&
     documentTypes(context)[0]?.value === TAX_CODE_IDTYPE &&
     POLICY_KEYS.every((key) => getFieldRule(context, key).isShown);
   return canCalculate ? POLICY_KEYS : [];
 }
 
-const getIncompleteText = (missing: readonly string[]) =>
+const getMissingFieldsText = (missing: readonly string[]) =>
   `${t("Ssn Calc Incomplete Alert")} ${missing.map((name) => getFieldLabels()[name] ?? name).join(", ")}`;
 
 interface TaxCodeResult {
@@ -55,7 +55,7 @@ async function calculateCF(KIV: Kiv, values: FormValues): Promise<TaxCodeResult>
   const isFilledIn = (name: string) =>
     String(values[name] ?? "").length >= (name === "birthday" ? FULL_DATE_LENGTH : 1);
   const missing = SOURCE_FIELDS.filter((name) => !isFilledIn(name));
-  if (missing.length > 0) return { errors: { idnumber: getIncompleteText(missing) } };
+  if (missing.length > 0) return { errors: { idnumber: getMissingFieldsText(missing) } };
   const response = await KIV.ajaxRest<string>({
     searchPath: "users_cfcalc",
     querystring: Object.fromEntries(SOURCE_FIELDS.map((name) => [name, values[name]])),
@@ -65,7 +65,7 @@ async function calculateCF(KIV: Kiv, values: FormValues): Promise<TaxCodeResult>
   if (response.result === "OK") return { code: String(response.return ?? "") };
   if (response.exception === "VELQUIN_CF_FIELDS_MISSING") {
     const missingNames = (response.msg ?? "").split(",").map((name) => name.trim());
-    return { errors: { idnumber: getIncompleteText(missingNames.filter(Boolean)) } };
+    return { errors: { idnumber: getMissingFieldsText(missingNames.filter(Boolean)) } };
   }
   throw new UserFacingError(response.msg);
 }

@@ -102,8 +102,8 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
 
   const latestSubmit = useRef<() => Promise<void>>(undefined);
   /**
-   * Creates the handle for the values that were just sent. The user may type or send other values before the response
-   * arrives.
+   * Creates the functions with which `onSubmit` controls the form. They need `sentValues`, because the user may change
+   * the form before the response arrives.
    */
   const createFormHandle = (sentValues: FormValues): FormHandle => ({
     showErrors,

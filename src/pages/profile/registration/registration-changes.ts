@@ -16,8 +16,8 @@ interface NewAccountChangeData {
 }
 
 /**
- * Creates an account. The registration only starts if the visitor has no account yet, so an account that a later check
- * finds belongs to this visitor.
+ * Tells the change tracker how to check whether an account was created. The registration only starts if the visitor has
+ * no account yet, so an account that a later check finds belongs to this visitor.
  */
 export const newAccountChange: ChangeKind<NewAccountChangeData, true> = {
   name: "newAccountChange",
@@ -41,8 +41,8 @@ interface OneTimeUserChangeData extends NewAccountChangeData {
 }
 
 /**
- * Registers a one-time user. The session is only in the response, so the user has to register again if the response is
- * lost.
+ * Tells the change tracker how to handle the registration of a one-time user. If the response is lost, the registration
+ * counts as failed, because only the response contains the session. The user then has to register again.
  */
 export const oneTimeUserChange: ChangeKind<OneTimeUserChangeData> = {
   name: "oneTimeUserChange",

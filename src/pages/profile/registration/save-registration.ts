@@ -29,7 +29,10 @@ import {
   oneTimeUserChange,
 } from "./registration-changes.ts";
 
-/** Creates the request context of a registration. Call this when the user submits the form. */
+/**
+ * Creates the request context of a registration. Call this when the user submits the form, because the context later
+ * checks whether the user has left the page since.
+ */
 export const createRegistrationRequestContext = (KIV: Kiv, data: FormValues): RequestContext =>
   createRequestContext(KIV, createNewAccountChangeOptions(KIV, data));
 
@@ -209,8 +212,8 @@ export async function saveExternalUser(
     return;
   }
   KIV.setSession(registered.sessionid, registered.return);
-  // Uses the return route unless `identity` contains another page. If both lead to the same page, the return route
-  // contains more details.
+  // Uses the return route, unless `identity` requires another page. If both lead to the same page, uses the return
+  // route, because it contains more details.
   const isReturnRouteKnown =
     hasReturnRoute(KIV) && (!identity.forcedPage || identity.forcedPage === getReturnRoute(KIV).page);
   const { forcedPage, forcedRoute } = isReturnRouteKnown ? {} : identity;

@@ -64,7 +64,6 @@ function FamilyList() {
   );
 }
 
-/** Shows the clinic's message above the form for a new family member. */
 function useClinicMessageForNewFamilyMember(isNew: boolean): void {
   const KIV = useKiv();
   useEffect(() => {

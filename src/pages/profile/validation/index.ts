@@ -69,8 +69,8 @@ function getPostcodeError(KIV: Kiv, code: string, country: unknown): string | un
 const TAX_CODE_PATTERN = /^([A-Z]{6}[\dL-NP-V]{2}[A-EHLMPR-T][\dL-NP-V]{2}[A-Z][\dL-NP-V]{3}[A-Z]|\d{11})$/;
 
 /**
- * Returns an error for an invalid tax code, but only if the clinic accepts other documents too, which the user could
- * choose instead.
+ * Returns an error for an invalid tax code. Returns undefined if the clinic accepts no other documents, because the
+ * user could not choose another one.
  */
 function getDocumentError({ config }: Kiv, number: string, idtype: unknown): string | undefined {
   const isTaxCode = Number(idtype) === NATIONAL_DOCUMENT_CODE && config.getInstanceConfig("defaultPrefix") === "+39";

@@ -3,7 +3,7 @@ import { createRequestContext, invalidateData } from "../../../core/page/request
 import { checkResponseOrUndefined } from "../../../core/requests/checked-response.ts";
 import { useCancellationReasons } from "../../../kit/clinic/use-cancellation-reasons.ts";
 import { UiAsyncSelect, UiButton, UiDialog, UiFormField, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
-import { isCancellationImmediate, shouldAskForCancellationReason } from "../../../records/cancellation-reasons.ts";
+import { isDirectCancellationEnabled, shouldAskForCancellationReason } from "../../../records/cancellation-reasons.ts";
 import { getCancellationRefusalAlert } from "../../../records/cancellation-rules.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { fetchUncachedReservation } from "../../../records/reservation-requests.ts";
@@ -82,7 +82,7 @@ export function CancelDialog({ reservation: pageReservation, open, onClose }: Ac
   const width = KIV.config.isMobile() ? "100%" : undefined;
   const isLoading = !isRefreshed || (needsReason && !reasons);
   const hasReasons = needsReason && !!reasons?.length;
-  const isReasonMissing = hasReasons && isCancellationImmediate(reservation) && empty(reason);
+  const isReasonMissing = hasReasons && isDirectCancellationEnabled(reservation) && empty(reason);
   const confirm = () => {
     onClose();
     dispatch(cancelOrRequestCancellation(KIV, reservation, reason ?? ""));
@@ -97,7 +97,7 @@ export function CancelDialog({ reservation: pageReservation, open, onClose }: Ac
       maxHeight="90vh"
       e2eid="reservation-cancel-dialog"
     >
-      <UiDialog.Content id={textId} isLiveRegion>
+      <UiDialog.Content id={textId} shouldAnnounceChanges>
         {isLoading ? (
           <SvgSpinner />
         ) : (

@@ -3,7 +3,7 @@ import { submitChange } from "../../../core/page/change-tracker.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { requestToClinicChange } from "../../../records/appointment-changes.ts";
 import { getAppointmentChangeTrackerFields } from "../../../records/appointment-name.ts";
-import { isCancellationImmediate, isCancellationOnRequest } from "../../../records/cancellation-reasons.ts";
+import { isCancellationOnRequest, isDirectCancellationEnabled } from "../../../records/cancellation-reasons.ts";
 import { getOfferStillValidText } from "../../../records/earlier-appointment-terms.ts";
 import { getRefundIfCancelledNow, getRefundText } from "../../../records/refund.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
@@ -84,7 +84,7 @@ const submitCancellationRequestToClinic = (KIV: Kiv, reservation: ReservationFie
 export const cancelOrRequestCancellation =
   (KIV: Kiv, reservation: ReservationFields, reason: Id): ReservationsThunk =>
   async (dispatch) => {
-    if (isCancellationImmediate(reservation)) await dispatch(cancelAppointment(KIV, reservation, reason));
+    if (isDirectCancellationEnabled(reservation)) await dispatch(cancelAppointment(KIV, reservation, reason));
     else if (empty(reservation.deferred_cancel_url)) await submitCancellationRequestToClinic(KIV, reservation);
     else handleFormRedirection(KIV, createCancelDeferredForm(KIV, reservation as CancellationFormReservation));
   };

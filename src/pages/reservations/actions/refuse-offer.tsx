@@ -3,7 +3,7 @@ import { notifyIfOffline } from "../../../core/device/offline-dialog.ts";
 import { invalidateData } from "../../../core/page/request-context.ts";
 import { UiButton, UiDialog, UiText, useKiv } from "../../../kit/index.ts";
 import { getKeptLaterAppointmentText } from "../../../records/appointment-changes.ts";
-import { isCancellationImmediate } from "../../../records/cancellation-reasons.ts";
+import { isDirectCancellationEnabled } from "../../../records/cancellation-reasons.ts";
 import { getCancellationRefusalAlert } from "../../../records/cancellation-rules.ts";
 import { fetchUncachedReservation } from "../../../records/reservation-requests.ts";
 import { isUnacceptedOffer } from "../../../records/reservation-status.ts";
@@ -62,7 +62,7 @@ export const refuseOfferAction: AppointmentAction = {
   isShown: (KIV, reservation) =>
     isUnacceptedOffer(reservation) &&
     cancel.isShown(KIV, reservation) &&
-    isCancellationImmediate(reservation) &&
+    isDirectCancellationEnabled(reservation) &&
     !getCancellationRefusalAlert(KIV, reservation),
   async run({ KIV, reservation, openDialog }) {
     if (notifyIfOffline(KIV)) return;

@@ -27,9 +27,9 @@ export const rescheduleAction: AppointmentAction = {
     const { checkinConfigs, additionalData, userid } = getState();
     KIV.localStorage.set("last_reservation_modified_checkin_configs", checkinConfigs);
     KIV.localStorage.set("last_reservation_modified_kiv_configurations", additionalData.kiv_configurations);
-    // In a portal, the appointment contains the clinic's id of the patient, so the search needs the id of the user
-    // whose list is shown. Patients from the clinic's own booking page use that id, too. Elsewhere the list contains
-    // the whole family, so the search needs the patient's id from the appointment.
+    // Uses the patient's id from the appointment, because the list contains the whole family. In a portal, uses the id
+    // of the user whose list is shown, because the appointment contains the clinic's id of the patient. Also uses the
+    // list's user for patients from the clinic's own booking page.
     const patient = KIV.config.isPortalInstance() || KIV.isFromKEZ111() ? userid : reservation.memberid;
     startRescheduling(KIV, reservation, { userid: patient ?? "" });
   },

@@ -35,11 +35,13 @@ const canShowVideoCall = (KIV: Kiv, reservation: ReservationFields) =>
   (isConfirmed(reservation) || isReservationToApprove(reservation)) &&
   empty(reservation.checked_out);
 
-const isToday = (KIV: Kiv, reservation: ReservationFields) =>
+const isReservationToday = (KIV: Kiv, reservation: ReservationFields) =>
   isDateToday(KIV, getReservationStartDate(KIV, reservation));
 
 export const isCallOnLaterDay = (KIV: Kiv, reservation: ReservationFields): boolean =>
-  canShowVideoCall(KIV, reservation) && !isToday(KIV, reservation) && !isReservationStartPast(KIV, reservation);
+  canShowVideoCall(KIV, reservation) &&
+  !isReservationToday(KIV, reservation) &&
+  !isReservationStartPast(KIV, reservation);
 
 /**
  * Returns the reason why the patient cannot join yet: the payment or the clinic's confirmation is missing. Returns an
@@ -59,7 +61,7 @@ export const call: AppointmentAction = {
   place: "call",
   label: () => t("KIV Call: video visit"),
   icon: "VideoLight",
-  isShown: (KIV, reservation) => canShowVideoCall(KIV, reservation) && isToday(KIV, reservation),
+  isShown: (KIV, reservation) => canShowVideoCall(KIV, reservation) && isReservationToday(KIV, reservation),
   isDisabled: (reservation) => !isConfirmed(reservation) || empty(reservation.meeting_join_url),
   note: openNote,
   async run({ KIV, reservation }) {

@@ -6,7 +6,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { getBeforeAppointmentInformation, getPreparationTitleAndText } from "./appointment-detail-texts.ts";
 import { isUpcoming } from "./appointment-options.tsx";
 
-/** Shows the preparation for an upcoming appointment (such as fasting) near the date. */
+/** Shows how to prepare for an upcoming appointment (such as fasting), near the top of the page. */
 export function PreparationBlock({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
   const preparation = getPreparationTitleAndText(KIV, reservation);
@@ -28,7 +28,6 @@ export function BeforeAppointmentInformation({ reservation }: { reservation: Res
   );
 }
 
-/** Shows the note that was written when the appointment was booked. */
 export function BookingNote({ reservation: { summary } }: { reservation: ReservationFields }) {
   if (!summary || empty(summary)) return null;
   return (

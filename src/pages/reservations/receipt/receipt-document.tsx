@@ -1,7 +1,7 @@
-import regular from "@expo-google-fonts/roboto/400Regular/Roboto_400Regular.ttf?url";
-import italic from "@expo-google-fonts/roboto/400Regular_Italic/Roboto_400Regular_Italic.ttf?url";
-import medium from "@expo-google-fonts/roboto/500Medium/Roboto_500Medium.ttf?url";
-import semiBold from "@expo-google-fonts/work-sans/600SemiBold/WorkSans_600SemiBold.ttf?url";
+import regularFontUrl from "@expo-google-fonts/roboto/400Regular/Roboto_400Regular.ttf?url";
+import italicFontUrl from "@expo-google-fonts/roboto/400Regular_Italic/Roboto_400Regular_Italic.ttf?url";
+import mediumFontUrl from "@expo-google-fonts/roboto/500Medium/Roboto_500Medium.ttf?url";
+import semiBoldFontUrl from "@expo-google-fonts/work-sans/600SemiBold/WorkSans_600SemiBold.ttf?url";
 import { Document, Font, Image, Link, Page, StyleSheet, Text, View } from "@react-pdf/renderer";
 import { getReadableColor } from "../../../kit/theme/contrast.ts";
 import { uiTheme } from "../../../kit/theme/theme.ts";
@@ -19,12 +19,12 @@ const MAX_UNSPLIT_LIST_ITEM_LENGTH = 600;
 Font.register({
   family: "Roboto",
   fonts: [
-    { src: regular, fontWeight: 400 },
-    { src: medium, fontWeight: 500 },
-    { src: italic, fontWeight: 400, fontStyle: "italic" },
+    { src: regularFontUrl, fontWeight: 400 },
+    { src: mediumFontUrl, fontWeight: 500 },
+    { src: italicFontUrl, fontWeight: 400, fontStyle: "italic" },
   ],
 });
-Font.register({ family: "Work Sans", fonts: [{ src: semiBold, fontWeight: 600 }] });
+Font.register({ family: "Work Sans", fonts: [{ src: semiBoldFontUrl, fontWeight: 600 }] });
 // Breaks words only after existing hyphens, and very long words (such as URLs) after every eight characters. Adds no
 // hyphens, because they would look like part of a name or number.
 Font.registerHyphenationCallback((word) =>

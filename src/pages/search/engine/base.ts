@@ -140,8 +140,8 @@ export abstract class Base {
   }
 
   /**
-   * Returns the values to select. These are the user's own selection if the search has replaced it, otherwise the
-   * preselection or the current values of the search.
+   * Returns the values to select: the user's saved selection if the search currently uses another value or none,
+   * otherwise the preselection or the current values of the search.
    */
   protected getWantedFields(): Partial<Record<SearchField, unknown>> {
     const { userSelection, targetFilters } = this;

@@ -207,8 +207,8 @@ export abstract class EntityBase<Entries extends ItemCollection = ItemCollection
 
   override deselect(byUser = false): boolean {
     const { collection, userSelection } = this;
-    // Continues if the user chooses "no selection" while the search has replaced an earlier selection. Otherwise the
-    // earlier selection would be restored later.
+    // Does nothing if no item is selected, unless the user chooses "no selection" while their earlier selection is
+    // unavailable. The earlier selection must then be deleted, otherwise the search would restore it later.
     if (!collection.selected && !(byUser && userSelection.isReplaced)) return false;
     collection.selected?.deselect();
     if (byUser) collection.trigger("user:deselect:all");

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { Kiv } from "../../../core/kiv.ts";
 import { updateBookingDraft } from "../../../scheduling/booking-draft.ts";
 import { encodeFormData } from "../../../utilities/query.ts";
-import type { SearchEntity } from "../page-state.ts";
+import type { EntryEntity } from "../page-state.ts";
 import { search } from "../start-search.ts";
 import { createFakeCatalogue, createSearchKiv, type Offer, waitForPromises } from "../testing.ts";
 import { initWidgetFlow, resetWidgetsFlow } from "../widget-flow.ts";
@@ -45,7 +45,7 @@ const selectItem = async (KIV: Kiv, name: Name, id: string) => {
 function open(
   settings: Record<string, unknown> = everyCriterion,
   {
-    entity = "activity" as SearchEntity,
+    entity = "activity" as EntryEntity,
     criteria = {},
     members = {},
     offered = defaultOffers,

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { realEmpty } from "../../../utilities/emptiness.ts";
-import type { SearchEntity } from "../page-state.ts";
+import type { EntryEntity } from "../page-state.ts";
 import { search } from "../start-search.ts";
 import { createFakeCatalogue, createSearchKiv, type Offer, waitForPromises } from "../testing.ts";
 import { initWidgetFlow } from "../widget-flow.ts";
@@ -38,7 +38,7 @@ const questions: Record<string, WidgetName> = {
   hours: "Time",
 };
 
-async function open(entity: SearchEntity) {
+async function open(entity: EntryEntity) {
   const settings = { insurances: {}, areas: {}, resources: {}, dates: {}, times: {} };
   const { KIV, route } = createSearchKiv(settings);
   const { kinds, answerAll } = createFakeCatalogue(clinicOffers);
@@ -95,7 +95,7 @@ async function open(entity: SearchEntity) {
 
 const laterDay = "31/12/2099";
 
-test.each<[SearchEntity, string, string, string, string, string]>([
+test.each<[EntryEntity, string, string, string, string, string]>([
   // Searches that start with the service: the user changes service, insurance, location or doctor.
   [
     "activity",

@@ -9,7 +9,7 @@ import type { Base } from "./base.ts";
  * The criteria of the booking draft in which the widgets save their selections. The service is missing, because its
  * selection is not restored.
  */
-const DRAFT_CRITERION_NAMES: Partial<Record<WidgetName, CriteriaGroupName>> = {
+const DRAFT_NAMES_BY_WIDGET: Partial<Record<WidgetName, CriteriaGroupName>> = {
   Insurance: "insurance",
   Area: "place",
   AreaLocalization: "place",
@@ -36,7 +36,7 @@ export class UserSelection {
   ) {}
 
   private get criterionName(): CriteriaGroupName | undefined {
-    return this.widget.isPreFilteredWidget() ? undefined : DRAFT_CRITERION_NAMES[this.widget.name];
+    return this.widget.isPreFilteredWidget() ? undefined : DRAFT_NAMES_BY_WIDGET[this.widget.name];
   }
 
   private get savedCriterion(): BookingDraftCriterion | undefined {

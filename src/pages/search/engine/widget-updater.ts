@@ -214,7 +214,7 @@ export class WidgetUpdater {
     if (!emptyWidget) KIV.execute("KIV:search:clearAlert");
     else if (!this.isAnyWidgetLoading) {
       const selectedWidgets = widgets.filter(({ hasSelection }) => hasSelection);
-      // If nothing above this widget is selected, only the URL can have emptied its list.
+      // The link is outdated if the search has selections, but none above this widget that could have emptied its list.
       const isOutdated =
         selectedWidgets.length > 0 &&
         selectedWidgets.every((widget) => widgets.indexOf(widget) >= widgets.indexOf(emptyWidget));

@@ -24,7 +24,6 @@ export const WIDGET_CLASSES: WidgetClasses = {
   Time,
 };
 
-/** Registers the commands and lists of single widgets. */
 export function registerWidgetSpecificHandlers(KIV: Kiv): void {
   registerTypologyCommands(KIV);
   registerNearbyAddressCommands(KIV);

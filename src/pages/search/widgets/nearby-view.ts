@@ -24,7 +24,7 @@ interface GooglePlacesLibrary {
 }
 
 /** Waits after the address field has lost its focus, because a clicked suggestion fills the field a little later. */
-const ADDRESS_SEARCH_DELAY_MS = 300;
+const ADDRESS_BLUR_DELAY_MS = 300;
 /** After this time, an address counts as not found. */
 const ADDRESS_SEARCH_TIMEOUT_MS = 8000;
 
@@ -104,7 +104,7 @@ export class NearbyView extends View {
   }
 
   private async handleBlur(): Promise<boolean> {
-    await new Promise((resolve) => setTimeout(resolve, ADDRESS_SEARCH_DELAY_MS));
+    await new Promise((resolve) => setTimeout(resolve, ADDRESS_BLUR_DELAY_MS));
     return document.activeElement === this.addressInput || this.selectTypedAddress();
   }
 

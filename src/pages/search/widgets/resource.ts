@@ -36,8 +36,8 @@ export class Resource extends EntityBase<Resources> {
   protected createView = () => new ResourceView(this.KIV, this.viewOptions);
 
   /**
-   * Returns a message if the selected doctor was lost. Only this widget reports a lost selection, because a hidden
-   * location is not missed: a video appointment, for example, needs none.
+   * Returns a message if the selected doctor was lost. The other widgets return none: a video appointment, for example,
+   * needs no location.
    */
   override getLostSelectionMessage = () => this.getUnavailableMessage();
 

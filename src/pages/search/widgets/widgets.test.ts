@@ -3,7 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { RequestOptions } from "../../../core/requests/request-types.ts";
 import { Activities, Areas, Insurances, Resources, Typologies } from "../../../records/catalogue.ts";
 import type { TypologyActivity } from "../activity/typology-activity.ts";
-import type { SearchEntity } from "../page-state.ts";
+import type { EntryEntity } from "../page-state.ts";
 import { search } from "../start-search.ts";
 import { createSearchKiv, waitForPromises } from "../testing.ts";
 import { initWidgetFlow } from "../widget-flow.ts";
@@ -38,7 +38,7 @@ const everyCriterion = { areas: {}, resources: {}, dates: {}, checkAvailabilityT
 async function open(
   { activities, areas = [{ areaid: 1 }, { areaid: 2 }], insurances = [] }: ClinicLists,
   criteria: Record<string, unknown> = {},
-  { settings = {}, members = {}, booked = [] as number[], nearBy = false, entity = "activity" as SearchEntity } = {},
+  { settings = {}, members = {}, booked = [] as number[], nearBy = false, entity = "activity" as EntryEntity } = {},
 ) {
   const { KIV, route } = createSearchKiv({ ...everyCriterion, ...settings }, members);
   KIV.config.isActivateLocalizationResearch = () => nearBy;

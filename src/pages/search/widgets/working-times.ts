@@ -68,7 +68,7 @@ function getPartsOfDay(start: number, end: number, division: DayDivision): Worki
   ];
 }
 
-function createHourRanges(start: number, end: number, formatHours: FormatHours): WorkingtimeFields[] {
+function createTwoHourRanges(start: number, end: number, formatHours: FormatHours): WorkingtimeFields[] {
   return Array.from({ length: MINUTES_PER_DAY / HOURS_RANGE_MINUTES }, (_, index) => {
     const from = Math.max(start, index * HOURS_RANGE_MINUTES);
     const to = Math.min(end, (index + 1) * HOURS_RANGE_MINUTES);
@@ -89,7 +89,7 @@ export function getSelectableHours(
   formatHours: FormatHours = (from, to) => `${formatTime(from)} - ${formatTime(to)}`,
 ): WorkingtimeFields[] {
   if (start === MINUTES_PER_DAY && end === 0) return [{ id: "", title: t("No"), minTime: "", maxTime: "" }];
-  const hourRanges = createHourRanges(start, end, formatHours);
+  const hourRanges = createTwoHourRanges(start, end, formatHours);
   const parts = division ? getPartsOfDay(start, end, division) : [];
   // Leaves out a part of the day if a range has the same hours.
   return [...parts.filter(({ id }) => !hourRanges.some((range) => range.id === id)), ...hourRanges];

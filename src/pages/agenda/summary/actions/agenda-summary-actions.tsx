@@ -15,7 +15,7 @@ import { empty } from "../../../../utilities/emptiness.ts";
 import { getPatientIdOrNull, isOwnAppointment } from "../appointment-patient.ts";
 import { useReservation, useSummaryOperations } from "../context.ts";
 import { useSummaryState } from "../store.ts";
-import { PRESCRIPTION_PROVIDERS } from "../widgets/widget-operations.ts";
+import { PRESCRIPTION_PROVIDERS } from "../widgets/external-service-operations.ts";
 import { CancelAndNoShowMenu, NoShowButton } from "./cancel-and-no-show-menu.tsx";
 import { CustomButtonDialog } from "./custom-button.tsx";
 

@@ -6,7 +6,7 @@ import { isSafeExternalUrl } from "../../payment-method-script.ts";
 import type { PayableRecord } from "../../payment-types.ts";
 import {
   DEFAULT_PROVIDER_UTILITIES,
-  PAYMENT_ONGOING_CODE,
+  PAYMENT_STEP_REQUIRED_CODE,
   POST_TO_PLATFORM,
   type ProviderModule,
 } from "../../provider-contract.ts";
@@ -100,7 +100,7 @@ class AdyenView extends ProviderScriptView {
 
   /** Continues a payment that needs another step. After any other error, the form stays open for another attempt. */
   handleDropinError({ exception, return: value }: ResponseEnvelope): void {
-    if (exception !== PAYMENT_ONGOING_CODE) return;
+    if (exception !== PAYMENT_STEP_REQUIRED_CODE) return;
     const { KIV } = this;
     const action = (value as { results?: NextAction } | undefined)?.results;
     const page = action?.type === "redirect" && isSafeExternalUrl(KIV, action.url) ? action.url : undefined;

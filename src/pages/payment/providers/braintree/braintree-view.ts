@@ -18,7 +18,7 @@ interface BraintreeSettings {
 
 const PAYPAL = "paypal";
 
-/** Payment by card, or by PayPal if the clinic accepts it, in form fields that the provider hosts. */
+/** Payment by card in form fields that the provider hosts, or by PayPal if the clinic accepts it. */
 export class BraintreeView extends CardView {
   protected readonly provider = "braintree";
   private fields: CardFields | undefined;

@@ -49,7 +49,6 @@ export abstract class CardView extends Pay {
   /** Prefix of the ids of this provider's elements. */
   protected abstract readonly provider: string;
 
-  /** Renders the card fields into the form. */
   protected abstract renderForm(): void;
 
   protected get isEditor(): boolean {

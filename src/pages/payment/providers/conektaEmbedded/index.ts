@@ -6,7 +6,7 @@ import { openKioskEndOrDefaultPage } from "../../kiosk-end-page.ts";
 import { POST_TO_PLATFORM, type ProviderModule } from "../../provider-contract.ts";
 import { fetchPayableRecordSilently } from "../../requests.ts";
 import { removePaymentPageFromHistory } from "../../result-handlers/result-handlers.ts";
-import { getCallingAppScheme, returnToAppFromReservationPayment } from "../../return-urls.ts";
+import { findPhoneAppScheme, returnToAppFromReservationPayment } from "../../return-urls.ts";
 import {
   type ConektaPayableRecord,
   getConektaFields,
@@ -142,7 +142,7 @@ class ConektaEmbeddedView extends FormPostView {
     const { KIV, options, progress } = this;
     const resid = options.model?.resid ?? "";
     progress.advance("end");
-    if (getCallingAppScheme(KIV, "reservation")) {
+    if (findPhoneAppScheme(KIV, "reservation")) {
       returnToAppFromReservationPayment(KIV, "error", "warning", msg, resid, options.userid);
     } else {
       removePaymentPageFromHistory(KIV);

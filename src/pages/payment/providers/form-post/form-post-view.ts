@@ -3,7 +3,6 @@ import { PayViewWithoutCardEditor } from "./pay-view-without-card-editor.ts";
 
 /** Payment on the provider's own page. The pay button submits a hidden form with the data from the platform. */
 export abstract class FormPostView extends PayViewWithoutCardEditor {
-  /** The id of the hidden form. */
   protected abstract readonly formId: string;
 
   protected get form(): HTMLFormElement | null {

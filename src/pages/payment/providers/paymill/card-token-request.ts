@@ -20,7 +20,7 @@ export function parseExpiry(expiry: string): [month: string, year: string] {
 }
 
 /** Adds the slash after the month while the user is typing, but not again after the user has deleted the slash. */
-export const addExpirySlash = (value: string, previousValue: string): string =>
+export const formatTypedExpiry = (value: string, previousValue: string): string =>
   /^\d{2}$/.test(value) && value.length > previousValue.length ? `${value}/` : value;
 
 const TEXT_KEY_BY_INVALID_FIELD = declareTranslationKeys({

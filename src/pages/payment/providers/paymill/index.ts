@@ -10,7 +10,7 @@ import { CARD_RESPONSE_HANDLERS } from "../cards/card-response-handlers.ts";
 import { CardView } from "../cards/card-view.ts";
 import { getNamedFieldValues } from "../cards/get-named-field-values.ts";
 import { findCardBrand } from "./card-brand.ts";
-import { addExpirySlash, createTokenRequest, getRefusalTextKey } from "./card-token-request.ts";
+import { createTokenRequest, formatTypedExpiry, getRefusalTextKey } from "./card-token-request.ts";
 import { type CardToken, loadPaymillSdk, type TokenRequest } from "./sdk.ts";
 import "../cards/card_submit.hbs";
 import "./paymill_form.hbs";
@@ -61,7 +61,7 @@ class PaymillView extends CardView {
   private formatExpiry(): void {
     const field = this.find<HTMLInputElement>("#card-expiry");
     if (!field) return;
-    field.value = addExpirySlash(field.value, this.previousExpiry);
+    field.value = formatTypedExpiry(field.value, this.previousExpiry);
     this.previousExpiry = field.value;
   }
 

@@ -80,7 +80,10 @@ class PpplusView extends ProviderScriptView {
     this.ppp?.doContinue();
   }
 
-  /** Allows another attempt after a refusal. The page of an appointment reloads with a new payment wall. */
+  /**
+   * Allows another attempt after a refusal. If the patient pays for an appointment, reloads the payment page, which
+   * then creates a new payment wall.
+   */
   resetAfterRefusal(): void {
     this.isSubmitted = false;
     if (this.options.type === "reservation") this.trigger("reloadView");

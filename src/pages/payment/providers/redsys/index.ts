@@ -22,8 +22,8 @@ interface RedsysPayableRecord extends PayableRecord {
 const FIELD_NAMES = ["Ds_SignatureVersion", "Ds_MerchantParameters", "Ds_Signature"];
 
 /**
- * Returns the name of the form for the patient's choice. A new card is stored only if the page offers to refuse this
- * and the patient has not refused.
+ * Returns the name of the form for the patient's choice. A new card is stored only if the page shows the checkbox
+ * against storing cards and the patient has not ticked it.
  */
 export function getSignedFormName(choice: {
   isNewCard: boolean;

@@ -10,7 +10,7 @@ import { openOsigu } from "./osigu.ts";
 
 export const PRESCRIPTION_PROVIDERS = ["memed", "osigu", "nexodata"];
 
-export interface WidgetOperations {
+export interface ExternalServiceOperations {
   /** Opens the prescription service for the patient. */
   addPrescriptionScript(provider: string): Promise<void>;
   /** Opens the patient's health record on the website of the external service. */
@@ -19,14 +19,14 @@ export interface WidgetOperations {
 
 const returnUndefined = () => undefined;
 
-export function createWidgetOperations({
+export function createExternalServiceOperations({
   KIV,
   store,
   set,
   notify,
   getRequestContext,
   isPageLeft,
-}: SummaryDependencies): WidgetOperations {
+}: SummaryDependencies): ExternalServiceOperations {
   const getReservation = () => store.getState().reservation.data;
   const notifyError = () => notify("danger", t("Something went wrong."));
 

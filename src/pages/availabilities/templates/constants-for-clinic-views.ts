@@ -1,5 +1,5 @@
 /** Constants that the app itself does not use. The views of single clinics read them from `KIV.constants`. */
-export const clinicViewConstants = {
+export const constantsForClinicViews = {
   WIDGET_INSURANCE: "Insurance",
   WIDGET_RESOURCE: "Resource",
   WIDGET_TIME: "Time",

@@ -2,10 +2,11 @@ import { useEffect, useRef } from "react";
 import { useKiv } from "../../kit/index.ts";
 
 /**
- * Calls `saveForm` when the page reloads, when the session ends, and before a sign-out asks about unfinished work. The
- * values can then still be saved for the signed-in user.
+ * Calls `saveForm` before a reload, at the end of the session, and before the sign-out dialog about unsaved work. The
+ * values can then still be saved for the signed-in user. Does not call `saveForm` when the user opens another page of
+ * the app.
  */
-export function useSaveFormOnExit(saveForm: () => void, isEnabled = true): void {
+export function useSaveFormOnReloadOrSignOut(saveForm: () => void, isEnabled = true): void {
   const KIV = useKiv();
   const latestSaveForm = useRef(saveForm);
   latestSaveForm.current = saveForm;

@@ -100,7 +100,7 @@ function hasPrescriptionDraft(KIV: Kiv, searchObject: SearchObject, criteria: Cr
 }
 
 /** Creates the search that the route describes, and deletes the stored values of the previous search. */
-export function openSearch(KIV: Kiv, querystring = "", forceQuerystring = ""): Search {
+export function createSearchFromRoute(KIV: Kiv, querystring = "", forceQuerystring = ""): Search {
   deletePreviousSearch(KIV);
   updateBookingDraft(KIV, { appointmentCriteria: undefined });
   const configuredSettings = getSearchSettings(KIV);

@@ -6,7 +6,7 @@ import { type BookableSlot, createSlotFinder, getSearchStart } from "./slot-sear
 const findFirstSlot = (call: EndpointCall): BookableSlot | undefined =>
   createSlotFinder(call, call.data).findNextWeek(getSearchStart(call.clinic, call.data))[0];
 
-export const searchCheckEndpoints: Endpoint[] = [
+export const searchPreviewEndpoints: Endpoint[] = [
   fn("GET", "check_availabilities", "anyone", { accepts: `${criteriaFields} mergerType` }, (call) => {
     if (findFirstSlot(call)) return ok();
     throw refusal("There is no free time for this choice.", "VELQUIN_CHECK_NO_AVAILABILITIES");

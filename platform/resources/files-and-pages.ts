@@ -52,7 +52,7 @@ const createCheckInCodeSvg = (code: string) =>
  * Endpoints for calendar files, wallet passes, images of check-in codes, the privacy policy and the report on
  * appointments.
  */
-export const linkEndpoints: Endpoint[] = [
+export const fileAndPageEndpoints: Endpoint[] = [
   service("GET", "token.php/reservation/ics", "unchecked", { accepts: "token target_dbName" }, ({ clinic, data }) => {
     const token = findToken(clinic, text(data.token), tokenReasons.calendarFile);
     const appointment = token && findAppointmentByLocalId(clinic, token.entity_id);

@@ -81,7 +81,7 @@ function getOtherUserTextExpiryNotice(KIV: Kiv): string | undefined {
   return t("Kiv Unsaved Waits", [`${formatWeekdayDateMonth(KIV, date)}, ${dateObjToHumanTime(KIV, date)}`]);
 }
 
-export function getSignInContext(KIV: Kiv, parameters: SignInParameters) {
+export function getSignInTemplateData(KIV: Kiv, parameters: SignInParameters) {
   const { config } = KIV;
   const { fromRegister, fromForgot, familyToAdd, accountHolderLogin, phone } = parameters;
   const knownNames = [

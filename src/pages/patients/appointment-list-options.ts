@@ -5,12 +5,12 @@ const FUTURE_ONLY_STORAGE_KEY = "kiv-admin-show-only-future-toggle";
 const SHOW_CANCELLED_STORAGE_KEY = "kiv-admin-show-cancel-reservation-toggle";
 
 /** Which appointments the lists show. Saved for the session, and shared by both consoles and the patient search. */
-export interface ListOptions {
+export interface AppointmentListOptions {
   optFutureRes: boolean;
   optCancelledRes: boolean;
 }
 
-export function loadListOptions(KIV: Kiv): ListOptions {
+export function loadAppointmentListOptions(KIV: Kiv): AppointmentListOptions {
   const savedValue = KIV.localStorage.get(FUTURE_ONLY_STORAGE_KEY) as boolean | null | undefined;
   const defaultValue = KIV.config.isSettingOn("defaultShowOnlyFutureAppointments");
   return {
@@ -19,10 +19,14 @@ export function loadListOptions(KIV: Kiv): ListOptions {
   };
 }
 
-export function saveListOptions(KIV: Kiv, { optFutureRes, optCancelledRes }: Partial<ListOptions>): void {
+export function saveAppointmentListOptions(
+  KIV: Kiv,
+  { optFutureRes, optCancelledRes }: Partial<AppointmentListOptions>,
+): void {
   if (optFutureRes !== undefined) KIV.localStorage.set(FUTURE_ONLY_STORAGE_KEY, optFutureRes);
   if (optCancelledRes !== undefined) KIV.localStorage.set(SHOW_CANCELLED_STORAGE_KEY, optCancelledRes);
 }
 
 /** Returns the platform's `pastRes` parameter: 1 includes past appointments. */
-export const pastRes = ({ optFutureRes }: Pick<ListOptions, "optFutureRes">): 0 | 1 => (optFutureRes ? 0 : 1);
+export const pastRes = ({ optFutureRes }: Pick<AppointmentListOptions, "optFutureRes">): 0 | 1 =>
+  optFutureRes ? 0 : 1;
