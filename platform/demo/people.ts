@@ -242,7 +242,7 @@ export const mayUseBackOffice = (person: Person): boolean => person.is_admin >= 
  */
 export const hasAccount = (person: Person): boolean => person.password !== "" && !flag(person.onetime_user);
 
-export const getRelatives = (clinic: Clinic, id: string): Person[] =>
+export const relativesOf = (clinic: Clinic, id: string): Person[] =>
   [...people(clinic).values()].filter((person) => person.parentid === id);
 
 /**

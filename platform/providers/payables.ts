@@ -3,7 +3,7 @@ import type { Clinic } from "../kernel/clinic.ts";
 import { payment, pending } from "../resources/appointment.ts";
 import { appointments } from "../resources/appointments-store.ts";
 import { findCouponById } from "../resources/coupons-store.ts";
-import { calculatePriceParts, formatPriceField } from "../resources/prices.ts";
+import { formatPriceField, priceOf } from "../resources/prices.ts";
 import { documents, paymentRequests } from "./bills.ts";
 import { getPaymentMethodApiName } from "./payment-methods.ts";
 
@@ -41,7 +41,7 @@ const findAppointmentPayable = (clinic: Clinic, id: string): Payable | undefined
       !appointment.payment_method || appointment.payment_method === getPaymentMethodApiName(activity.method)
         ? activity.method
         : appointment.payment_method,
-    amount: formatPriceField(calculatePriceParts(activity, insurance, findCouponById(appointment.couponid)).online),
+    amount: formatPriceField(priceOf(activity, insurance, findCouponById(appointment.couponid)).online),
     title: activity.activityTitle,
     status: appointment.payment_status,
     refusal: isCancelled

@@ -17,7 +17,7 @@ import { type Appointment, getLocalId, payment, pending } from "./appointment.ts
 import { appointments } from "./appointments-store.ts";
 import { getRequestFormUrl } from "./bookability.ts";
 import { findCouponById } from "./coupons-store.ts";
-import { calculatePriceParts, createDiscountFields, formatPriceField } from "./prices.ts";
+import { createDiscountFields, formatPriceField, priceOf } from "./prices.ts";
 
 /** Patients can confirm an appointment in the last 72 hours before it. */
 const CONFIRMABLE_HOURS = 72;
@@ -149,8 +149,7 @@ const createUnvariedAppointmentRecord = (clinic: Clinic, appointment: Appointmen
   const doctor = doctors.find((doctor) => doctor.resourceid === appointment.resourceid);
   const insurance = insurances.find((insurance) => insurance.insuranceid === appointment.insuranceid);
   const patient = people(clinic).get(appointment.userid);
-  const price =
-    activity && calculatePriceParts(activity, insurance ?? { share: 1 }, findCouponById(appointment.couponid));
+  const price = activity && priceOf(activity, insurance ?? { share: 1 }, findCouponById(appointment.couponid));
   const listPrice = formatPriceField(price?.list ?? 0);
   // An online price of 0 is sent as "0.00", because a coupon can cover the whole amount.
   const onlinePrice = price?.list ? (price.online / 100).toFixed(2) : "";

@@ -12,7 +12,7 @@ import { type Appointment, createAppointment, payment, pending } from "./appoint
 import { createAppointmentRecord, getCheckInAndConfirmationSettings, paymentMethod } from "./appointment-record.ts";
 import { appointments, getNextReservedLegacyId } from "./appointments-store.ts";
 import { checkBookingRules } from "./booking-checks.ts";
-import { calculatePriceParts } from "./prices.ts";
+import { priceOf } from "./prices.ts";
 import {
   type CalendarSlot,
   isReservedForFrontDesk,
@@ -93,7 +93,7 @@ export const requireNoExternalConflict = (clinic: Clinic, { time }: ParsedSlot):
 };
 
 const canPayOnline = (activity: Activity, insurance: Insurance): boolean =>
-  activity.payment > 0 && !insurance.hidesPrice && calculatePriceParts(activity, insurance).list > 0;
+  activity.payment > 0 && !insurance.hidesPrice && priceOf(activity, insurance).list > 0;
 
 const prepareBooking = (call: SignedInCall, data: Fields, isBookedWithOthers: boolean) => {
   const { clinic, person } = call;

@@ -6,7 +6,7 @@ import { text, toInteger } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { MINUTE_SECONDS } from "../kernel/time.ts";
 import { canUseCoupon, findCouponByCode } from "./coupons-store.ts";
-import { calculatePriceParts, createDiscountFields } from "./prices.ts";
+import { createDiscountFields, priceOf } from "./prices.ts";
 
 export const coupons: Endpoint[] = [
   rest(
@@ -34,11 +34,7 @@ export const coupons: Endpoint[] = [
       }
       // Uses 1 (the whole price) as the patient's share, because the price in the request already is the patient's
       // share.
-      const price = calculatePriceParts(
-        { ...activity, price: Number(text(data.activity_price)) || 0 },
-        { share: 1 },
-        coupon,
-      );
+      const price = priceOf({ ...activity, price: Number(text(data.activity_price)) || 0 }, { share: 1 }, coupon);
       return ok({ ...createDiscountFields(price), online_activityPrice: price.online / 100 });
     },
   ),

@@ -1,4 +1,4 @@
-import { getFullName, getRelatives, hasAccount, mayUseBackOffice, type Person, people } from "../demo/people.ts";
+import { getFullName, hasAccount, mayUseBackOffice, type Person, people, relativesOf } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, fn } from "../kernel/endpoint.ts";
 import { type Fields, flag, text, toInteger } from "../kernel/fields.ts";
@@ -50,7 +50,7 @@ const formatDuplicatePeopleForPatient = (clinic: Clinic, patients: Person[], dat
   if (!contactHolder) return existingPerson ? `s###${existingPerson.id}|` : "";
   const canAddRelative =
     flag(clinic.settings.allowFamilies) &&
-    getRelatives(clinic, contactHolder.id).length < toInteger(clinic.settings.maxRelativesNum);
+    relativesOf(clinic, contactHolder.id).length < toInteger(clinic.settings.maxRelativesNum);
   const message = "This contact belongs to another patient. Sign in as that person to add your family member.";
   return `c###${findSharedContact(contactHolder, data)}|${canAddRelative ? message : "FORGOT_PASSWORD"}`;
 };

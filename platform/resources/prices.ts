@@ -24,7 +24,7 @@ export const formatPriceField = (price: number): string => (price ? (price / 100
  * Calculates all parts of a price. The amounts are in cents, except for the `total` of a surcharge, which is in euros.
  * A coupon replaces the discount for paying online.
  */
-export const calculatePriceParts = (activity: Activity, insurance: Pick<Insurance, "share">, coupon?: Discount) => {
+export const priceOf = (activity: Activity, insurance: Pick<Insurance, "share">, coupon?: Discount) => {
   const listPrice = toCents(activity.price * insurance.share);
   const reduction: Discount | null = activity.payment && listPrice ? (coupon ?? activity.discount) : null;
   const discountInCents = reduction ? Math.min(share(reduction, listPrice), listPrice) : 0;
@@ -44,7 +44,7 @@ export const calculatePriceParts = (activity: Activity, insurance: Pick<Insuranc
   };
 };
 
-export type PriceParts = ReturnType<typeof calculatePriceParts>;
+export type PriceParts = ReturnType<typeof priceOf>;
 
 /** Creates the discount fields that slots, coupons and appointments contain. */
 export const createDiscountFields = ({ reduction, discountInCents }: PriceParts) =>
@@ -66,7 +66,7 @@ export function createListPriceFields(clinic: Clinic, activity: Activity | undef
   const insuranceid = text(criteria.insuranceid) || selfPayInsuranceid;
   const insurance = catalogue(clinic).insurances.find((insurance) => insurance.insuranceid === insuranceid);
   return {
-    price: activity && insurance ? calculatePriceParts(activity, insurance).list / 100 : 0,
+    price: activity && insurance ? priceOf(activity, insurance).list / 100 : 0,
     isHiddenPriceByInsurance: insurance?.hidesPrice ? 1 : 0,
   };
 }

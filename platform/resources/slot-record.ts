@@ -11,7 +11,7 @@ import type { Clinic } from "../kernel/clinic.ts";
 import { type Fields, toInteger } from "../kernel/fields.ts";
 import { formatTime, getDateNameFields, getStartOfDay, type WallSeconds } from "../kernel/time.ts";
 import { paymentMethod } from "./appointment-record.ts";
-import { calculatePriceParts, createDiscountFields, formatPriceField } from "./prices.ts";
+import { createDiscountFields, formatPriceField, priceOf } from "./prices.ts";
 import { isReservedForFrontDesk } from "./schedule.ts";
 import type { BookableSlot } from "./slot-search.ts";
 
@@ -20,7 +20,7 @@ export const createSlotId = ({ activity, insurance, resourceid, areaid, start }:
   [activity.activityid, insurance.insuranceid, resourceid, areaid, start].join("-");
 
 const prices = ({ activity, insurance }: BookableSlot) => {
-  const price = calculatePriceParts(activity, insurance);
+  const price = priceOf(activity, insurance);
   const canPayOnline = price.list > 0 && !insurance.hidesPrice;
   return {
     activityPrice: formatPriceField(price.list),

@@ -1,4 +1,4 @@
-import { formatBirthday, getFullName, getRelatives, mayUseBackOffice, type Person } from "../demo/people.ts";
+import { formatBirthday, getFullName, mayUseBackOffice, type Person, relativesOf } from "../demo/people.ts";
 import { staffRightNames } from "../demo/rights.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Fields, flag, text } from "../kernel/fields.ts";
@@ -89,7 +89,7 @@ const createPersonFields = (clinic: Clinic, person: Person): Fields => {
 
 /** Creates a user's record, which also contains the records of the user's relatives. */
 export const createUserRecord = (clinic: Clinic, person: Person, auth_mode = ""): Fields => {
-  const relatives = getRelatives(clinic, person.id);
+  const relatives = relativesOf(clinic, person.id);
   return varyPersonFieldForms(person.id, {
     ...createPersonFields(clinic, person),
     is_admin: person.is_admin,

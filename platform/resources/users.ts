@@ -1,11 +1,11 @@
 import {
   createPerson,
   demoVerificationCode,
-  getRelatives,
   hasAccount,
   mayUseBackOffice,
   type Person,
   people,
+  relativesOf,
 } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
@@ -65,7 +65,7 @@ const addPerson = (clinic: Clinic, data: Fields, otherFields: Fields): Person =>
 };
 
 const addRelative = (clinic: Clinic, holder: Person, data: Fields): Person => {
-  if (getRelatives(clinic, holder.id).length >= toInteger(clinic.settings.maxRelativesNum)) {
+  if (relativesOf(clinic, holder.id).length >= toInteger(clinic.settings.maxRelativesNum)) {
     throw refusal("You cannot add more family members.", "VELQUIN_USER_MAX_RELATIVES_NUM");
   }
   rejectDuplicates(clinic, { idnumber: data.idnumber });
@@ -247,7 +247,7 @@ export const users: Endpoint[] = [
       if (!changes) throw refusal("Please choose what we should remove.");
       Object.assign(person, changes);
       if (flag(call.data.hide_relatives_history)) {
-        for (const relative of getRelatives(call.clinic, person.id)) Object.assign(relative, changes);
+        for (const relative of relativesOf(call.clinic, person.id)) Object.assign(relative, changes);
       }
       return ok({ results: changes });
     },
