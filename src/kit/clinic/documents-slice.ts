@@ -45,7 +45,7 @@ export const createUploadBody = ({ filename = "", content = "", type = 3, id = "
   custom_field: id,
 });
 
-type StateWithDocuments = { uploadDocument: UploadedDocumentsState };
+export type StateWithDocuments = { uploadDocument: UploadedDocumentsState };
 const getUploadedDocumentsState = (state: () => unknown) => (state() as StateWithDocuments).uploadDocument;
 
 const isForBookingDraft = (KIV: Kiv, { mode }: UploadedDocumentsState) =>

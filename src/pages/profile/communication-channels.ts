@@ -2,7 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { UserFields } from "../../records/user-fields.ts";
 import { empty } from "../../utilities/emptiness.ts";
 
-const CHANNEL_FIELDS = ["wants_sms", "wants_email", "wants_voice"];
+export const CHANNEL_FIELDS = ["wants_sms", "wants_email", "wants_voice"];
 
 /** Combines the three flags into the platform's single value. "sms" means text messages and calls. */
 export function getCommunicationValue({

@@ -11,9 +11,9 @@ import {
   addDocument,
   deleteDocument,
   loadDocuments,
+  type StateWithDocuments,
   setInitData,
   type UploadedDocument,
-  type UploadedDocumentsState,
   uploadDocumentReducer,
 } from "../../kit/clinic/documents-slice.ts";
 import { UiButton, UiConfirmDialog, UiFlexBox, UiIcon, UiNotice, UiSpinner, UiText, useKiv } from "../../kit/index.ts";
@@ -27,10 +27,6 @@ import "./reservation-documents.css";
 
 /** Type of documents that the clinic uploads. Patients cannot delete them. */
 const MEDICAL_REPORT_TYPE = 0;
-
-interface StateWithDocuments {
-  uploadDocument: UploadedDocumentsState;
-}
 
 const useDocumentsSelector = useSelector.withTypes<StateWithDocuments>();
 const useDocumentsDispatch = useDispatch.withTypes<PageStore<StateWithDocuments>["dispatch"]>();

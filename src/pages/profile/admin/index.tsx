@@ -12,7 +12,7 @@ import {
   getOrAssignNewPatientDraftName,
 } from "../../../staff/new-patient-drafts.ts";
 import { t } from "../../../translations/translator.ts";
-import { formatCommunicationData } from "../communication-channels.ts";
+import { CHANNEL_FIELDS, formatCommunicationData } from "../communication-channels.ts";
 import {
   checkDuplicates,
   getDuplicateErrorText,
@@ -33,8 +33,6 @@ import { type DuplicateAction, NewPatientDuplicatesDialog } from "./new-patient-
 import type { PatientWithSameData } from "./patients-with-same-data.ts";
 import { registerPatient, returnWithPatient, saveUserByAdmin } from "./save-patient.ts";
 import "./patient-form.css";
-
-const CHANNEL_FIELDS = ["wants_sms", "wants_email", "wants_voice"] as const;
 
 /**
  * Returns the changed fields of an existing patient. If one of the three channels has changed, returns all three,

@@ -4,6 +4,7 @@ import type { Flag } from "../../../core/platform-data.ts";
 import { getUserFacingMessage, UserFacingError } from "../../../core/requests/user-facing-error.ts";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../translations/translator.ts";
+import { FULL_DATE_LENGTH } from "../validation/birthday.ts";
 import { type FormContext, getFieldRule } from "./field-policy.ts";
 import { documentTypes } from "./person-fields.ts";
 import type { FieldErrors, FormValues } from "./types.ts";
@@ -19,7 +20,6 @@ const SOURCE_FIELDS = ["fname", "lname", "birthday", "birthplace", "gender"] as 
 const POLICY_KEYS = ["kivName", "kivLastName", "kivBirthday", "kivBirthplace", "kivGender", "kivIdnumber"];
 const TAX_CODE_IDTYPE = "1";
 const ITALY_PHONE_PREFIX = "+39";
-const FULL_DATE_LENGTH = 10;
 
 const getFieldLabels = (): Record<string, string> => ({
   fname: t("First Name"),
