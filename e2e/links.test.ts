@@ -247,6 +247,17 @@ test("the phone app stays signed in for days, and a notification shows the appoi
   const book = getByTestId(page, "summary-book-btn");
   await book.waitFor();
   const countSignIns = () => app.platform.log().filter(({ call }) => call.includes("fn=login")).length;
+  /**
+   * Waits until the app sends no more requests. The platform's clock moves shortly before the phone's, and the app does
+   * not renew its session twice in the same minute.
+   */
+  const waitForRequests = async () => {
+    let requestCount: number;
+    do {
+      requestCount = app.platform.log().length;
+      await page.waitForTimeout(1000);
+    } while (app.platform.log().length > requestCount);
+  };
 
   // The phone has kept the app in memory for a night without notifying it. The connection is slow afterwards.
   app.platform.control({ advance: 9 * 3600 });
@@ -259,8 +270,7 @@ test("the phone app stays signed in for days, and a notification shows the appoi
   await page.getByText("Your appointment is booked.").waitFor();
   expect(await page.getByText("Please do not book it again").count()).toBe(0);
   expect(countSignIns()).toBe(2);
-  // Waits for all requests, because the platform's clock moves shortly before the phone's.
-  await page.waitForLoadState("networkidle");
+  await waitForRequests();
 
   await app.hideAndReturn(page, 9 * 3600);
   await expect.poll(countSignIns).toBe(3);
@@ -270,6 +280,7 @@ test("the phone app stays signed in for days, and a notification shows the appoi
   const appointment = appointments(app.platform.clinic).get(resid);
   await page.evaluate(() => location.assign("#reservations"));
   await page.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
+  await waitForRequests();
   Object.assign(appointment ?? {}, { is_pending: pending.cancelledByClinic });
   await app.hideAndReturn(page, 9 * 3600);
   await page.evaluate((id) => {
