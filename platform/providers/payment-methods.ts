@@ -25,7 +25,7 @@ const createRedsysFields = (order: PaymentOrder, card: string) => {
   return { Ds_SignatureVersion: "DEMO_V1", Ds_MerchantParameters: parameters, Ds_Signature: `signed-${order.id}` };
 };
 
-const toCents = (amount: string) => String(Math.round(Number(amount) * 100));
+export const toCents = (amount: string) => String(Math.round(Number(amount) * 100));
 
 const conekta = ({ order, getUrl }: PaymentDetails) => ({
   conekta_data: {

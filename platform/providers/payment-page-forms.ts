@@ -1,4 +1,5 @@
 import type { Clinic } from "../kernel/clinic.ts";
+import { toCents } from "./payment-methods.ts";
 import { findLatestOrder, findOrder, getOrderPayable, type PaymentOrder } from "./payment-orders.ts";
 
 interface Form {
@@ -9,8 +10,6 @@ interface Form {
   /** Returns true if the form contains the values that the platform has prepared for this order, such as the amount. */
   hasExpectedValues?: (form: URLSearchParams, order: PaymentOrder, amount: string) => boolean;
 }
-
-const toCents = (amount: string) => String(Math.round(Number(amount) * 100));
 
 const paypal: Form["order"] = (clinic, form) => findLatestOrder(clinic, form.get("custom"));
 const hasExpectedPaypalAmount: Form["hasExpectedValues"] = (form, _order, amount) =>

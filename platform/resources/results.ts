@@ -3,17 +3,14 @@ import { type Endpoint, type EndpointCall, fn } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { createSinglePagePdf } from "../pages/pdf.ts";
+import { isSameText } from "./person-matching.ts";
 import { issueToken, tokenReasons } from "./tokens-store.ts";
 
 const testResultRequestFields = "description user_idnumber member_name member_code";
 
-const matchesIgnoringCase = (enteredText: unknown, expectedText: string) =>
-  text(enteredText).trim().toUpperCase() === expectedText;
-
 const requireResult = ({ data }: EndpointCall) => {
   const result = resultsWithAccessCode.find(
-    ({ code, idnumber }) =>
-      matchesIgnoringCase(data.description, code) && matchesIgnoringCase(data.user_idnumber, idnumber),
+    ({ code, idnumber }) => isSameText(data.description, code) && isSameText(data.user_idnumber, idnumber),
   );
   if (!result) throw refusal("We found no result for this code and ID number. Please check both.");
   if (result.state === "inPreparation") throw refusal("Your result is not ready yet. Please try again tomorrow.");

@@ -45,7 +45,7 @@ export function getFormFields(context: FormContext): FormField[] {
     ...createConsentFields(context),
     ...createCustomFields(context),
   ];
-  // The browser would fill in the user's own data.
+  // Turns the autofill off in forms about other people, because the browser would fill in the user's own data.
   const hasAutofill = !isAboutAnotherPerson(context) && !settings.isAboutFamilyMember;
   return fields
     .map((field) => (hasAutofill ? field : { ...field, autoComplete: undefined }))
