@@ -237,9 +237,11 @@ test.each([
     await signInReleased;
     await route.continue();
   });
+  // The page has a script and a style sheet. Both wait for this response, even if it arrives before the second request.
+  const signInResponse = page.waitForResponse(/fn=login/);
   await page.route(/assets\/talk_doctor/, async (route) => {
     releaseSignIn();
-    await page.waitForResponse(/fn=login/);
+    await signInResponse;
     await route.continue();
   });
   const form = page.getByRole("main");

@@ -14,9 +14,16 @@ const flakyTestReporter: Reporter = {
   },
 };
 
+/**
+ * Matches the error of a page event that a test was still waiting for when the test failed at another step. The test
+ * reports its own error. Without this exception, the second error would fail the run even if the retry succeeds.
+ */
+const LEFTOVER_WAIT_ERROR = /Target page, context or browser has been closed|Timeout \d+ms exceeded/;
+
 export default defineConfig({
   test: {
     reporters: ["default", flakyTestReporter],
+    onUnhandledError: ({ message }) => !LEFTOVER_WAIT_ERROR.test(message),
     environment: "node",
     include: ["e2e/**/*.test.ts"],
     // Vitest would set "test". The server of the component gallery passes this variable on to its pages, whose
