@@ -45,7 +45,7 @@ export function createBrowserBridge(): Bridge {
     cookies: {
       async clear() {
         for (const cookie of document.cookie.split("; ")) {
-          // biome-ignore lint/suspicious/noDocumentCookie: the cookie store is missing in older web views
+          // biome-ignore lint/suspicious/noDocumentCookie: older web views have no Cookie Store API
           document.cookie = `${cookie.split("=")[0]}=${EXPIRED_COOKIE_ATTRIBUTES}`;
         }
       },

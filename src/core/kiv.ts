@@ -51,7 +51,7 @@ export interface Commands {
  * Requests that modules of the app answer, such as `area:entities`. Each module adds its requests by declaring this
  * interface again.
  */
-// biome-ignore lint/suspicious/noEmptyInterface: filled by the modules that answer
+// biome-ignore lint/suspicious/noEmptyInterface: other modules add their requests
 export interface InternalRequests {}
 
 /**

@@ -62,7 +62,7 @@ export function useDocumentToken(
     setIsDialogOpen(true);
   };
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each document
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs once for each document
   useEffect(() => {
     if (!isUsable(currentToken)) void fetchToken(false);
     return () => {

@@ -23,7 +23,7 @@ export function useLazyComponent<Lazy extends AnyLazyComponentLoader>(
   const KIV = useContext(KivContext);
   const [, rerender] = useState(0);
   useEffect(() => schedulePreload(loader), [loader]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: asked for once each time that it comes to be wanted
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs only when `isNeeded` changes
   useEffect(() => {
     if (!isNeeded || loader.current) return;
     let isMounted = true;

@@ -56,7 +56,7 @@ export function ConsoleCancelDialog({
           <span>{[getServiceName(reservation), reservation.resourceName].filter(Boolean).join(" · ")}</span>
         </div>
         {getStaffCancellationTexts(KIV, reservation, knownAppointments).map((text) => (
-          // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText
+          // biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup
           <UiText key={text} size="medium" dangerouslySetInnerHTML={text} />
         ))}
       </UiDialog.Content>

@@ -42,7 +42,7 @@ export class EnvironmentModel extends SearchSettingsModel {
   areCookiesEnabled(): boolean {
     if (this.cookieEnabled === undefined) {
       // Tests a cookie like those of the platform, because Firefox blocks only these in a frame on another site.
-      // biome-ignore lint/suspicious/noDocumentCookie: the plain way is what has to be tried
+      // biome-ignore lint/suspicious/noDocumentCookie: tests whether `document.cookie` itself works
       document.cookie = "testcookie; SameSite=Lax";
       this.cookieEnabled = document.cookie.includes("testcookie");
     }

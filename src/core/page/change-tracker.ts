@@ -120,7 +120,7 @@ interface TrackedChange<Data extends object = object, Found = unknown> extends C
  * The latest change by subject. The check of an earlier change must not report "not made" because a later one has
  * changed the record again.
  */
-// biome-ignore lint/suspicious/noExplicitAny: of every kind
+// biome-ignore lint/suspicious/noExplicitAny: contains changes of all kinds
 const latestChanges = new Map<string, TrackedChange<any, any>>();
 const isLatestChange = ({ entry }: { entry: PendingChange }) => latestChanges.get(entry.subject)?.entry === entry;
 

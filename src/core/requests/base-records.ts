@@ -17,13 +17,13 @@ export interface RecordOptions {
 }
 
 interface Observable {
-  // biome-ignore lint/suspicious/noExplicitAny: each event has arguments of its own
+  // biome-ignore lint/suspicious/noExplicitAny: the arguments depend on the event
   on(events: string, handler: (...args: any[]) => void, context?: unknown): this;
-  // biome-ignore lint/suspicious/noExplicitAny: each event has arguments of its own
+  // biome-ignore lint/suspicious/noExplicitAny: the arguments depend on the event
   once(events: string, handler: (...args: any[]) => void, context?: unknown): this;
   off(events?: string | null, handler?: ((...args: never[]) => void) | null, context?: unknown): this;
   trigger(event: string, ...args: unknown[]): this;
-  // biome-ignore lint/suspicious/noExplicitAny: each event has arguments of its own
+  // biome-ignore lint/suspicious/noExplicitAny: the arguments depend on the event
   listenTo(source: unknown, events: string, handler: (...args: any[]) => void): this;
   stopListening(source?: unknown, events?: string): this;
 }
@@ -216,7 +216,7 @@ const compareValues = (a: unknown, b: unknown): number => {
 const isMissing = (value: unknown) => value === undefined || value === null;
 
 /** A list of records in which one record can be selected. */
-// biome-ignore lint/suspicious/noExplicitAny: a list takes records of any fields
+// biome-ignore lint/suspicious/noExplicitAny: the fields depend on the list
 export class BaseCollection<Item extends BaseModel<any> = BaseModel> extends BackboneCollectionClass<Item> {
   declare readonly fetch_fn?: string;
   declare readonly searchPath?: string;

@@ -301,7 +301,7 @@ test("the sign-out opens the sign-in page, and a refusal keeps the session", asy
     responses: { logout: { result: "ERROR", exception: NO_RESPONSE_EXCEPTION, msg: "No connection" } },
   });
   offline.signIn();
-  // biome-ignore lint/suspicious/noDocumentCookie: the platform sets it like this
+  // biome-ignore lint/suspicious/noDocumentCookie: sets the cookie like the platform
   document.cookie = "sessionid=s1; path=/";
   expect(await offline.KIV.LM.doLogout()).toBe(true);
   expect([offline.KIV.isLoggedIn(), offline.place(), document.cookie]).toEqual([false, "login", ""]);

@@ -16,7 +16,7 @@ beforeEach(() => {
 });
 
 function setCookie(text: string): void {
-  // biome-ignore lint/suspicious/noDocumentCookie: as a hosting page does it
+  // biome-ignore lint/suspicious/noDocumentCookie: sets the cookie like a hosting page
   document.cookie = text;
 }
 

@@ -59,7 +59,7 @@ function PageContent({ page, Text, scroller, viewChangeCount, onDrawn }: PageCon
     return () => canvas.clear();
   }, [page]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: drawn again whenever the person has come to rest
+  // biome-ignore lint/correctness/useExhaustiveDependencies: draws again when the user has stopped scrolling or zooming
   useEffect(() => {
     const holder = canvasContainer.current;
     if (holder && scroller.current) {
@@ -145,7 +145,7 @@ export const PdfPage = memo(function PdfPage({
     "--page-shape": size.width / size.height,
   } as CSSProperties;
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a page is no group of form fields
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is only for form fields
     <div
       className="document-viewer__page"
       role="group"

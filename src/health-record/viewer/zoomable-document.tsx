@@ -89,7 +89,7 @@ export function ZoomableDocument(props: ZoomableDocumentProps) {
   const [viewChangeCount, setViewChangeCount] = useState(0);
   const [state, setState] = useState<"loading" | "open" | "failed">("loading");
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another address is another content
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another URL loads another document
   useEffect(() => setState("loading"), [url]);
 
   useLayoutEffect(() => {
@@ -107,13 +107,13 @@ export function ZoomableDocument(props: ZoomableDocumentProps) {
     observer.observe(element);
     return () => observer.disconnect();
   }, []);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another width makes all pages higher or lower
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the height of all pages changes with the width
   useLayoutEffect(() => {
     const element = scroller.current;
     if (element) element.scrollTop = scrollRatio.current * element.scrollHeight;
   }, [availableWidth]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: all of these move the pages
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the visible page can change with each of these values
   useEffect(() => {
     const element = scroller.current;
     if (!element) return;
@@ -170,7 +170,7 @@ export function ZoomableDocument(props: ZoomableDocumentProps) {
       <div
         ref={scroller}
         className="document-viewer__content"
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls has to be reached by keyboard
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: keyboard users can only scroll this element if it can be focused
         tabIndex={0}
       >
         {hasFailed && failure}

@@ -39,7 +39,7 @@ export function UiConsentCheckbox(props: UiConsentCheckboxProps) {
       <div className={joinClasses("ui-field-box ui-consent", !!error && "ui-field-box--error")}>
         <FieldContext value={{ descriptionId: error && errorId }}>
           <UiCheckbox checked={checked} onClick={toggleChecked} isTextClickable>
-            {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup */}
+            {/* biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized */}
             {text && <span dangerouslySetInnerHTML={sanitizeMarkup(text)} />}{" "}
             {placeholder && (
               <button
@@ -55,7 +55,7 @@ export function UiConsentCheckbox(props: UiConsentCheckboxProps) {
       </div>
       {error && <FieldError id={errorId}>{error}</FieldError>}
       <UiDialog open={open} label={placeholder} onClose={() => setOpen(false)}>
-        {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+        {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
         {dialogContent && <UiText size="medium" dangerouslySetInnerHTML={dialogContent} />}
       </UiDialog>
     </div>

@@ -111,7 +111,7 @@ function ConfirmUploadDialog({ upload, policy, patientName }: UploadDialogsProps
             >
               <UiIcon name="AngleLeftSolid" color="text" size="large" />
             </button>
-            {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+            {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
             {policy && <UiText size="medium" dangerouslySetInnerHTML={policy} />}
           </>
         ) : (

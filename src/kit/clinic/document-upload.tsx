@@ -57,7 +57,7 @@ export function UiDocumentUpload(props: UiDocumentUploadProps) {
         <FieldTitle isRequired={isRequired}>{title}</FieldTitle>
       </div>
       {description && (
-        // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText
+        // biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup
         <UiText size="medium" color="text_light" dangerouslySetInnerHTML={description} />
       )}
       <input

@@ -39,7 +39,7 @@ export function UiListItem({ title, lines = [], picture, route, onOpen, navigate
         {lines.map(
           (line, index) =>
             line && (
-              // biome-ignore lint/suspicious/noArrayIndexKey: the lines never change places
+              // biome-ignore lint/suspicious/noArrayIndexKey: the lines never change their order
               <span key={index} className="ui-entry__line">
                 {line}
               </span>

@@ -67,7 +67,7 @@ export function UiNoteField(props: UiNoteFieldProps) {
       <UiDialog open={open} title={title} onClose={() => setOpen(false)}>
         <UiDialog.Content>
           <UiTextArea autoFocus placeholder={placeholder} label={title} value={draft} onChange={updateDraft} />
-          {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+          {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
           {description && <UiText size="medium" color="text_light" dangerouslySetInnerHTML={description} />}
         </UiDialog.Content>
         <UiDialog.Footer>

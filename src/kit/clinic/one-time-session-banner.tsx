@@ -8,7 +8,7 @@ import "../display/banner.css";
 export const UiOneTimeSessionBanner = ({ onClick }: { onClick?: () => void }) => (
   <div className="ui-one-time-session">
     <UiNotice type="warning">
-      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
       <UiText size="medium" dangerouslySetInnerHTML={t("Onetime Kill Session Description")} />
       <div className="ui-one-time-session__action">
         <UiButton onClick={onClick}>{t("Onetime Kill Session")}</UiButton>

@@ -89,7 +89,7 @@ function SearchFieldWithResults(props: PatientSearchFieldProps) {
     return true;
   };
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new text is searched for
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs only when the text changes
   useEffect(() => {
     if (!isLongEnough) {
       search(text === "" ? text : null);
@@ -123,7 +123,7 @@ function SearchFieldWithResults(props: PatientSearchFieldProps) {
   };
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the keys move between the controls inside
+    // biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys move the focus between the controls inside
     <div
       ref={hocRef}
       className={joinClasses("ui-search ui-patient-search", isPatientFixed && "ui-patient-search--fixed")}
@@ -167,7 +167,7 @@ function SearchFieldWithResults(props: PatientSearchFieldProps) {
         {isListShown && t("Kiv Patients Found", [patients.data.length])}
         {hasNoResults &&
           (patients.error ? (
-            // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText
+            // biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup
             <UiText color="danger" dangerouslySetInnerHTML={patients.error} />
           ) : (
             <UiText>{noResultPlaceholder}</UiText>

@@ -86,7 +86,7 @@ export function UiSurveyField(props: UiSurveyFieldProps) {
   return (
     <UiFlexBox gap="small">
       <FieldTitle isRequired={isRequired}>{title}</FieldTitle>
-      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
       {description && <UiText size="medium" color="text_light" dangerouslySetInnerHTML={description} />}
       <div role="status">
         {completed ? (

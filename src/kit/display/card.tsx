@@ -43,7 +43,7 @@ function UiScrollBox(boxProps: UiScrollBoxProps) {
   return (
     <div className="ui-card" style={{ ...style, width: boxProps.width }} data-e2eid={boxProps.e2eid}>
       <div
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls has to be reached by keyboard
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: keyboard users can only scroll this element if it can be focused
         tabIndex={0}
         className={joinClasses("ui-card__scroll", boxProps.hideScrollbar && "ui-card__scroll--bare")}
         style={{ padding: getPaddingStyle(boxProps.padding) }}

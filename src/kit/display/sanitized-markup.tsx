@@ -7,6 +7,6 @@ export interface SanitizedMarkupProps extends HTMLAttributes<HTMLDivElement> {
 
 /** Loaded on demand, because most pages do not need the sanitizer library. */
 export const SanitizedMarkup = ({ markup, ...attributes }: SanitizedMarkupProps) => (
-  // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by sanitizeMarkup
+  // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized
   <div {...attributes} dangerouslySetInnerHTML={sanitizeMarkup(markup)} />
 );

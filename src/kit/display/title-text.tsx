@@ -9,7 +9,7 @@ export const UiTitleText = ({ title = "", text = "" }: { title?: string; text?: 
       {title}
     </UiText>
     <div className="ui-title-text">
-      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
       {text && <UiText size="medium" color="text_light" dangerouslySetInnerHTML={text} />}
     </div>
   </UiFlexBox>

@@ -29,7 +29,7 @@ export function UiCheckbox<Value>(props: UiCheckboxProps<Value>) {
   return (
     <div className="ui-checkbox">
       <div className="ui-checkbox__row">
-        {/* biome-ignore lint/a11y/useSemanticElements: a native box would tick by itself; here the caller decides */}
+        {/* biome-ignore lint/a11y/useSemanticElements: a native checkbox would change its state itself, but here the caller decides */}
         <button
           id={boxId}
           type="button"

@@ -53,7 +53,7 @@ export function UiCodeInput({ ref, length = 6, defaultValue = "", onChange, focu
       <input ref={ref} type="hidden" value={digits.join("")} />
       {digits.map((digit, index) => (
         <input
-          // biome-ignore lint/suspicious/noArrayIndexKey: a box is its place
+          // biome-ignore lint/suspicious/noArrayIndexKey: each input belongs to a fixed position of the code
           key={index}
           ref={(input) => {
             digitInputs.current[index] = input;

@@ -24,7 +24,7 @@ export function UiFormField({ title, description, isRequired, children }: UiForm
         {children}
         {description && (
           <div id={fieldIds.descriptionId}>
-            {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+            {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
             <UiText size="medium" color="text_light" dangerouslySetInnerHTML={description} />
           </div>
         )}

@@ -28,7 +28,7 @@ export function UiSearchBox(props: UiSearchBoxProps) {
   useEffect(() => () => clearTimeout(searchTimer.current), []);
 
   // Closes the list when a search begins (the page then passes no items), and opens it when the new items arrive.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only new items move the list
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs only when the items change
   useEffect(() => {
     setVisibleCount(RESULT_BATCH_SIZE);
     if (!items.length) {

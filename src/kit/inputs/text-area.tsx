@@ -30,7 +30,7 @@ export function UiTextArea({ ref, placeholder, label, value, disabled, autoFocus
       className="ui-text-area"
       placeholder={placeholder}
       disabled={disabled}
-      // biome-ignore lint/a11y/noAutofocus: the dialog would take the focus otherwise
+      // biome-ignore lint/a11y/noAutofocus: otherwise the dialog would focus its first button
       autoFocus={autoFocus}
       // Places the cursor at the end of an existing text.
       onFocus={({ target }) => autoFocus && target.setSelectionRange(target.value.length, target.value.length)}

@@ -32,7 +32,7 @@ function PopoverBox({ anchor, children, sameWidthOfAnchor, maxHeight }: PopoverB
   const [position, setPosition] = useState<CSSProperties>({});
   const [width, setWidth] = useState<string>();
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: an open box must not move under the user's finger
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the position must stay the same while the popover is open
   useLayoutEffect(() => {
     let windowWidth = window.innerWidth;
     const updatePosition = () => {

@@ -32,11 +32,11 @@ export function UiTooltip({ children, text, maxWidth }: UiTooltipProps) {
   if (!children || !text) return null;
   return (
     <div className="ui-tooltip">
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: only shows what the description says anyway */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the events only show the tooltip, whose text is also the element's description */}
       <div
         ref={triggerRef}
         className="ui-tooltip__trigger"
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: a keyboard has no other way to the text
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: keyboard users can only read the tooltip if its element can be focused
         tabIndex={0}
         aria-describedby={id}
         onMouseEnter={() => setIsShown(true)}

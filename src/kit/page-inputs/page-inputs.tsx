@@ -135,7 +135,7 @@ export function ClickableInputField(props: ClickableInputFieldProps) {
   const { onClick, _value = null, placeholder, disabled = false, readOnly = false } = props;
   const value = readOnly ? { value: _value ?? "" } : { defaultValue: _value ?? "" };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the field inside takes the focus and the keys
+    // biome-ignore lint/a11y/noStaticElementInteractions: the input inside can be focused and used with the keyboard
     <div
       className={joinClasses("qv-input-container-icon", disabled && "qv-inputlike-disabled")}
       onClick={() => onClick?.()}

@@ -15,7 +15,7 @@ function Custom() {
     <div className="qv-card qv-support">
       <h1 className="qv-card__title">{KIV.TM.getMenuPageTitle("info", t("Menu info"))}</h1>
       {description ? (
-        // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText
+        // biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup
         <UiText size="medium" dangerouslySetInnerHTML={description} />
       ) : (
         <UiText size="medium">{phone}</UiText>

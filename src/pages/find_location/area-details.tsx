@@ -102,7 +102,7 @@ export function AreaDetails({ area, fromPage }: { area: ClinicLocation; fromPage
 }
 
 const SanitizedHtml = ({ text }: { text?: string | null }) =>
-  // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned where it is inserted
+  // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized
   text ? <div dangerouslySetInnerHTML={sanitizeMarkup(text)} /> : null;
 
 /**

@@ -121,7 +121,7 @@ function LocationsMap({
   const [hasMapFailed, setMapFailed] = useState(false);
   useRestoredListPosition(KIV);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each list comes with a screen of its own
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the list stays the same while this screen is open
   useEffect(() => {
     const openLocation = ({ areaid }: ClinicLocation) => {
       KIV.trigger("find_location:showArea", areaid ?? "");

@@ -11,7 +11,7 @@ export const Card = ({ children }: { children: ReactNode }) => <section classNam
 
 /** Shows a translation that may contain the clinic's own markup. */
 export const SafeMarkup = ({ text }: { text: string }) => (
-  // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup
+  // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized
   <div className="qv-health__text" dangerouslySetInnerHTML={sanitizeMarkup(text)} />
 );
 

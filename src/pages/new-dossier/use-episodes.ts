@@ -25,7 +25,7 @@ export function useEpisodes(isFetchRequired = false, withSync = false): Episodes
   const dispatch = useDossierDispatch();
   const { data, requesting, errorMessage } = useDossier((state) => state.episodes);
   const fetchAgain = () => dispatch(fetchEpisodes(KIV, withSync));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each page asks once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: fetches only once, when the page opens
   useEffect(() => {
     if (!data || isFetchRequired) void fetchAgain();
   }, []);
@@ -46,7 +46,7 @@ export function useEpisodes(isFetchRequired = false, withSync = false): Episodes
 export function useRedirectIfMissing(isMissing: boolean, message: "Episode Not Found" | "Document non trovato"): void {
   const KIV = useKiv();
   const userid = useDossier((state) => state.currentUserId);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: left once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: redirects only once
   useEffect(() => {
     if (!isMissing) return;
     redirect(() => KIV.trigger("new-dossier:show", userid));

@@ -49,7 +49,7 @@ export function CallWidget({ isCompact }: { isCompact: boolean }) {
   const state = callState ?? "started";
   const knownState = Object.hasOwn(STATE_TEXT_KEYS, state) ? (state as KnownCallState) : undefined;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: one call for each widget
+  // biome-ignore lint/correctness/useExhaustiveDependencies: starts only one call for each widget
   useEffect(() => void dispatch(startCall(KIV)), []);
   // Lets staff call the next patient as soon as the call has ended, without closing the widget first.
   const hasEnded = knownState !== undefined && knownState !== "started" && !ONGOING_CALL_STATES.includes(knownState);

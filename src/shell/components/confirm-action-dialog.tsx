@@ -28,7 +28,7 @@ export function ConfirmActionDialog(props: ConfirmActionDialogProps) {
       outClick={false}
       e2eid="document-delete-dialog"
     >
-      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup */}
+      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized */}
       {description && <div id={textId} dangerouslySetInnerHTML={sanitizeMarkup(description)} />}
       <UiDialog.Footer>
         {cancelButtonLabel && (

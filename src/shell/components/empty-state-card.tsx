@@ -23,7 +23,7 @@ export const EmptyStateCard = ({ icon, title, text, isPage, e2eid, children }: E
     <section className="qv-card qv-state" role="status" data-e2eid={e2eid}>
       <UiIcon name={icon} size="xxxl" />
       {title && <Title>{title}</Title>}
-      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
       {text && <UiText dangerouslySetInnerHTML={text} />}
       {children}
     </section>

@@ -73,7 +73,7 @@ export function PrivacyPolicyDialog(props: PrivacyPolicyDialogProps) {
   const [barHeight, setBarHeight] = useState(0);
   const measureBar = useRef((bar: HTMLDivElement | null) => setBarHeight(bar?.offsetHeight ?? 0));
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each opening shows the page once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the page opens only once each time the dialog opens
   useEffect(() => {
     if (!open) return;
     if (isPhoneApp) void openInPhoneBrowser(KIV, url);

@@ -84,7 +84,7 @@ export default function Basics() {
           Lift at the back entrance
         </UiText>
         <UiText onClick={() => {}}>Show on the map</UiText>
-        {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+        {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
         <UiText dangerouslySetInnerHTML="Bring your <strong>insurance card</strong>." />
         {(["success", "warning", "danger"] as const).map((color) => (
           <UiText key={color} color={color}>

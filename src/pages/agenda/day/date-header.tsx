@@ -111,7 +111,7 @@ interface MonthCalendarProps {
 
 function MonthCalendar({ date, onSelectDay }: MonthCalendarProps) {
   const KIV = useKiv();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: drawn once, when it opens
+  // biome-ignore lint/correctness/useExhaustiveDependencies: draws the calendar only once, when it opens
   useEffect(() => {
     Datepicker({
       months: getMonthsArray(KIV),

@@ -26,7 +26,7 @@ export function AgendaPage({ app }: { app: AgendaApp }) {
   const dispatch = useAgendaDispatch();
   const query = useAgendaState((state) => state.reservations.querystring);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, for what the page opens with
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs only once, with the query in the URL
   useEffect(() => {
     updateAgendaUrl(KIV, query, true);
     dispatch(fetchReservationsIfNeeded(KIV));
@@ -78,11 +78,11 @@ function AgendaPatientSearch() {
   const userid = useAgendaState((state) => state.reservations.querystring.userid);
   const previousPatient = useRef(selectedPatient);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, for the patient whom the address names
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs only once, for the patient in the URL
   useEffect(() => {
     if (userid) dispatch(getPatient(KIV, userid));
   }, []);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only another choice changes the list
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs only when staff select a patient
   useEffect(() => {
     const hadPatient = previousPatient.current !== null;
     previousPatient.current = selectedPatient;

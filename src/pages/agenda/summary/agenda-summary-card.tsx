@@ -49,7 +49,7 @@ export function AgendaSummaryCard() {
     <>
       {information && !empty(information) && (
         <div className="qv-alert qv-customer-alert">
-          {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup */}
+          {/* biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized */}
           <div className="qv-alert__content" dangerouslySetInnerHTML={sanitizeMarkup(information)} />
         </div>
       )}

@@ -27,7 +27,7 @@ export function SlotLockedDialog() {
         },
       ]}
     >
-      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
       <UiText size="medium" dangerouslySetInnerHTML={t("Availabilities Slot Locked")} />
     </QuestionDialog>
   );

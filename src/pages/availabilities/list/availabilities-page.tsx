@@ -89,7 +89,7 @@ function useSlotRefresh(): void {
     const { refreshSlots } = await import("../../../scheduling/store/refresh-slots.ts");
     return dispatch(refreshSlots(KIV));
   };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once each time the list opens
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs only once, when the list opens
   useEffect(() => void refreshIfOld().catch(KIV.log), []);
   usePartRefresh(refreshIfOld);
 }

@@ -33,7 +33,7 @@ export function SlotListContainer({ children, className, e2eid }: SlotListContai
     if (heading && canAppMoveFocus()) moveFocusTo(heading);
   }, []);
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the buttons inside take the keys
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the buttons inside can be used with the keyboard
     <div ref={element} className={joinClasses("qv-slot-list", className)} onClick={handleClick} data-e2eid={e2eid}>
       {children}
     </div>

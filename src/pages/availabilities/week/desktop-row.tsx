@@ -38,7 +38,7 @@ const DayColumns = memo(function DayColumns({ days, showsAllSlots, rowName }: Da
   return dayColumnKeys.map((key) => {
     const { dayUi, slots }: RowDay = days[key];
     return (
-      // biome-ignore lint/a11y/useSemanticElements: a fieldset is for what is filled in
+      // biome-ignore lint/a11y/useSemanticElements: a fieldset is only for form fields
       <div
         key={key}
         className="qv-week-day"
@@ -48,7 +48,7 @@ const DayColumns = memo(function DayColumns({ days, showsAllSlots, rowName }: Da
         <DayColumnHead {...dayUi} />
         <div
           className="qv-week-day__slots"
-          // biome-ignore lint/security/noDangerouslySetInnerHtml: written by this page, with escaped values
+          // biome-ignore lint/security/noDangerouslySetInnerHtml: the page creates this markup and escapes all values
           dangerouslySetInnerHTML={{ __html: renderButtons(slots) }}
         />
       </div>
@@ -89,7 +89,7 @@ export const DesktopResourceRow = memo(function DesktopResourceRow({
         <RowAvatar {...row} />
         <RowDetails row={row} />
       </div>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the buttons inside take the keys */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the buttons inside can be used with the keyboard */}
       <div className="qv-week-row__days" onClick={expandOnHalfSlot}>
         <DayColumns days={row.days} showsAllSlots={showsAllSlots || isExpanded} rowName={rowName} />
       </div>

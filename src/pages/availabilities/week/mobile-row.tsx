@@ -23,7 +23,7 @@ const formatDayLabel = (date: string | undefined, rowName: string) => [date, row
 /** Shows all days with free slots below each other. Used if the list has only one row. */
 const MobileDayList = ({ row: { days, groupKey }, rowName }: DaysProps) =>
   getDaysWithSlots(days).map(({ dayUi, dateFull, slots }) => (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for what is filled in
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is only for form fields
     <div key={dayUi.date} className="qv-mobile-day" role="group" aria-label={formatDayLabel(dateFull, rowName)}>
       <div className="qv-mobile-day__date">
         <div className="qv-week-day__name">{dayUi.name}</div>
@@ -88,7 +88,7 @@ function MobileDayPager({ row, rowName }: DaysProps) {
     setPartView({ ...partView, top: undefined });
   });
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for what is filled in
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is only for form fields
     <div role="group" aria-label={formatDayLabel(day?.dateFull, rowName)}>
       <div ref={pagerElement} className="qv-day-pager">
         <button

@@ -29,7 +29,7 @@ function DoctorGroup({
   const doctor = firstSlot.showResource && firstSlot.resourceName;
   const areaTitle = !isHiddenArea(KIV, firstSlot) && firstSlot.areaTitle;
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for what is filled in
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is only for form fields
     <div
       className={joinClasses("qv-operator-group", isWide && "qv-operator-group--wide")}
       role="group"

@@ -39,13 +39,13 @@ export function SlotRows({ slots, slotsPerRow, hideRowsIndex, isExpanded, onExpa
     runAfterDoubleTap(() => nextButton.style.removeProperty("pointer-events"));
   };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the buttons inside take the keys
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the buttons inside can be used with the keyboard
     <div
       ref={gridElement}
       className="qv-slot-grid"
       style={{ "--slots": slotsPerRow } as CSSProperties}
       onClick={expand}
-      // biome-ignore lint/security/noDangerouslySetInnerHtml: written by this page, with escaped values
+      // biome-ignore lint/security/noDangerouslySetInnerHtml: the page creates this markup and escapes all values
       dangerouslySetInnerHTML={{ __html: shown.join("") }}
     />
   );

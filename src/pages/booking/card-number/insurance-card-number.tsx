@@ -14,7 +14,7 @@ function useCopyCardNumberToForm(): void {
   const dispatch = useAvailabilitiesDispatch();
   const selected = useAvailabilities((state) => state.policies.selected);
   const number = useAvailabilities((state) => state.bookingData.insurance_card_number?.data);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the same number again would wipe the platform's refusal
+  // biome-ignore lint/correctness/useExhaustiveDependencies: setting the same number again would remove the platform's error message
   useEffect(() => {
     if (selected && number !== undefined && selected.number !== number) {
       dispatch(setInsuranceCardNumber(selected.number));

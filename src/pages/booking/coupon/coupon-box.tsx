@@ -102,7 +102,7 @@ function AppliedCoupon() {
         </button>
       </div>
       {hasOnlinePriceDetails(slot) && !isPaymentCompulsory(slot) && toCents(slot.online_activityPrice) > 0 && (
-        // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText
+        // biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup
         <UiText color="text_light" dangerouslySetInnerHTML={t("Coupon Pay Only")} e2eid="coupon-message" />
       )}
     </>

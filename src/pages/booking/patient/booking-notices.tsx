@@ -70,7 +70,7 @@ export function AnnouncementsSection() {
 const Announcement = ({ title, markup }: { title: string; markup?: string | null }) => (
   <UiTitledSection title={title}>
     <div className="qv-announcement">
-      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
       <UiText dangerouslySetInnerHTML={markup ?? ""} />
     </div>
   </UiTitledSection>

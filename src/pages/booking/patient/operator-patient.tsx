@@ -61,7 +61,7 @@ function useFetchInitialPatient(
   const [isLoading, setIsLoading] = useState(!isLoaded);
   const [contact, setContact] = useState("");
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, for the patient whom the page opens with
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs only once, for the patient in the URL
   useEffect(() => {
     const findInitialPatient = async () => {
       if (isLoaded) return;
@@ -95,7 +95,7 @@ export function OperatorPatientSection() {
   const openProfile = useStoreAction(openProfileFromBooking);
   const { isLoading, contact, clearContact } = useFetchInitialPatient(userid, selectedPatient !== null, fetchPatient);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the booking follows the patient who is chosen
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs only when staff select a patient
   useEffect(() => {
     if (!selectedPatient) return;
     deleteDraftsOfRegisteredPatient(KIV, selectedPatient.raw);

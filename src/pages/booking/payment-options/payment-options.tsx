@@ -82,7 +82,7 @@ function PriceRows({ slot }: { slot: Availability }) {
         )}
       </dl>
       {hasDiscount && toCents(online_activityPrice) > 0 && (
-        // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText
+        // biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup
         <UiText color="text_light" dangerouslySetInnerHTML={t("Pay To Benefit Discount")} />
       )}
     </div>

@@ -46,7 +46,7 @@ function useCameraStream(
   isMobile: boolean,
   onError: (view: CameraState) => void,
 ) {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the camera starts once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: starts the camera only once
   useEffect(() => {
     let isUnmounted = false;
     let stream: MediaStream | undefined;

@@ -90,7 +90,7 @@ function PhotoStrip({ photos }: { photos: readonly string[] }) {
     setActiveIndex(Math.round(scrollLeft / (clientWidth + PHOTO_GAP_PX)));
   return (
     <div>
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it */}
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: keyboard users can only scroll this element if it can be focused */}
       <section className="qv-card-strip" tabIndex={0} aria-label={t("Kiv Policy Photos")} onScroll={updateActiveIndex}>
         <Photos photos={photos} />
       </section>

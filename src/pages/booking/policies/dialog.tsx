@@ -31,7 +31,7 @@ export function InsurancePolicyDialog({ onClose, onChange }: InsurancePolicyDial
   const selected = usePoliciesState((state) => state.selected);
   const userid = usePoliciesState((state) => state.userid);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only opening loads, not a card that is picked meanwhile
+  // biome-ignore lint/correctness/useExhaustiveDependencies: loads the cards only when the dialog opens, not when a card is selected
   useEffect(() => {
     if (!isOpen) return;
     if (selected) dispatch(setInnerLoader(false));

@@ -44,7 +44,7 @@ export function SummaryBanners() {
   const slot = useAvailabilities((state) => (state.isMultiple ? undefined : state.selectedAvailabilities[0]));
   return getBannerTexts(KIV, slot).map(({ markup, isWarning }) => (
     <div key={markup} className={`qv-alert qv-summary__banner${isWarning ? " qv-alert--warning" : ""}`}>
-      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
       <UiText size="medium" dangerouslySetInnerHTML={markup} />
     </div>
   ));

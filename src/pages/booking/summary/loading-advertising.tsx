@@ -35,7 +35,7 @@ export function SummaryLoadingAdvertising() {
   return (
     <div className="qv-summary-loading">
       {!empty(title) && <h2>{title}</h2>}
-      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
       {!empty(text) && <UiText size="medium" dangerouslySetInnerHTML={text} />}
       {!empty(image) && <img src={image} alt="" />}
       {!empty(link) && (

@@ -108,7 +108,7 @@ export const UntrustedSummaryPage = () => (
     <SummaryBanners />
     <PageTitle>{t("Deferred Demo Page Title")}</PageTitle>
     <UiNotice>
-      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+      {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
       <UiText size="medium" dangerouslySetInnerHTML={t("Untrustable Alert Text")} />
     </UiNotice>
     <div className="qv-summary__sections">

@@ -157,7 +157,7 @@ function DoctorTabs({ doctor: { resourceid, cv_text, privacy_review } }: { docto
           hidden={name !== activeTab}
         >
           {name === "cv" ? (
-            // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned where it is inserted
+            // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized
             <div dangerouslySetInnerHTML={sanitizeMarkup(cv_text ?? "")} />
           ) : (
             <Reviews resourceid={resourceid ?? ""} onNoReviews={onNoReviews} />

@@ -56,7 +56,7 @@ export function Reviews({ resourceid, onNoReviews }: ReviewsProps) {
     <>
       <ul className="qv-reviews">
         {reviews.map(({ name, date, text, avg_rating }, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: reviews are only ever added at the end
+          // biome-ignore lint/suspicious/noArrayIndexKey: new reviews are only added at the end
           <li key={index}>
             <UiRating value={convertMeasureOrder(Number(avg_rating) || 0, 100, 5)} size="medium" />
             {text && <p>{text}</p>}

@@ -63,7 +63,7 @@ function Carousel({ images }: { images: string[] }) {
       <ul
         ref={slides}
         className="qv-slider-app__slides"
-        // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys move what scrolls
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: keyboard users can only scroll this element if it can be focused
         tabIndex={0}
         aria-label={t("KIV Carousel Pictures")}
         onScroll={updateCurrentSlide}

@@ -161,7 +161,7 @@ export function Widgets({ kinds }: { kinds: string[] }) {
     const results = await Promise.all(visibleWidgets.map(({ fetch }) => fetch?.(KIV, dispatch, isRefresh)));
     return !results.includes(false);
   };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: fetched once each time the page opens
+  // biome-ignore lint/correctness/useExhaustiveDependencies: fetches only once, when the page opens
   useEffect(() => void fetchAll(), [KIV, dispatch]);
   usePartRefresh(() => fetchAll(true));
 

@@ -96,7 +96,7 @@ function OtpCodeForm({ forceOtp }: { forceOtp: boolean }) {
     if (sentTo !== undefined) setReceiver(sentTo);
     return sentTo !== undefined;
   };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the first code comes with the page
+  // biome-ignore lint/correctness/useExhaustiveDependencies: sends the first code only once, when the page opens
   useEffect(() => {
     void send();
     focusFieldOnDesktop(KIV, inputElement.current);

@@ -58,7 +58,7 @@ function IdentityForm() {
       setHasFailed(true);
     }
   };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: asked once for each person
+  // biome-ignore lint/correctness/useExhaustiveDependencies: loads only once, when the page opens
   useEffect(() => void load(), []);
 
   const submit = async () => {

@@ -16,7 +16,7 @@ export function OwnDocumentViewer({ documentId, tagId }: { documentId: Id; tagId
   const { found, errorMessage, fetchAgain } = useDocument(documentId);
   const showDocument = () => KIV.trigger("new-dossier:showDocument", userid, tagId, documentId);
   const isUnreadable = !!found && !canReadDocument(found.document);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: left once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: redirects only once
   useEffect(() => {
     if (isUnreadable) redirect(showDocument);
   }, [isUnreadable]);

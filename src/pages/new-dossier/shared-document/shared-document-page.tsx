@@ -41,7 +41,7 @@ export function SharedDocumentPage({ documentId, sharingId, hasPasscode }: Share
     setIsExpired(response.exception === "VELQUIN_DOWNLOAD_SHARING_EXPIRED");
     return isWrongCodeError(response);
   };
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a link without a passcode opens by itself, once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: opens a document without a passcode only once
   useEffect(() => {
     isUnmounted.current = false;
     KIV.trigger("showBack", false);

@@ -119,7 +119,7 @@ export function UnavailableSelection({ criterion }: { criterion: Criterion }) {
 function SelectedItemDescription({ criterion: { selected } }: { criterion: Criterion }) {
   const { description } = (isGroupedItem(selected) ? selected.subItem : selected) ?? {};
   if (empty(description)) return null;
-  // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned where it is inserted
+  // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized
   return <div className="criterion-card__notice" dangerouslySetInnerHTML={sanitizeMarkup(description ?? "")} />;
 }
 

@@ -46,7 +46,7 @@ export function BundlePanel({ criterion }: { criterion: Criterion }) {
   return (
     <CartList criterion={criterion} heading={heading} title={t("KIV Bundle Cart Includes")} rows={rows}>
       {!empty(bundle?.description) && (
-        // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned where it is inserted
+        // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized
         <div className="criterion-card__notice" dangerouslySetInnerHTML={sanitizeMarkup(bundle?.description ?? "")} />
       )}
       <div className="cart-add">

@@ -48,7 +48,7 @@ export function CriterionSelector({ criterion, onChosen, onSelect, onEnterAddres
     [criterionList, deferredText, openGroups, isBrowsing, combinedCriteria, settings, expandedCriterion],
   );
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new list or answer opens its own group
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new list or selection opens its own groups
   useEffect(
     () => setOpenGroups(criterionList.getInitialGroups()),
     [shownCriterion.data, shownCriterion.selected, shownCriterion.name],

@@ -110,7 +110,7 @@ export function VirtualItemList({ rows, label, onRowClick, renderFilterField }: 
           {virtualizer.getVirtualItems().map(({ index, start, key }) => {
             const row = rows[index] as ListRow;
             return (
-              // biome-ignore lint/a11y/useKeyWithClickEvents: the list takes the keys for all of its lines
+              // biome-ignore lint/a11y/useKeyWithClickEvents: the list handles the keys for all of its items
               <div
                 key={key}
                 id={getRowId(index)}
@@ -151,7 +151,7 @@ function RowContent({ row: { kind, title, item, isSelected, note } }: { row: Lis
       <span className="criterion-line__text">
         <span>{title}</span>
         {note && (
-          // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned where it is inserted
+          // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized
           <span className="criterion-line__note" dangerouslySetInnerHTML={sanitizeToFormatting(note)} />
         )}
         {synonymsFiltered.length > 0 && (

@@ -116,7 +116,7 @@ function ScanSteps({ prescriptionFlow, close }: { prescriptionFlow: Prescription
       {errorMessage && (
         <div role="alert">
           <UiNotice type="danger">
-            {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned where it is inserted */}
+            {/* biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized */}
             <span dangerouslySetInnerHTML={sanitizeMarkup(errorMessage)} />
           </UiNotice>
         </div>

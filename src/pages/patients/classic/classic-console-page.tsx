@@ -32,11 +32,11 @@ export function ClassicConsolePage({ query }: { query: string }) {
   const selectedPatient = useConsoleState((state) => state.searchPatient.selectedUser);
   const isPatientLoaded = useConsoleState((state) => state.user.status === ApiStatus.fulfilled);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, for the patient whom the address names
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs only once, for the patient in the URL
   useEffect(() => {
     if (userid) dispatch(getPatient(KIV, { id: userid, isErrorShownOnPage: true }));
   }, []);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only another choice changes the patient
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs only when staff select a patient
   useEffect(() => {
     if (!selectedPatient) return;
     const { memberid } = selectedPatient;

@@ -35,11 +35,11 @@ function useLoadSelectedPatient() {
   const selectedPatient = useConsoleState((state) => state.searchPatient.selectedUser);
   const userid = useConsoleState((state) => state.global.userid);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, for the patient whom the page opens with
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs only once, for the patient in the URL
   useEffect(() => {
     if (userid) dispatch(getPatient(KIV, { id: userid, isErrorShownOnPage: true }));
   }, []);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only another choice changes the patient
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs only when staff select a patient
   useEffect(() => {
     if (!selectedPatient) return;
     const memberid = selectedPatient.raw.memberid ?? selectedPatient.memberid;

@@ -16,7 +16,7 @@ export function PatientBar() {
   const { memberid = "", segments_info = [] } = card;
   const nameElement = useRef<HTMLDivElement>(null);
   const isSelectedInSearch = useConsoleState((state) => Boolean(state.searchPatient.selectedUser));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each patient
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs once for each patient
   useEffect(() => {
     // Moves the focus to the new patient's name, unless staff are already typing somewhere else.
     const canTakeFocus =

@@ -28,7 +28,7 @@ export function useCancellationDialog({ checksNotice = false } = {}) {
 
   // Closes the dialog if the appointment has been rescheduled meanwhile. Otherwise staff would cancel another slot than
   // the dialog shows.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new list tells of a change since the question
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs only when the list has been refreshed
   useEffect(() => {
     const listedReservation = selected && rawData.find((item) => String(item.resid) === String(selected.resid));
     if (listedReservation && !isSameStartTime(listedReservation, selected)) setSelected(undefined);

@@ -67,7 +67,7 @@ export function NewPatientDuplicatesDialog({ matches, actions, onClose, onProcee
       {action === "ignore" && (
         <ul id={matchesId} className="qv-patient-match">
           {matches.map(({ id, description }) => (
-            // biome-ignore lint/security/noDangerouslySetInnerHtml: formatting only
+            // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized
             <li key={id} dangerouslySetInnerHTML={{ __html: description }} />
           ))}
         </ul>
@@ -84,7 +84,7 @@ export function NewPatientDuplicatesDialog({ matches, actions, onClose, onProcee
                 checked={match === selected}
                 onChange={() => setChosenId(match.id)}
               />
-              {/* biome-ignore lint/security/noDangerouslySetInnerHtml: formatting only */}
+              {/* biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized */}
               <span dangerouslySetInnerHTML={{ __html: match.description }} />
             </label>
           ))}

@@ -67,7 +67,7 @@ export function RemovalDialog({ removal, onClose, onDone }: RemovalDialogProps) 
     <UiDialog open label={CONFIRM_LABELS[removal]()} closeButton={false} outClick={false} onClose={handleClose}>
       {isConfirming && (
         <>
-          {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup */}
+          {/* biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized */}
           <div dangerouslySetInnerHTML={sanitizeMarkup(getQuestionText(removal, familyNames.length > 0))} />
           {removal === "partial" && familyNames.length > 0 && (
             <UiCheckbox isTextClickable checked={includesFamily} onClick={() => setIncludesFamily(!includesFamily)}>
@@ -90,7 +90,7 @@ export function RemovalDialog({ removal, onClose, onDone }: RemovalDialogProps) 
       {step.name === "refused" && (
         <div role="alert">
           <UiNotice type={step.alert.type === "warning" ? "warning" : "danger"}>
-            {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup */}
+            {/* biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized */}
             <span dangerouslySetInnerHTML={sanitizeMarkup(step.alert.msg ?? "")} />
           </UiNotice>
         </div>

@@ -24,7 +24,7 @@ const formatPaymentCard = ({ type, account, last_four }: StoredPaymentMethod) =>
 const LINK_PLACEHOLDER = "%{0}";
 
 const SanitizedHtml = ({ text }: { text: string }) => (
-  // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup
+  // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized
   <span dangerouslySetInnerHTML={sanitizeMarkup(text)} />
 );
 
@@ -43,7 +43,7 @@ function PaymentCardNote({ text, terms }: { text: string; terms: string }) {
       )}
       <SanitizedHtml text={textAfterLink} />
       <UiDialog open={isOpen} title={label} onClose={() => setOpen(false)}>
-        {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+        {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
         <UiText size="medium" dangerouslySetInnerHTML={terms} />
       </UiDialog>
     </p>

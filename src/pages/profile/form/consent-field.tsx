@@ -63,7 +63,7 @@ export function PolicyLink({ link: { label, target } }: { link: ConsentLink }) {
           showCloseButton
           fullScreen={KIV.config.isMobile()}
         >
-          {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup */}
+          {/* biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized */}
           <div dangerouslySetInnerHTML={sanitizeMarkup(target.text)} />
         </ContentDialog>
       )}
@@ -100,7 +100,7 @@ export function ConsentField({ field, value, error, onChange }: ConsentFieldProp
         />
         <div id={`${id}text`}>
           <label htmlFor={id}>
-            {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup */}
+            {/* biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized */}
             {description ? <span dangerouslySetInnerHTML={sanitizeMarkup(description)} /> : label}
           </label>{" "}
           {link && <PolicyLink link={link} />}

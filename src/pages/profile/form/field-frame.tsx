@@ -53,7 +53,7 @@ export function FieldFrame(props: FieldFrameProps) {
         </span>
       )}
       {description && (
-        // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup
+        // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized
         <div id={`${id}about`} className="qv-profile__hint" dangerouslySetInnerHTML={sanitizeMarkup(description)} />
       )}
     </>

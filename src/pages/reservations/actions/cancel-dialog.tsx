@@ -32,7 +32,7 @@ export function CancelDialog({ reservation: pageReservation, open, onClose }: Ac
   const { reasons, reason, setReason } = useCancellationReasons(open && needsReason, reservation.resid);
 
   // Fetches the appointment again, because it may have been paid or rescheduled since the page was opened.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: one look for each opening, or the question would change under the patient's hands
+  // biome-ignore lint/correctness/useExhaustiveDependencies: fetches the appointment only once each time the dialog opens, so that its text stays the same
   useEffect(() => {
     if (!open) return;
     let isOpen = true;
@@ -73,7 +73,7 @@ export function CancelDialog({ reservation: pageReservation, open, onClose }: Ac
 
   // Closes the dialog if the appointment was rescheduled meanwhile. Otherwise the patient would cancel another time
   // than the dialog shows.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only a change of the time behind the dialog counts
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs only when the time on the page changes
   useEffect(() => {
     if (open && isRefreshed && !isSameStartTime(pageReservation, reservation)) onClose();
   }, [pageReservation.start_date, pageReservation.startTime]);
@@ -109,7 +109,7 @@ export function CancelDialog({ reservation: pageReservation, open, onClose }: Ac
                 {[getPatientCompleteName(reservation), resourceName(KIV, reservation)].filter(Boolean).join(" · ")}
               </div>
             </div>
-            {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+            {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
             <UiText size="medium" dangerouslySetInnerHTML={getCancellationText(KIV, reservation, listedReservations)} />
             {isPaymentPending(KIV, reservation) && (
               <UiNotice type="warning">{t("Kiv Payment Under Way Cancel")}</UiNotice>

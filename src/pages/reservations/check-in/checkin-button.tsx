@@ -34,7 +34,7 @@ export function CheckinButton({ reservation, returnCount }: { reservation: Reser
 
   // Checks the patient's location when the page opens, when the user returns to it, and when the check-in starts.
   const initialData = useRef({ reservation, configuration });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the patient may have moved meanwhile
+  // biome-ignore lint/correctness/useExhaustiveDependencies: checks again when the user returns, because the patient may have moved
   useEffect(() => {
     if (!isForced && isOpen && hasCoordinates)
       isPatientNearClinic(KIV, initialData.current.reservation, initialData.current.configuration).then((isNear) =>

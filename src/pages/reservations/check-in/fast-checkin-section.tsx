@@ -69,7 +69,7 @@ export function FastCheckinSection({ reservation, returnCount }: CheckinProps) {
 function CheckinButtonOrLocationPrompt({ reservation, returnCount }: CheckinProps) {
   const KIV = useKiv();
   const [hasLocationAccess, setHasLocationAccess] = useState<boolean>();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the settings may have changed meanwhile
+  // biome-ignore lint/correctness/useExhaustiveDependencies: checks again when the user returns, because the phone's settings may have changed
   useEffect(() => {
     requestLocationAccess(KIV).then(setHasLocationAccess, (error) => {
       KIV.log(error);

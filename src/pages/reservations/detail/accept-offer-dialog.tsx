@@ -51,7 +51,7 @@ export function AcceptOfferDialog({ reservation }: { reservation: ReservationFie
       maxHeight="90vh"
     >
       <UiDialog.Content id={textId}>
-        {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+        {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
         <UiText size="medium" dangerouslySetInnerHTML={questionText ?? ""} />
         <UiText size="medium">{getEarlierAppointmentTermsText(KIV, reservation, laterReservation)}</UiText>
       </UiDialog.Content>

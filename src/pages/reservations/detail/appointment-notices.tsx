@@ -86,7 +86,7 @@ export function AppointmentNotices({ reservation }: { reservation: ReservationFi
     <UiFlexBox gap="small">
       {notices.map(({ text, onClick }) => (
         <UiNotice key={text} customClass="qv-customer-alert" onClick={onClick}>
-          {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+          {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
           <UiText size="medium" dangerouslySetInnerHTML={text} />
         </UiNotice>
       ))}

@@ -56,7 +56,7 @@ export function ReservationPrintPage({ resid, onBack, backText }: ReservationPri
   const requesting = useReservationsState((state) => state.reservations.requesting);
 
   useHeaderBackButton(onBack);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each appointment opens a page of its own
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the page opens again for another appointment
   useEffect(() => {
     dispatch(loadReservationsIfNeeded(KIV, false, resid));
     return () => void dispatch(clearSelectedReservation());

@@ -75,7 +75,7 @@ function ListNotices({ isCancelList }: { isCancelList: boolean }) {
     (notice) =>
       !empty(notice) && (
         <div key={notice} className="qv-alert qv-customer-alert">
-          {/* biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText */}
+          {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
           <UiText size="medium" dangerouslySetInnerHTML={notice} />
         </div>
       ),

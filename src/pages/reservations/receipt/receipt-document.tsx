@@ -91,7 +91,7 @@ export const ReservationPdfDocument = ({ content, fonts }: ReservationPdfDocumen
             {title}
           </Text>
           {paragraphs.map((paragraph, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a paragraph is its place
+            // biome-ignore lint/suspicious/noArrayIndexKey: the paragraphs never change their order
             <RichParagraph key={index} {...paragraph} />
           ))}
         </View>
@@ -185,7 +185,7 @@ const RichParagraph = ({ runs, listMarker, isTitle }: Paragraph) => (
     {listMarker && <Text>{listMarker}</Text>}
     <Text style={[{ flex: 1 }, isTitle ? styles.title : {}]}>
       {runs.map((run, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a run is its place
+        // biome-ignore lint/suspicious/noArrayIndexKey: the parts of the text never change their order
         <StyledText key={index} {...run} />
       ))}
     </Text>

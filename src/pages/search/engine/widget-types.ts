@@ -15,5 +15,5 @@ export interface WidgetOptions {
 }
 
 /** An item of any catalogue list. */
-// biome-ignore lint/suspicious/noExplicitAny: each list has records of its own fields
+// biome-ignore lint/suspicious/noExplicitAny: the fields depend on the list
 export type Item = BaseModel<any>;

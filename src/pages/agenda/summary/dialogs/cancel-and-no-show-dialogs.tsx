@@ -37,7 +37,7 @@ export function SummaryCancelDialog() {
         {isSending && <SvgSpinner />}
         {!isSending &&
           texts.map(
-            // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned by UiText
+            // biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup
             (text) => text && <UiText key={text} size="medium" dangerouslySetInnerHTML={text} />,
           )}
       </UiDialog.Content>

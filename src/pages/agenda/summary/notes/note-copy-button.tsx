@@ -9,7 +9,7 @@ interface NoteCopyButtonProps {
 }
 
 const getElementText = (element: HTMLElement | null): string =>
-  // biome-ignore lint/performance/useDomNodeTextContent: lines stay lines
+  // biome-ignore lint/performance/useDomNodeTextContent: `textContent` would lose the line breaks
   element instanceof HTMLTextAreaElement ? element.value : (element?.innerText ?? "");
 
 export function NoteCopyButton({ copiedElementSelector, disabled, onCopied }: NoteCopyButtonProps) {

@@ -42,7 +42,7 @@ export function ResourceNoteDialog(props: ResourceNoteDialogProps) {
   useEffect(() => () => clearTimeout(timer.current), []);
 
   // Opens a note in the editor if it has an unsaved draft.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: other words make no other note of it
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a changed text of the same note must not switch to the editor
   useEffect(() => {
     if (open) setViewing(drafts.load(note) === undefined);
   }, [open, note?.id, drafts]);
@@ -75,7 +75,7 @@ export function ResourceNoteDialog(props: ResourceNoteDialogProps) {
           <div
             id="note"
             className="qv-agenda-visit__note-body"
-            // biome-ignore lint/security/noDangerouslySetInnerHtml: cleaned markup
+            // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized
             dangerouslySetInnerHTML={{ __html: createNoteHtml(shownNote.body) }}
           />
           <div className="qv-agenda-visit__note-tools">

@@ -44,7 +44,7 @@ export function ResourceNotesSection() {
   };
 
   // Opens the unsaved note if the sign-out has warned the user about it, and the user has chosen to continue writing.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once the notes are known
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the notes have been loaded
   useEffect(() => {
     if (loader || hasLoadFailed || KIV.localStorage.memory.get("noteToOpen") !== getDoctorAppointmentRoute(resid))
       return;
@@ -72,7 +72,7 @@ export function ResourceNotesSection() {
     setHasFailed(!isSaved);
   };
   // Closes the dialog when a refresh shows that the clinic has saved the text after all.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only news of the notes count
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs only when the notes have been refreshed
   useEffect(() => {
     if (hasFailed && isOpen && drafts.load(selected) === undefined) closeNote();
   }, [data]);
