@@ -1,4 +1,4 @@
-import "./focus-room.css";
+import "./focus-scroll-padding.css";
 
 /**
  * Keeps the CSS property `--header-height` up to date, so that the sticky header covers neither focused elements nor

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { registerTemplateHelpers } from "../../core/templates/template-helpers.ts";
 import { fakeKiv } from "../../core/testing.ts";
-import "../../shell/common/way-back.hbs";
+import "../../shell/common/back-button.hbs";
 import type { Download } from "../../records/downloads.ts";
 import "../../shell/dialogs/index.ts";
 import formTemplate from "./downloads-execute.hbs";

@@ -16,7 +16,7 @@ import type { Downloads } from "./downloads-view.ts";
 import type { DownloadTokens, ResultMail } from "./requests.ts";
 import type { ResultOptions } from "./settings.ts";
 import { type MailDraft, ShareDialog } from "./share-dialog.ts";
-import "../../shell/common/way-back.hbs";
+import "../../shell/common/back-button.hbs";
 import "./downloads-execute.hbs";
 import resultBlocksTemplate from "./downloads-share-downloads.hbs";
 

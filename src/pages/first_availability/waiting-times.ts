@@ -12,7 +12,7 @@ import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { getServiceName } from "../../utilities/service-name.ts";
 import { sortByColumn } from "./sort-table.ts";
-import "../../shell/common/way-back.hbs";
+import "../../shell/common/back-button.hbs";
 import "./first_availability-activities-waiting-times-row.hbs";
 import "./first_availability-activities-waiting-times-table.hbs";
 import "./table.css";

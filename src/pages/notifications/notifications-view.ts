@@ -4,7 +4,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { ClinicMessage } from "../../records/messages.ts";
 import { View } from "../../screen/index.ts";
 import { registerIcons } from "../../shell/icons.ts";
-import "../../shell/common/way-back.hbs";
+import "../../shell/common/back-button.hbs";
 import { formatTwoDigits } from "../../utilities/numbers.ts";
 import type { AppointmentSwap } from "./swap-appointments.ts";
 import "./notifications.css";

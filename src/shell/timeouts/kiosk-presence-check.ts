@@ -5,7 +5,7 @@ import { getKioskUserText } from "./kiosk-user-text.ts";
 import { loadTimeouts } from "./session-timeouts.ts";
 import { scheduleAt } from "./timers.ts";
 import { showDialog } from "./warning.ts";
-import "./kiosk-turn.css";
+import "./kiosk-presence-check.css";
 
 /** After this time without a touch, the app asks whether the user is still there. */
 const INACTIVITY_BEFORE_QUESTION_MS = 3 * 60_000;

@@ -16,7 +16,7 @@ import { t } from "../../../translations/translator.ts";
 import { ResourceAvatar, RowDetails } from "../details/index.ts";
 import { useIsMobileList } from "../list/mobile-list-context.ts";
 import { DayColumnHead } from "../week/desktop-row.tsx";
-import "./next.css";
+import "./resource-next-availabilities.css";
 
 /** Shows other doctors whose first free slot is after the shown week. */
 export function ResourceNextAvailabilitiesList() {

@@ -17,7 +17,7 @@ import { type EpisodeKind, getEpisodeKind, getEpisodeName, getServiceTitle } fro
 import { RecordViewBase } from "../record-view.ts";
 import { getDocumentRow, orderDocuments } from "./document-rows.ts";
 import "../../../shell/dialogs/loader.hbs";
-import "../../../shell/common/way-back.hbs";
+import "../../../shell/common/back-button.hbs";
 import "./dossier-document-list.hbs";
 import "./dossier-document-row.hbs";
 import "./dossier-document-text.hbs";

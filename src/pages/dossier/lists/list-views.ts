@@ -14,7 +14,7 @@ import { RecordViewBase } from "../record-view.ts";
 import { getEpisodeKind, getEpisodeName } from "./episode-kinds.ts";
 import { showManualUpdateDialog } from "./manual-update.ts";
 import { type EpisodeTagGroup, hasNewDocuments } from "./tag-groups.ts";
-import "../../../shell/common/way-back.hbs";
+import "../../../shell/common/back-button.hbs";
 import "./dossier-episode-row.hbs";
 import "./dossier-tagsview.hbs";
 import yearSectionTemplate from "./dossier-timeline-episodes_by_year-container.hbs";

@@ -26,7 +26,7 @@ import { showWithEpisodes } from "../fetch-record.ts";
 import { getServiceTitle } from "../lists/episode-kinds.ts";
 import { RecordViewBase, removeNonDigitsFromField } from "../record-view.ts";
 import { openShareMenu } from "./link-dialog.ts";
-import "../../../shell/common/way-back.hbs";
+import "../../../shell/common/back-button.hbs";
 import "./dossier-document-send_by_email.hbs";
 import "./dossier-share-options.hbs";
 

@@ -12,7 +12,7 @@ import { validator } from "../../../utilities/validator.ts";
 import { normalizeUsername } from "../normalize-username.ts";
 import { createExternalSignInEvents } from "../single-sign-on/external-sign-in-events.ts";
 import { getSignInTemplateData, type SignInParameters } from "./sign-in-template-data.ts";
-import "../../../shell/common/way-back.hbs";
+import "../../../shell/common/back-button.hbs";
 import "./login-form.hbs";
 import "./login-form-mobile.hbs";
 import "./sign-in-form.hbs";
@@ -56,7 +56,7 @@ class SignInView extends View {
     const { KIV, parameters, sentPassword } = this;
     return {
       ...getSignInTemplateData(KIV, parameters),
-      hasWayBack: this.hasWayBack,
+      hasBackButton: this.hasBackButton,
       ...sentPassword?.getSentPasswordTemplateData(KIV, parameters),
     };
   }
@@ -99,7 +99,7 @@ class SignInView extends View {
     if (status === "duplicates") this.sentPassword?.showPasswordContactCorrectionDialog(KIV, fromRegister, true);
     this.saveUsernameDraft(phone);
     this.focusFirstField();
-    if (this.hasWayBack) KIV.trigger("showBack", true, () => this.goBack());
+    if (this.hasBackButton) KIV.trigger("showBack", true, () => this.goBack());
     else KIV.trigger("showBack", false);
   }
 
@@ -107,7 +107,7 @@ class SignInView extends View {
    * True if the user can go back: from a booking to the slots, or after the sign-in by a link, because such users may
    * have no password.
    */
-  private get hasWayBack(): boolean {
+  private get hasBackButton(): boolean {
     return this.KIV.isLoggedIn() || returnsToSlots(this.KIV);
   }
 

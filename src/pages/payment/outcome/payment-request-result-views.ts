@@ -7,7 +7,7 @@ import "../view/pay-view.css";
 import "./payment-response-failed.hbs";
 import "./payment-response-pending.hbs";
 import "./payment-response-success.hbs";
-import "./response-frame.hbs";
+import "./payment-response-frame.hbs";
 
 registerIcons({ "times-circle": faCircleXmark });
 

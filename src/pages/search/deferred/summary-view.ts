@@ -136,7 +136,7 @@ export class SummaryDeferred extends View {
 
   showPatients(people: Record<string, PatientOption>): void {
     const choiceElement = this.find(".qv-people");
-    if (choiceElement) choiceElement.outerHTML = templates.get("people-choice")?.({ people }) ?? "";
+    if (choiceElement) choiceElement.outerHTML = templates.get("patient-options")?.({ people }) ?? "";
   }
 
   onFormDataInvalid(errors: FieldErrors): void {

@@ -8,7 +8,7 @@ import { declareTranslationKeys, t } from "../../../translations/translator.ts";
 import { isIssueOpen } from "../doctor-contacts.ts";
 import type { Conversation } from "../requests.ts";
 import { createMessageController } from "./conversation-messages.ts";
-import "../../../shell/common/way-back.hbs";
+import "../../../shell/common/back-button.hbs";
 import "./conversation.css";
 import "./issue.hbs";
 import messagesTemplate from "./issue_messaging.hbs";

@@ -12,7 +12,7 @@ import {
 } from "../doctor-contacts.ts";
 import { createMessageDraft } from "../message-draft.ts";
 import type { TalkIssue } from "../requests.ts";
-import "../../../shell/common/way-back.hbs";
+import "../../../shell/common/back-button.hbs";
 import "./issue_box.hbs";
 import "./issues_by_resource.hbs";
 import "./talk-doctor.css";

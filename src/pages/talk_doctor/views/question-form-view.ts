@@ -3,7 +3,7 @@ import { goBackToList } from "../../../core/navigation/return-route.ts";
 import { View } from "../../../screen/index.ts";
 import { t } from "../../../translations/translator.ts";
 import type { Doctor } from "../show-pages.ts";
-import "../../../shell/common/way-back.hbs";
+import "../../../shell/common/back-button.hbs";
 import "./start_talk.hbs";
 
 /** Form for the first message of a conversation. */

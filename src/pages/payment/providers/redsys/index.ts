@@ -7,7 +7,7 @@ import { isBillingFormShown } from "../../view/billing-address.ts";
 import { FORM_POST_UTILITIES, FormPostView } from "../form-post/form-post-view.ts";
 import { refetchPayment } from "../form-post/refetch-payment.ts";
 import "./redsys.hbs";
-import "./refuse-storing.hbs";
+import "./refuse-card-storage.hbs";
 
 type SignedFormName = "with_new_payment_method" | "without_saving_payment_method" | "with_saved_payment_method";
 
