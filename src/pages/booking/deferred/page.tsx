@@ -156,10 +156,12 @@ function RequestSummary() {
   if (!info) return null;
   return (
     <div className="qv-summary__info" data-e2eid="deferred-summary-info">
-      <h2 className="qv-summary__service">
-        {info.activity}
-        {info.typology && <div className="qv-summary__about">{info.typology}</div>}
-      </h2>
+      {(info.activity || info.typology) && (
+        <h2 className="qv-summary__service">
+          {info.activity}
+          {info.typology && <div className="qv-summary__about">{info.typology}</div>}
+        </h2>
+      )}
       <RequestSummaryLine icon="UserDoctorSolid" text={info.resource} />
       <RequestSummaryLine icon="ShieldLight" text={info.insurance} />
       <RequestSummaryLine icon="BuildingLight" text={info.areaTitle} details={info.areaAddress} />
