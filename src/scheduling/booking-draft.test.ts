@@ -11,7 +11,7 @@ import { fakeKivWithSlotList } from "./testing.ts";
 
 const time = { id: "9", responses: [], areaStates: {}, lang: "en" };
 
-test("saves a late choice for its user after the session has expired, but not for the next user", () => {
+test("saves a slot for the user who has chosen it if the session has expired, but not if another user has signed in", () => {
   const { KIV } = fakeKivWithSlotList();
   KIV.localStorage.switchOwner("", true);
   updateBookingDraft(KIV, { chosenSlot: time }, "5");
@@ -46,11 +46,11 @@ const createKivOpenedByLink = (link: Record<string, string>, members = {}) => {
 
 test.each<[string, object, string[]]>([
   ["a doctor", { resourceid: "7" }, ["areaid", "insuranceid"]],
-  ["a place", { areaid: ["3"] }, ["insuranceid"]],
+  ["a location", { areaid: ["3"] }, ["insuranceid"]],
   ["an appointment that is moved", { reservationid: "9" }, []],
-  ["nothing but a patient", { userid: "5" }, ["activityid", "areaid", "insuranceid", "resourceid"]],
+  ["only a patient", { userid: "5" }, ["activityid", "areaid", "insuranceid", "resourceid"]],
 ])(
-  "starting a booking with %s removes other criteria of the link that opened the app",
+  "starting a booking with %s removes only the replaced criteria of the link that opened the app",
   (_title1, criteria, remainingNames) => {
     const link = { activityid: "1", areaid: "2", insuranceid: "3", resourceid: "4" };
     const KIV = createKivOpenedByLink(link);
@@ -60,7 +60,7 @@ test.each<[string, object, string[]]>([
   },
 );
 
-test("staff keep the patient of the link, and its location unless they choose another one", () => {
+test("a booking by staff keeps the link's patient, and also its location unless staff have chosen another one", () => {
   const KIV = createKivOpenedByLink({ userid: "5", areaid: "2", activityid: "1" }, { isAdminLoggedIn: () => true });
   openSearchForNewBooking(KIV, { userid: "5", areaid: "3" }, { isSuggestion: true });
   expect(KIV.querystring).toEqual({ userid: "5", areaid: "2", activityid: "1" });
@@ -79,27 +79,30 @@ test.each([
 });
 
 test.each([
-  ["changes nothing before its page opens, in whatever call", {}, undefined],
-  ["keeps the prescription that it is for", { isPrescribed: true }, "3"],
-])("a booking by staff for a patient %s", async (_, startOptions, expectedActivityid) => {
-  const { KIV, openedPages } = fakeKivWithSlotList({}, { isAdminLoggedIn: () => true, isKioskKiv: () => false });
-  savePrescriptionSearch(KIV, { user_idnumber: "A", prescription_code: "RX", activityid: "3" });
-  updateBookingDraft(KIV, { request: { activityid: "4" } });
-  const phoneCallChanges: string[] = [];
-  KIV.prepareBooking =
-    ({ patient }) =>
-    () =>
-      void phoneCallChanges.push(`the call of ${patient}`);
-  openSearchForNewBooking(KIV, { activityid: "3", userid: "8" }, startOptions);
-  expect([getPrescriptionSearch(KIV)?.activityid, getBookingDraft(KIV, "request"), phoneCallChanges]).toEqual([
-    "3",
-    { activityid: "4" },
-    [],
-  ]);
-  (openedPages[0]?.[2] as PageChangeOptions | undefined)?.beforeOpen?.();
-  expect([getPrescriptionSearch(KIV)?.activityid, getBookingDraft(KIV, "request"), phoneCallChanges]).toEqual([
-    expectedActivityid,
-    undefined,
-    ["the call of 8"],
-  ]);
-});
+  ["deselects the prescribed service", {}, undefined],
+  ["keeps the service that was just prescribed", { isPrescribed: true }, "3"],
+])(
+  "a booking by staff for a patient changes nothing until its page opens, and then %s",
+  async (_, startOptions, expectedActivityid) => {
+    const { KIV, openedPages } = fakeKivWithSlotList({}, { isAdminLoggedIn: () => true, isKioskKiv: () => false });
+    savePrescriptionSearch(KIV, { user_idnumber: "A", prescription_code: "RX", activityid: "3" });
+    updateBookingDraft(KIV, { request: { activityid: "4" } });
+    const phoneCallChanges: string[] = [];
+    KIV.prepareBooking =
+      ({ patient }) =>
+      () =>
+        void phoneCallChanges.push(`the call of ${patient}`);
+    openSearchForNewBooking(KIV, { activityid: "3", userid: "8" }, startOptions);
+    expect([getPrescriptionSearch(KIV)?.activityid, getBookingDraft(KIV, "request"), phoneCallChanges]).toEqual([
+      "3",
+      { activityid: "4" },
+      [],
+    ]);
+    (openedPages[0]?.[2] as PageChangeOptions | undefined)?.beforeOpen?.();
+    expect([getPrescriptionSearch(KIV)?.activityid, getBookingDraft(KIV, "request"), phoneCallChanges]).toEqual([
+      expectedActivityid,
+      undefined,
+      ["the call of 8"],
+    ]);
+  },
+);

@@ -34,11 +34,11 @@ const event = (from: string, to: string): CalendarEvent => ({
 });
 
 it.each([
-  ["overlaps two times", event("10:15:00", "11:00:00"), ["10:00", "10:30"]],
-  ["lies within a time", event("11:10:00", "11:15:00"), ["11:00"]],
-  ["only touches", event("09:00:00", "10:00:00"), []],
-  ["lasts all day", event("00:00:00", "23:59:59"), []],
-])("marks slots that overlap with an event that %s", async (_, calendarEvent, expectedTimes) => {
+  ["marks both slots that an event overlaps", event("10:15:00", "11:00:00"), ["10:00", "10:30"]],
+  ["marks a slot that contains an event", event("11:10:00", "11:15:00"), ["11:00"]],
+  ["marks no slot if an event ends when the slot begins", event("09:00:00", "10:00:00"), []],
+  ["marks no slot for an event that lasts all day", event("00:00:00", "23:59:59"), []],
+])("%s", async (_, calendarEvent, expectedTimes) => {
   expect(await phone([calendarEvent]).conflicts()).toEqual(expectedTimes);
 });
 
@@ -55,11 +55,11 @@ it("asks for permission only once", async () => {
 });
 
 it.each([
-  ["several places", {}, [createSlotResponse(slots), createSlotResponse([])]],
-  ["nothing free", {}, [createSlotResponse([])]],
-  ["an operator", { members: { isAdminLoggedIn: () => true } }, [createSlotResponse(slots)]],
-  ["a clinic that does not want it", { settings: { showDeviceConflictsCalendar: 0 } }, [createSlotResponse(slots)]],
-])("never asks for %s", async (_, setup, responses) => {
+  ["several locations", {}, [createSlotResponse(slots), createSlotResponse([])]],
+  ["no slots", {}, [createSlotResponse([])]],
+  ["staff", { members: { isAdminLoggedIn: () => true } }, [createSlotResponse(slots)]],
+  ["disabled by the clinic", { settings: { showDeviceConflictsCalendar: 0 } }, [createSlotResponse(slots)]],
+])("does not ask for access to the calendar: %s", async (_, setup, responses) => {
   const { conflicts, confirm } = phone([event("10:00:00", "11:00:00")], 1, setup);
   expect(await conflicts(responses)).toEqual([]);
   expect(confirm).not.toHaveBeenCalled();

@@ -19,24 +19,59 @@ const other: CriterionEvent = { type: "give", group: "service", fields: { activi
 const prefilledWithoutDoctor = [follow({ activityid: 5 }), give(rossi), fillIn()];
 
 test.each<[string, CriterionEvent[], unknown, unknown]>([
-  ["the person's answer stands", [give(rossi)], "1", "1"],
-  ["the page's answer stands in front of it", [give(rossi), fillIn(verdi)], "2", "1"],
-  ["and so does the next", [give(rossi), fillIn(verdi), fillIn(neri)], "3", "1"],
-  ["until there is a choice again", [give(rossi), fillIn(verdi), open], "1", "1"],
-  ["nobody is chosen for whoever has chosen nobody", [fillIn(verdi), open], undefined, undefined],
-  ["a new answer replaces both", [give(rossi), fillIn(verdi), give(neri), fillIn(verdi), open], "3", "3"],
-  ["an answer can be taken back", [give(rossi), give(), fillIn(verdi), open], undefined, undefined],
-  ["the way back knows who gave the answer", [give(rossi), fillIn(verdi), follow({ resourceid: 2 })], "2", "1"],
-  ["a link counts as the person's wish", [give(rossi), fillIn(verdi), follow(neri)], "3", "3"],
+  ["uses the doctor whom the user has chosen", [give(rossi)], "1", "1"],
+  ["uses a prefilled doctor, and keeps the user's choice", [give(rossi), fillIn(verdi)], "2", "1"],
   [
-    "a doctor who is ruled out waits in the same search",
+    "uses the latest prefilled doctor, and keeps the user's choice",
+    [give(rossi), fillIn(verdi), fillIn(neri)],
+    "3",
+    "1",
+  ],
+  ["returns to the user's choice when there are several options again", [give(rossi), fillIn(verdi), open], "1", "1"],
+  [
+    "uses no doctor when there are several options again and the user has chosen none",
+    [fillIn(verdi), open],
+    undefined,
+    undefined,
+  ],
+  ["returns to the user's latest choice", [give(rossi), fillIn(verdi), give(neri), fillIn(verdi), open], "3", "3"],
+  [
+    "uses no doctor after the user has cleared the choice",
+    [give(rossi), give(), fillIn(verdi), open],
+    undefined,
+    undefined,
+  ],
+  [
+    "keeps the user's choice if a URL contains the prefilled doctor",
+    [give(rossi), fillIn(verdi), follow({ resourceid: 2 })],
+    "2",
+    "1",
+  ],
+  ["treats another doctor in a URL as the user's choice", [give(rossi), fillIn(verdi), follow(neri)], "3", "3"],
+  [
+    "keeps the choice of an unavailable doctor in the same search",
     [...prefilledWithoutDoctor, follow({ activityid: 5 })],
     undefined,
     "1",
   ],
-  ["but not in a new one", [...prefilledWithoutDoctor, follow({ start_date: "04/02/2026" })], undefined, undefined],
-  ["nor in one for another service", [...prefilledWithoutDoctor, follow({ activityid: 6 })], undefined, undefined],
-  ["an address without a doctor wants none", [give(rossi), follow({ activityid: 5 })], undefined, undefined],
+  [
+    "deletes the choice of an unavailable doctor in a new search",
+    [...prefilledWithoutDoctor, follow({ start_date: "04/02/2026" })],
+    undefined,
+    undefined,
+  ],
+  [
+    "deletes the choice of an unavailable doctor in a search for another service",
+    [...prefilledWithoutDoctor, follow({ activityid: 6 })],
+    undefined,
+    undefined,
+  ],
+  [
+    "uses no doctor if a URL for another service contains none",
+    [give(rossi), follow({ activityid: 5 })],
+    undefined,
+    undefined,
+  ],
 ])("%s", (_, events, shownDoctor, chosenDoctor) => {
   const { doctor } = events.reduce<BookingDraftCriteria>(getDraftCriteriaAfterEvent, {});
   expect([doctor?.fields.resourceid, doctor?.userChoice.resourceid]).toEqual([shownDoctor, chosenDoctor]);
@@ -44,13 +79,16 @@ test.each<[string, CriterionEvent[], unknown, unknown]>([
 
 test.each([
   ["the same service", { activityid: "5", areaid: "2" }, "7"],
-  ["the same service for somebody else", { activityid: "5", userid: "8" }, "8"],
+  ["the same service and another patient", { activityid: "5", userid: "8" }, "8"],
   ["another service", { activityid: "6" }, undefined],
-  ["nothing yet", {}, undefined],
-])("keeps or removes the chosen patient when following a URL for %s", (_, criteria, patient) => {
-  const events = [follow({ activityid: "5", userid: "7" }), follow(criteria)];
-  expect(events.reduce<BookingDraftCriteria>(getDraftCriteriaAfterEvent, {}).patient?.fields.userid).toBe(patient);
-});
+  ["no service", {}, undefined],
+])(
+  "keeps the chosen patient only if a URL has the same service and no other patient: a URL for %s",
+  (_, criteria, patient) => {
+    const events = [follow({ activityid: "5", userid: "7" }), follow(criteria)];
+    expect(events.reduce<BookingDraftCriteria>(getDraftCriteriaAfterEvent, {}).patient?.fields.userid).toBe(patient);
+  },
+);
 
 test.each(["activityid", "activity_legacyid"])(
   "keeps the latest chosen patient when going back to older URLs with %s",
@@ -72,11 +110,19 @@ test.each(["activityid", "activity_legacyid"])(
 );
 
 test.each<[string, CriterionEvent[], boolean]>([
-  ["counts as nobody's choice", [], true],
-  ["also once the page has written it into its questions", [giveInsurance("3")], true],
-  ["also for another service", [other, follow({ activityid: "6", insuranceid: "3" })], true],
-  ["until another one is chosen", [giveInsurance("2"), giveInsurance("3")], false],
-  ["until it is left", [follow({ activityid: "5" }), follow({ activityid: "5", insuranceid: "3" })], false],
+  ["is marked as the link's", [], true],
+  ["stays marked as the link's after the search form has saved it", [giveInsurance("3")], true],
+  ["stays marked as the link's for another service", [other, follow({ activityid: "6", insuranceid: "3" })], true],
+  [
+    "is the user's own after the user has chosen another one in between",
+    [giveInsurance("2"), giveInsurance("3")],
+    false,
+  ],
+  [
+    "is the user's own after the user has opened a URL without insurance",
+    [follow({ activityid: "5" }), follow({ activityid: "5", insuranceid: "3" })],
+    false,
+  ],
 ])("the insurance of a link %s", (_, events, expected) => {
   const link = follow({ activityid: "5", insuranceid: "3" }, true);
   const { insurance } = [link, ...events].reduce<BookingDraftCriteria>(getDraftCriteriaAfterEvent, {});

@@ -32,12 +32,18 @@ const slot = (day: number, activityPrice?: string, fields: Partial<Availability>
 
 test.each([
   ["sooner and cheaper", [slot(6, "80")], [slot(3, "50"), slot(4, "70")], {}, [4, 1, 50, true, false]],
-  ["no price known", [slot(6, "80")], [slot(3)], {}, [4, 1, -1, true, false]],
-  ["nothing to be cheaper than", [slot(6)], [slot(3, "50")], {}, [4, 1, 50, false, false]],
-  ["no free time of its own", [], [slot(3, "50")], {}, [0, 1, 50, false, false]],
-  ["prices off in the clinic", [slot(6, "80")], [slot(3, "50")], { price: "0" }, [4, 1, 50, true, true]],
-  ["a hidden price", [slot(6, "80")], [slot(3, "50", { insurance_isHiddenPrice: "1" })], {}, [4, 1, 50, true, true]],
-] as const)("compares another insurance: %s", (_, own, other, settings, expected) => {
+  ["the other insurance has no price", [slot(6, "80")], [slot(3)], {}, [4, 1, -1, true, false]],
+  ["the searched insurance has no price", [slot(6)], [slot(3, "50")], {}, [4, 1, 50, false, false]],
+  ["the searched insurance has no slots", [], [slot(3, "50")], {}, [0, 1, 50, false, false]],
+  ["the clinic hides prices", [slot(6, "80")], [slot(3, "50")], { price: "0" }, [4, 1, 50, true, true]],
+  [
+    "the insurance hides its prices",
+    [slot(6, "80")],
+    [slot(3, "50", { insurance_isHiddenPrice: "1" })],
+    {},
+    [4, 1, 50, true, true],
+  ],
+] as const)("compares waiting days and price of another insurance: %s", (_, own, other, settings, expected) => {
   const comparison = compare([...own], [...other], settings);
   expect([
     comparison.currentAvailabilityInDays,
@@ -49,15 +55,15 @@ test.each([
 });
 
 test.each([
-  ["by default", {}, {}, true],
+  ["can be chosen by default", {}, {}, true],
   [
-    "not where the search says so",
+    "cannot be chosen if the search response says so",
     { insurance_comparison_insurance_title: "Self", insurance_comparison_isHiddenResource: "1" },
     {},
     false,
   ],
-  ["not where the free time says so", {}, { insurance_isHiddenResource: "1" }, false],
-] as const)("the doctor can be chosen, %s", (_, facts, fields, expected) => {
+  ["cannot be chosen if the slot says so", {}, { insurance_isHiddenResource: "1" }, false],
+] as const)("with another insurance, the doctor %s", (_, facts, fields, expected) => {
   expect(compare([slot(6)], [slot(3, "50", fields)], { facts }).resourceSelectable).toBe(expected);
 });
 

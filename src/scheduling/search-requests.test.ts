@@ -29,7 +29,7 @@ describe("search requests", () => {
     }
   });
 
-  it("allows a fallback only for criteria of the page's URL", () => {
+  it("lets the platform ignore only the URL's location, and sorts by distance only for a full position", () => {
     const settings = { searchAvailabilitiesFallback: { enabled: 1 }, defaultDistanceSearchingRadius: 20 };
     const params = (querystring: object, criteria: object) =>
       buildAvailabilitiesSearchParams(fakeKivWithSlotList(settings, { querystring }).KIV, { ...criteria }, false);
@@ -81,7 +81,7 @@ it("sends the doctors of single services, but not those of an unfinished booking
   expect(activities({})).toEqual([{ activityid: "5" }, { activityid: "7" }]);
 });
 
-describe("responses", () => {
+describe("search responses", () => {
   const busy: SlotResponse = { result: "ERROR", exception: "VELQUIN_MAX_API_THROUGHPUT_REACHED" };
   const failed: SlotResponse = { result: "ERROR" };
   const limit = (attempts: unknown) => ({
@@ -91,13 +91,13 @@ describe("responses", () => {
   });
 
   it.each([
-    ["one place has slots", [failed, createSlotResponse([])], 3, 0],
-    ["no place has any", [failed, failed], 3, 1],
-    ["the platform is busy", [busy], 3, 2],
-    ["it is busy for several places", [busy, busy], 3, 1],
-    ["it is busy and no retry allowed", [busy], 0, 1],
-    ["nothing came", [], 3, 1],
-  ])("when %s", (_, responses, attempts, outcome) => {
+    ["are shown if the search succeeded at one location", [failed, createSlotResponse([])], 3, 0],
+    ["are a failure if the search failed at all locations", [failed, failed], 3, 1],
+    ["lead to a retry if the platform was too busy", [busy], 3, 2],
+    ["are a failure if the platform was too busy for several locations", [busy, busy], 3, 1],
+    ["are a failure if the platform was too busy and the clinic allows no retries", [busy], 0, 1],
+    ["are a failure if there are none", [], 3, 1],
+  ])("%s", (_, responses, attempts, outcome) => {
     expect(classifyAvailabilitiesResponses(fakeKivWithSlotList(limit(attempts)).KIV, responses)).toBe(outcome);
   });
 
@@ -107,7 +107,7 @@ describe("responses", () => {
     [{ enabled: 0, behaviour: 0 }, 1, "none"],
     [{ enabled: 1, behaviour: 0 }, 0, "none"],
   ] as const)(
-    "returns the fallback result for %j and `fallbacked` %s",
+    "with the fallback setting %j and `fallbacked` %s, returns '%s'",
     (searchAvailabilitiesFallback, fallbacked, outcome) => {
       const { KIV } = fakeKivWithSlotList({ searchAvailabilitiesFallback });
       expect(classifyAvailabilitiesFallback(KIV, [createSlotResponse([], { fallbacked })])).toBe(outcome);

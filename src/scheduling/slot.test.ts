@@ -39,7 +39,7 @@ it.each([
   [{ typologies_isHiddenResource: "1" }, true, true],
   [{ resource_is_machine: "0" }, true, false],
 ] as const)(
-  "returns whether the doctor of %j is hidden, with a search for doctors (%s): %s",
+  "returns whether the doctor is hidden: slot %j, search for doctors %s, hidden %s",
   (slot, hasDoctorSearch, isHidden) => {
     const { KIV } = fakeKivWithSlotList(hasDoctorSearch ? {} : { resources: null });
     expect(isHiddenResource(KIV, slot)).toBe(isHidden);

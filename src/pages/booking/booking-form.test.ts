@@ -49,11 +49,16 @@ describe("the clinic's own fields", () => {
   );
 
   it.each([
-    ["only such as can be answered", {}, {}, "0 1 2 3 4 6"],
-    ["a questionnaire that the service names", {}, { res_custom_survey_field: { custom_5: "s1" } }, "0 1 2 3 4 5 6"],
-    ["no files where the clinic has a form of its own", {}, { kivBookability: "3" }, "0 1 2 3 6"],
-    ["no files from an operator who may not send any", operatorMembers, {}, "0 1 2 3 6"],
-    ["a list written as one text", {}, { res_custom_policy: "custom_0, custom_2" }, "0 2"],
+    ["contain neither unknown types nor a survey without an id", {}, {}, "0 1 2 3 4 6"],
+    [
+      "contain a survey if the service has its id",
+      {},
+      { res_custom_survey_field: { custom_5: "s1" } },
+      "0 1 2 3 4 5 6",
+    ],
+    ["contain no uploads if the clinic has its own form for this service", {}, { kivBookability: "3" }, "0 1 2 3 6"],
+    ["contain no uploads for an operator who may not upload documents", operatorMembers, {}, "0 1 2 3 6"],
+    ["can be listed in one text, separated by commas", {}, { res_custom_policy: "custom_0, custom_2" }, "0 2"],
   ])("%s", (_, members, service, expected) => {
     const { KIV } = createBookingKiv({ customsReservationConfigurations: fieldsOfAllTypes }, members);
     const fields = buildCustomFields(KIV, { res_custom_policy: Object.keys(fieldsOfAllTypes), ...service });
@@ -61,10 +66,14 @@ describe("the clinic's own fields", () => {
   });
 
   it.each([
-    ["a patient", {}, true],
-    ["staff", operatorMembers, false],
-    ["staff who follow the patients' rules", { ...operatorMembers, getLoggedUserDataField: () => 1 }, true],
-  ])("are required for %s only if the clinic's rules say so", (_, members, required) => {
+    ["required for a patient", {}, true],
+    ["optional for staff", operatorMembers, false],
+    [
+      "required for staff who must follow the patients' rules",
+      { ...operatorMembers, getLoggedUserDataField: () => 1 },
+      true,
+    ],
+  ])("that the clinic has marked as required are %s", (_, members, required) => {
     const settings = { a: question(0), b: question(0, "1"), c: question(0, 0), d: question(0, 2, "0") };
     const { KIV } = createBookingKiv({ customsReservationConfigurations: settings }, members);
     const fields = buildCustomFields(KIV, { res_custom_policy: Object.keys(settings) });
@@ -74,9 +83,9 @@ describe("the clinic's own fields", () => {
 });
 
 it.each([
-  ["as the clinic wants it", {}, "code doctor priority summary"],
+  ["that the clinic has enabled", {}, "code doctor priority summary"],
   [
-    "without the public priority where the clinic has its own",
+    "without the public priority if the clinic has its own priorities",
     { kivPriorityOptions: "High,Low" },
     "code doctor summary",
   ],
@@ -146,19 +155,25 @@ describe("the booking form", () => {
   });
 
   it.each([
-    ["0 answers a question", "customFields", { type: 0 }, "0", true],
-    ["blanks do not", "customFields", { type: 1 }, "  ", false],
-    ["nor for a contact", "communication_phone", {}, "  ", false],
-    ["an unticked consent does not", "customFields", { type: 6 }, false, false],
-    ["nor one that the platform writes as 0", "customFields", { type: 6 }, "0", false],
+    ["0 is a value", "customFields", { type: 0 }, "0", true],
+    ["blanks are no value", "customFields", { type: 1 }, "  ", false],
+    ["blanks are no phone number", "communication_phone", {}, "  ", false],
+    ["an unticked consent is missing", "customFields", { type: 6 }, false, false],
+    ["a consent is missing if the platform returns it as 0", "customFields", { type: 6 }, "0", false],
     [
-      "7 digits of 8",
+      "7 of 8 digits are incomplete",
       "insurance_card_number",
       { validation: { type: "length", rule: "=", value: 8 } },
       "1234567",
       false,
     ],
-    ["all 8", "insurance_card_number", { validation: { type: "length", rule: "=", value: 8 } }, "12345678", true],
+    [
+      "8 of 8 digits are complete",
+      "insurance_card_number",
+      { validation: { type: "length", rule: "=", value: 8 } },
+      "12345678",
+      true,
+    ],
   ] as const)("checks required fields: %s", (_, name, fieldOptions, data, isComplete) => {
     const requiredField = makeBookingField<unknown>(data, { required: true, ...fieldOptions });
     const store = createStoreWithSlots(createBookingKiv(), slot());
@@ -247,7 +262,7 @@ it("calculates prices in cents, and hides prices if clinic or insurance want tha
   expect(isPriceVisible(createBookingKiv({ price: "0" }).KIV, slotWithPrice)).toBe(false);
 });
 
-it("deletes another patient's card number, and writes the chosen patient into the URL", () => {
+it("deletes the previous patient's card number, and writes the new patient into the URL", () => {
   const app = createBookingKiv();
   const store = createStoreWithSlots(app, slot());
   store.dispatch(setBookingData({ userid: "5", insurance_card_number: makeBookingField<unknown>("12345678") }));

@@ -85,8 +85,20 @@ describe("a booking", () => {
     ["nothing, for a free appointment", "PAY", { online_activityPrice: 0 }, {}, undefined],
     ["at the centre", "BOOK", { online_activityPrice: "30" }, {}, undefined],
     ["in advance", "PAY", { online_activityPrice: "30", is_pending: 1, payment_required: 2 }, {}, "pay/900/userid/5"],
-    ["later, once the clinic has approved it", "PAY", { online_activityPrice: "30", is_pending: 1 }, {}, undefined],
-    ["later, once the clinic's system knows it", "PAY", { online_activityPrice: "30" }, { sincro_on: 1 }, undefined],
+    [
+      "later, after the clinic has approved the appointment",
+      "PAY",
+      { online_activityPrice: "30", is_pending: 1 },
+      {},
+      undefined,
+    ],
+    [
+      "later, after the clinic's own system has received the appointment",
+      "PAY",
+      { online_activityPrice: "30" },
+      { sincro_on: 1 },
+      undefined,
+    ],
   ] as const)("lets the patient pay %s", async (_, mode, fields, responseFields, paymentRoute) => {
     const app = await openSummary();
     app.replies["POST reservations"] = createSuccess(fields, responseFields);
@@ -99,10 +111,10 @@ describe("a booking", () => {
   });
 
   it.each([
-    ["that it has", { enabled: 1, advance: "24 hours" }, "Pay within 24 hours"],
-    ["and none that is switched off", { enabled: 0, advance: "24 hours" }, "Payment Time Left"],
-    ["and none without a time", { enabled: 1 }, "Payment Time Left"],
-  ])("of a prepaid appointment opens the payment page with the clinic's deadline, %s", async (_, rule, msg) => {
+    ["with the clinic's deadline", { enabled: 1, advance: "24 hours" }, "Pay within 24 hours"],
+    ["without a deadline that the clinic has disabled", { enabled: 0, advance: "24 hours" }, "Payment Time Left"],
+    ["without a deadline if the clinic has set no period", { enabled: 1 }, "Payment Time Left"],
+  ])("of a prepaid appointment opens the payment page %s", async (_, rule, msg) => {
     const app = await openSummary({ price: 0, reservationPaymentPolicy: { patientCancellationIfNotPaidWithin: rule } });
     app.KIV.AvailabilitiesApp.store = undefined;
     const prepaidFields = { payment_required: 2, online_activityPrice: "30" } as const;
@@ -134,10 +146,10 @@ describe("a booking", () => {
   });
 
   it.each([
-    ["the only one of several that is paid in advance", [1, 2], "pay/902/userid/5"],
-    ["nothing at once where more are, which are chosen from the list", [2, 2], undefined],
-    ["nothing at once where none is", [1, 1], undefined],
-  ])("of several appointments opens the payment of %s", async (_, required, paymentRoute) => {
+    ["opens the payment page if only one of them must be prepaid", [1, 2], "pay/902/userid/5"],
+    ["opens the list of appointments if both must be prepaid", [2, 2], undefined],
+    ["opens the list of appointments if none must be prepaid", [1, 1], undefined],
+  ])("of two appointments %s", async (_, required, paymentRoute) => {
     const goToMyReservations = vi.fn();
     const app = await openSummary({}, { goToMyReservations });
     const slots = required.map((payment_required, at) =>
@@ -172,18 +184,26 @@ describe("a booking", () => {
   });
 
   it.each([
-    ["their own visit", {}, undefined, { preSelectLastBookedInsurance: "", preSelectLastBookedArea: { areaid: "3" } }],
-    ["their child's", {}, "6", {}],
-    ["that of a caller at the front desk", { isAdminLoggedIn: () => true }, "77", {}],
-  ])("preselects insurance and location of %s in the next search, or nothing", async (_, members, userid, expected) => {
-    const app = await openSummary({ preSelectLastBookedInsurance: 1, kivPrefilterFavoriteLocation: 1 }, members);
-    const updateLoggedUserData = vi.spyOn(app.KIV, "updateLoggedUserData");
-    if (userid) app.store.dispatch(setBookingData({ ...app.store.getState().bookingData, userid }));
-    app.replies["POST reservations"] = createSuccess();
-    await app.book();
-    expect(app.getPostRequests()).toHaveLength(1);
-    expect(Object.assign({}, ...updateLoggedUserData.mock.calls.flat())).toEqual(expected);
-  });
+    [
+      "the user's own appointment",
+      {},
+      undefined,
+      { preSelectLastBookedInsurance: "", preSelectLastBookedArea: { areaid: "3" } },
+    ],
+    ["a child's appointment", {}, "6", {}],
+    ["an appointment that the front desk has booked", { isAdminLoggedIn: () => true }, "77", {}],
+  ])(
+    "preselects insurance and location in the next search only if the user was the patient: %s",
+    async (_, members, userid, expected) => {
+      const app = await openSummary({ preSelectLastBookedInsurance: 1, kivPrefilterFavoriteLocation: 1 }, members);
+      const updateLoggedUserData = vi.spyOn(app.KIV, "updateLoggedUserData");
+      if (userid) app.store.dispatch(setBookingData({ ...app.store.getState().bookingData, userid }));
+      app.replies["POST reservations"] = createSuccess();
+      await app.book();
+      expect(app.getPostRequests()).toHaveLength(1);
+      expect(Object.assign({}, ...updateLoggedUserData.mock.calls.flat())).toEqual(expected);
+    },
+  );
 
   it("is not sent without a required field, and scrolls to that field", async () => {
     const app = await openSummary({ addReservationAdditionalFields: { communicationPhone: 2 } }, {}, { phone: "" });
@@ -215,12 +235,30 @@ describe("a booking", () => {
 describe("a refused booking", () => {
   const faultyFields = { return: { custom_7: "?", communication_phone: "?" } };
   it.each([
-    ["marks the fields that the form has", "VELQUIN_VALIDATION_ERROR", faultyFields, [], []],
-    ["tells what no field can show", "VELQUIN_VALIDATION_ERROR", { return: { other: "?" } }, [], ["Not possible"]],
-    ["tells of the patient's age", "VELQUIN_AGE_LIMIT_VIOLATION", {}, [], ["Not possible"]],
-    ["leads to the appointments at their limit", "VELQUIN_MAX_RES_BOOKED_ONLINE", {}, ["reservations"], []],
-    ["leads back to the search for other reasons", "SOMETHING", {}, ["search"], []],
-    ["of a crowded platform without retries is one of these", "VELQUIN_MAX_API_THROUGHPUT_REACHED", {}, ["search"], []],
+    ["shows an error at a rejected field", "VELQUIN_VALIDATION_ERROR", faultyFields, [], []],
+    [
+      "shows an alert if the form does not contain the rejected field",
+      "VELQUIN_VALIDATION_ERROR",
+      { return: { other: "?" } },
+      [],
+      ["Not possible"],
+    ],
+    ["shows an alert if the patient's age is not allowed", "VELQUIN_AGE_LIMIT_VIOLATION", {}, [], ["Not possible"]],
+    [
+      "opens the list of appointments if the patient has too many",
+      "VELQUIN_MAX_RES_BOOKED_ONLINE",
+      {},
+      ["reservations"],
+      [],
+    ],
+    ["opens the search after any other error", "SOMETHING", {}, ["search"], []],
+    [
+      "opens the search if the platform is too busy and the clinic allows no retries",
+      "VELQUIN_MAX_API_THROUGHPUT_REACHED",
+      {},
+      ["search"],
+      [],
+    ],
   ])("%s", async (_, exception, responseFields, pages, alerts) => {
     const app = await openSummary({ addReservationAdditionalFields: { communicationPhone: 1 } });
     app.replies["POST reservations"] = createRefusal(exception, responseFields);
@@ -271,11 +309,16 @@ describe("a refused booking", () => {
 });
 
 it.each([
-  ["is refused", createRefusal("VELQUIN_FILE"), 1, "Booked a.pdf: Not possible"],
-  ["is lost", "lost" as const, 0, "Booked KIV Summary Upload Document Error"],
-  ["has arrived, though its answer is lost", "lost" as const, 1, "Booked"],
-  ["may have arrived, which nobody can tell", "lost" as const, undefined, "Booked Kiv Booking Files Unknown"],
-])("uploads files to the new appointment and warns if one %s", async (_, uploadResponse, storedCount, msg) => {
+  ["warns if a file is refused", createRefusal("VELQUIN_FILE"), 1, "Booked a.pdf: Not possible"],
+  ["warns if a file has not arrived", "lost" as const, 0, "Booked KIV Summary Upload Document Error"],
+  ["does not warn if a file has arrived, although the response is lost", "lost" as const, 1, "Booked"],
+  [
+    "warns if the app cannot find out whether a file has arrived",
+    "lost" as const,
+    undefined,
+    "Booked Kiv Booking Files Unknown",
+  ],
+])("uploads files to the new appointment, and %s", async (_, uploadResponse, storedCount, msg) => {
   const uploadField = { enabled: 1, policy: 2, properties: { type: 4 } };
   const app = createBookingKiv({ customsReservationConfigurations: { custom_1: uploadField } });
   const store = createStoreWithSlots(app, slot({ res_custom_policy: ["custom_1"] }));

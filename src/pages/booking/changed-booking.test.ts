@@ -135,8 +135,8 @@ describe("another slot that the patient opens", () => {
   });
 
   it.each([
-    ["after a booking", 0, "booked"],
-    ["instead of storing a card", 1, "away"],
+    ["after the previous booking", 0, "booked"],
+    ["while the previous booking requires a card", 1, "away"],
   ] as const)("can be booked %s", async (_, payment_method_required, step) => {
     const app = await openSummary();
     app.store.dispatch(updateSelectedAvailability({ id: "412", data: { payment_method_required } }));
@@ -161,10 +161,10 @@ describe("another slot that the patient opens", () => {
 });
 
 it.each([
-  ["is asked about again after a reload", "s2", "c1"],
-  ["is asked about again at another time", "s1", "c1"],
-  ["waits unused at a time whose page shows none", "s3", undefined],
-])("checks a used coupon again or saves it for later: the coupon %s", async (_, id, couponid) => {
+  ["is applied again to the same slot", "s2", "c1"],
+  ["is applied to another slot", "s1", "c1"],
+  ["is saved, but not applied to a slot with a hidden price", "s3", undefined],
+])("a coupon that was used for one slot %s", async (_, id, couponid) => {
   const app = await openSummary();
   const slotWithPrice = { ...slot(), activityPrice: 48, payment_required: 1 };
   const slotWithHiddenPrice = createSlot("2026-03-28 11:00", {
@@ -191,9 +191,9 @@ it.each([
 });
 
 it.each([
-  ["dearer", 48, undefined],
-  ["no cheaper", 45, undefined],
-  ["cheaper", 40, "c1"],
+  ["a higher price", 48, undefined],
+  ["the same price", 45, undefined],
+  ["a lower price", 40, "c1"],
 ])("applies a coupon only if the discounted price becomes lower: %s", async (_, price, couponid) => {
   const app = await openSummary();
   const getChosenSlot = () => app.store.getState().selectedAvailabilities[0];
@@ -209,7 +209,7 @@ it.each([
   expect([getChosenSlot()?.couponid, app.store.getState().coupon.error]).toEqual([couponid, !couponid]);
 });
 
-it("restores an answer at another location only if that location asks the same question", async () => {
+it("restores a field's value at another location only if the field has the same options there", async () => {
   const createChoiceField = (options: string) => ({
     customsReservationConfigurations: { custom_0: { enabled: 1, policy: 2, properties: { type: 2, options } } },
   });
@@ -252,8 +252,8 @@ it("asks for consent again at another clinic of a portal", async () => {
 });
 
 it.each([
-  ["the same time", "s1"],
-  ["another one", "s2"],
+  ["the same slot", "s1"],
+  ["another slot", "s2"],
 ])("reads contacts from the profile again for %s, but keeps typed ones", async (_, id) => {
   const settings = { addReservationAdditionalFields: { communicationPhone: 1, communicationEmail: 1 } };
   const app = await openSummary(settings, {}, { phone: "+391" });
@@ -265,8 +265,8 @@ it.each([
 });
 
 it.each([
-  ["stays chosen", 1, "BOOK"],
-  ["gives way where that time is paid in advance", 2, "PAY"],
+  ["is kept for the next slot", 1, "BOOK"],
+  ["is replaced if the next slot must be prepaid", 2, "PAY"],
 ])("payment at the clinic, chosen for a previous slot, %s", async (_, payment_required, mode) => {
   const app = await openSummary();
   app.store.dispatch(setBookingMode("BOOK"));
@@ -279,8 +279,8 @@ it.each([
 
 describe("another patient", () => {
   it.each([
-    ["as well", { result: "OK" as const, return: { couponid: "c2", online_activityPrice: 8 } }, "c2", false],
-    ["no longer", createRefusal("VELQUIN_COUPON"), undefined, true],
+    ["valid", { result: "OK" as const, return: { couponid: "c2", online_activityPrice: 8 } }, "c2", false],
+    ["refused", createRefusal("VELQUIN_COUPON"), undefined, true],
   ])("gets the coupon only if it is valid for them: %s", async (_, response, couponid, error) => {
     const app = await openSummary();
     app.replies["POST coupons/_validate"] = { result: "OK", return: { couponid: "c1", online_activityPrice: 1 } };
@@ -295,7 +295,7 @@ describe("another patient", () => {
     expect(app.store.getState().coupon.error).toBe(error);
   });
 
-  it("has their own insurance card and survey, which are restored when the user chooses them again", async () => {
+  it("has their own insurance card and survey, which are restored when the user selects this patient again", async () => {
     const createField = (type: number) => ({ enabled: 1, policy: 1, properties: { type } });
     const app = await openSummary({
       customsReservationConfigurations: { custom_0: createField(0), custom_1: createField(5) },
@@ -327,9 +327,9 @@ describe("another patient", () => {
   });
 
   it.each([
-    ["with the same insurance", "2", "111"],
-    ["with another one", "3", ""],
-  ])("whom staff choose again %s gets the matching insurance card", async (_, insuranceid, number) => {
+    ["keeps the card number if the slot has the same insurance", "2", "111"],
+    ["loses the card number if the slot has another insurance", "3", ""],
+  ])("whom staff select again %s", async (_, insuranceid, number) => {
     const app = await openSummary({}, { isAdminLoggedIn: () => true });
     const openSlotWith = async (id: string, slotInsuranceid: string) => {
       app.KIV.AvailabilitiesApp.store = undefined;
@@ -350,9 +350,9 @@ describe("another patient", () => {
   });
 
   it.each([
-    ["nothing that staff noted about the patient before", "5", ""],
-    ["what staff noted before they chose anybody", null, "Allergic to latex"],
-  ])("gets %s", async (_, previousUserid, note) => {
+    ["does not get the note that staff typed about the previous patient", "5", ""],
+    ["gets the note that staff typed before selecting a patient", null, "Allergic to latex"],
+  ])("%s", async (_, previousUserid, note) => {
     const app = await openSummary({}, { isAdminLoggedIn: () => true });
     const savedNote = makeBookingField("Allergic to latex");
     const answerFields = { custom_0: makeBookingField<unknown>("Allergic to latex", { type: 0 }) };
@@ -369,9 +369,9 @@ describe("another patient", () => {
   });
 
   it.each([
-    ["in a visit of their own", "", ""],
-    ["who was added to the family for this visit", "availabilities", "Knee"],
-  ])("%s gets the previous patient's note or not: '%s'", async (_, anchorPage, note) => {
+    ["does not get the previous patient's note", "", ""],
+    ["gets the previous patient's note if the user has just added them for this booking", "availabilities", "Knee"],
+  ])("%s", async (_, anchorPage, note) => {
     const app = await openSummary();
     app.store.dispatch(setReservationNote({ id: "412", text: "Knee" }));
     app.store.dispatch(saveFormAndSearch(app.KIV));
@@ -381,19 +381,22 @@ describe("another patient", () => {
   });
 
   it.each([
-    ["in the same form", undefined, "s1", false, "Knee"],
-    ["at another time, perhaps for another caller", undefined, "s2", false, ""],
-    ["for the next caller", "6", "s1", false, ""],
-    ["after a new search", undefined, "s1", true, ""],
-  ])("restores notes that staff typed before choosing a patient only %s", async (_, userid, id, isNewSearch, note) => {
-    const app = await openSummary({}, { isAdminLoggedIn: () => true });
-    app.store.dispatch(setBookingData({ ...app.store.getState().bookingData, userid: null }));
-    app.store.dispatch(setReservationNote({ id: "412", text: "Knee" }));
-    app.store.dispatch(saveFormAndSearch(app.KIV));
-    if (isNewSearch) deletePreviousSearch(app.KIV);
-    const returnStore = await app.returnToSummary({ activityid: "12", userid }, id);
-    expect(Object.values(returnStore.getState().bookingData.summary ?? {}).map(({ data }) => data)).toEqual([note]);
-  });
+    ["the same form", undefined, "s1", false, "Knee"],
+    ["another slot, perhaps for another caller", undefined, "s2", false, ""],
+    ["the next caller", "6", "s1", false, ""],
+    ["a new search", undefined, "s1", true, ""],
+  ])(
+    "gets the note that staff typed before selecting a patient only in the same form: %s",
+    async (_, userid, id, isNewSearch, note) => {
+      const app = await openSummary({}, { isAdminLoggedIn: () => true });
+      app.store.dispatch(setBookingData({ ...app.store.getState().bookingData, userid: null }));
+      app.store.dispatch(setReservationNote({ id: "412", text: "Knee" }));
+      app.store.dispatch(saveFormAndSearch(app.KIV));
+      if (isNewSearch) deletePreviousSearch(app.KIV);
+      const returnStore = await app.returnToSummary({ activityid: "12", userid }, id);
+      expect(Object.values(returnStore.getState().bookingData.summary ?? {}).map(({ data }) => data)).toEqual([note]);
+    },
+  );
 
   it("from the URL must belong to the user's family", async () => {
     const app = await openSummary();
@@ -432,7 +435,7 @@ it("opens the appointment if the same user has booked the slot in another window
   expect(app.openedPages[0]?.slice(0, 2)).toEqual(["900", "5"]);
 });
 
-it("hides the loader after a refusal with additional fields", async () => {
+it("hides the loader and shows an alert if a refusal does not say which fields are invalid", async () => {
   const app = await openSummary();
   app.replies["POST reservations"] = createRefusal("VELQUIN_VALIDATION_ERROR", { return: "" });
   await app.book();
@@ -443,11 +446,16 @@ it("hides the loader after a refusal with additional fields", async () => {
 const PRESCRIPTION = { prescription_code: "050A1", user_idnumber: "ann a1" };
 
 it.each([
-  ["its own patient", "5", { idnumber: "ANNA1" }, PRESCRIPTION],
-  ["nobody else, though a link names that one", "6", { idnumber: "ANNA1" }, {}],
-  ["nobody whose number is another", "5", { idnumber: "LEO6", idtype: "1" }, {}],
-  ["somebody of whom only a passport is known", "5", { idnumber: "YA123", idtype: "3" }, PRESCRIPTION],
-])("sends a prescription for %s", async (_, userid, document, expected) => {
+  ["a prescription for its own patient", "5", { idnumber: "ANNA1" }, PRESCRIPTION],
+  ["no prescription for a family member, even if the URL contains them", "6", { idnumber: "ANNA1" }, {}],
+  ["no prescription for a user with another identity number", "5", { idnumber: "LEO6", idtype: "1" }, {}],
+  [
+    "a prescription for a user of whom only the passport number is known",
+    "5",
+    { idnumber: "YA123", idtype: "3" },
+    PRESCRIPTION,
+  ],
+])("sends %s", async (_, userid, document, expected) => {
   // The prescription also works if the clinic does not allow booking for family members.
   const app = createBookingKiv({ allowFamilies: 0 }, {}, document);
   const store = createStoreWithSlots(app, slot({ insurance_prescription_code_enabled: 1 }));
@@ -465,12 +473,12 @@ it.each([
 
 it.each([
   ["in the search", 1, "12", PRESCRIPTION],
-  ["on its own page", 1, "12", PRESCRIPTION],
-  ["in the search, for an insurance that takes none", 0, "12", { prescription_code: "050A1" }],
-  ["on its own page, for an insurance that takes none", 0, "12", { prescription_code: "050A1" }],
-  ["on its own page, for another service", 1, "13", { prescription_code: "" }],
+  ["on the prescription page", 1, "12", PRESCRIPTION],
+  ["in the search, for an insurance that accepts none", 0, "12", { prescription_code: "050A1" }],
+  ["on the prescription page, for an insurance that accepts none", 0, "12", { prescription_code: "050A1" }],
+  ["on the prescription page, for another service", 1, "13", { prescription_code: "" }],
 ] as const)(
-  "fills in a prescription code that was typed %s",
+  "fills in a prescription code, unless it is for another service: typed %s",
   async (isPrescriptionAccepted, isTaken, prescribedActivityid, expected) => {
     const settings = { prescriptionPolicy: { kivCode: 1 } };
     const app = createBookingKiv(settings, {}, { idnumber: "ANNA1" });
@@ -499,8 +507,8 @@ it.each([
 );
 
 it.each([
-  ["is used up where its insurance pays", 1, PRESCRIPTION],
-  ["stays valid where the patient pays alone", 0, {}],
+  ["is sent and then marked as used if the slot's insurance accepts it", 1, PRESCRIPTION],
+  ["is neither sent nor marked as used if the slot's insurance does not accept it", 0, {}],
 ] as const)("a prescription %s", async (_, isPrescriptionAccepted, expected) => {
   const app = createBookingKiv({}, {}, { idnumber: "ANNA1" });
   const store = createStoreWithSlots(
@@ -522,11 +530,21 @@ it.each([
 });
 
 it.each([
-  ["the patient who has its number", "6", "anna1", { prescription_code: "050A1", user_idnumber: "ANN A1" }],
-  ["nobody with another one", "6", "LEO6", {}],
-  ["the patient it was searched for, whose number nobody knows", "5", "", { prescription_code: "050A1" }],
-  ["no other one whose number nobody knows", "6", "", {}],
-])("staff send a prescription for %s", async (_, memberid, idnumber, expected) => {
+  [
+    "a prescription for the patient with its identity number",
+    "6",
+    "anna1",
+    { prescription_code: "050A1", user_idnumber: "ANN A1" },
+  ],
+  ["no prescription for a patient with another identity number", "6", "LEO6", {}],
+  [
+    "a prescription for the patient of the search, whose identity number is unknown",
+    "5",
+    "",
+    { prescription_code: "050A1" },
+  ],
+  ["no prescription for another patient, whose identity number is unknown", "6", "", {}],
+])("staff send %s", async (_, memberid, idnumber, expected) => {
   const app = createBookingKiv({}, { isAdminLoggedIn: () => true });
   const store = createStoreWithSlots(app, slot({ insurance_prescription_code_enabled: 1 }));
   app.KIV.AvailabilitiesApp.searchObject?.set({ prescription_code: "050A1", user_idnumber: "ANN A1" });
@@ -547,7 +565,7 @@ it.each([
   expect("prescription_code" in (data ?? {})).toBe("prescription_code" in expected);
 });
 
-/** Staff have started a booking from the link of a website request. */
+/** Creates an app in which staff have started a booking from the link of a website request. */
 function createWebsiteRequestKiv() {
   const custom_0 = { enabled: 1, policy: 1, properties: { type: 0 } };
   const app = createBookingKiv({ customsReservationConfigurations: { custom_0 } }, { isAdminLoggedIn: () => true });
@@ -562,12 +580,12 @@ function createWebsiteRequestKiv() {
 }
 
 it.each([
-  ["with the visit that its link has opened", [], ["Penicillin", "9"]],
-  ["not with one for something else", [false], [undefined, undefined]],
-  ["with one that they had taken for something else", [false, true], ["Penicillin", "9"]],
+  ["with the booking that its link has opened", [], ["Penicillin", "9"]],
+  ["not with a booking that they have marked as unrelated", [false], [undefined, undefined]],
+  ["with a booking that they had marked as unrelated by mistake", [false, true], ["Penicillin", "9"]],
 ])("staff answer a website request %s", async (_, answersRequest, expected) => {
   const { KIV, replies, sent, store } = createWebsiteRequestKiv();
-  // Staff choose a patient before the platform has sent the request's answers.
+  // Staff select a patient before the app has loaded the website request.
   replies["GET booking_requests/9"] = () =>
     sleep(1000).then(() => ({ result: "OK", return: { custom_0: "Penicillin" } }));
   replies["POST reservations"] = createSuccess();
@@ -587,7 +605,7 @@ it.each([
   expect(KIV.localStorage.has("lastWebsiteRequest")).toBe(expected[1] === undefined);
 });
 
-it("never sends the answers of one website request with the booking for another", async () => {
+it("removes the values of a website request from the form when staff open another one, even if that cannot be loaded", async () => {
   const { KIV, replies, answer: openWebsiteRequest, store } = createWebsiteRequestKiv();
   replies["GET booking_requests/9"] = { result: "OK", return: { custom_0: "Penicillin" } };
   replies["GET booking_requests/10"] = { result: "ERROR" };
@@ -609,16 +627,16 @@ it("never sends the answers of one website request with the booking for another"
   }
 });
 
-it("keeps a website request open while an earlier caller's booking succeeds", () => {
+it("keeps a website request when the booking for an earlier caller succeeds", () => {
   const { KIV, store } = createWebsiteRequestKiv();
   completeBooking(KIV, { ...store.getState(), bookingData: { userid: "6" } }, ["900"]);
   expect(KIV.localStorage.has("callWebsiteRequest")).toBe(true);
 });
 
 it.each([
-  ["goes with its booking, however late that is known", "s1", false],
-  ["of the next visit stays, when an earlier booking is known", "s2", true],
-])("a text that staff have typed %s", (_, id, isDraftKept) => {
+  ["is deleted after its booking, even if staff have left the summary", "s1", false],
+  ["for the patient's next appointment is kept after an earlier booking", "s2", true],
+])("a draft of staff %s", (_, id, isDraftKept) => {
   const app = createBookingKiv({}, { isAdminLoggedIn: () => true });
   const state = { ...createStoreWithSlots(app, slot()).getState(), id: "s1", bookingData: { userid: "6" } };
   const name = getStaffDraftKey(app.KIV, "booking", "6", [state.selectedAvailabilities[0]?.activityid]) ?? "";
@@ -628,9 +646,9 @@ it.each([
 });
 
 it.each([
-  ["its own patient, who has to bring it", "ANN A1", [true, false]],
-  ["another patient", "LEO6", [false, true]],
-])("warns that several services are booked without the prescription, also for %s", (_, idnumber, expected) => {
+  ["is reported as ignored, because its patient has to bring it", "ANN A1", [true, false]],
+  ["is reported as another patient's if the identity numbers differ", "LEO6", [false, true]],
+])("with several services, a prescription %s", (_, idnumber, expected) => {
   const app = createBookingKiv({}, { isAdminLoggedIn: () => true });
   app.KIV.AvailabilitiesApp.searchObject?.set({ prescription_code: "050A1", user_idnumber: "ANN A1" });
   const selectedUser = { firstRow: "", secondRow: "", memberid: "6", raw: { memberid: "6", idnumber } };

@@ -33,7 +33,7 @@ it.each<[string, FoundAppointments, boolean, boolean]>([
   ["unseen", [], false, true],
   ["missing", [], false, false],
 ])(
-  "a booking is %s if the list of appointments contains %j",
+  "the result of a booking is '%s' with the found appointments %j (refused: %s, in a colleague's calendar: %s)",
   (expectedResult, appointments, isRefused, isWithColleague) => {
     expect(getBookingResult(appointments, isRefused, isWithColleague)).toBe(expectedResult);
   },
@@ -53,7 +53,7 @@ describe("a booking without a response", () => {
     expect(app.getPostRequests()).toHaveLength(1);
   });
 
-  it("names several found appointments, even if the user returns later", async () => {
+  it("lists all found appointments in the alert if the user returns later", async () => {
     const goToMyReservations = vi.fn();
     const app = await openSummary({}, { goToMyReservations });
     const requestFields = {
@@ -108,9 +108,9 @@ describe("a booking without a response", () => {
   });
 
   it.each([
-    ["a visit at another time of the day", { startTime: "10:00" }],
-    ["a relative's visit at the same time", { memberid: "6" }],
-    ["a cancelled visit", { is_pending: 3 }],
+    ["an appointment at another time of the day", { startTime: "10:00" }],
+    ["a relative's appointment at the same time", { memberid: "6" }],
+    ["a cancelled appointment", { is_pending: 3 }],
   ])("does not mistake %s for its appointment", async (_, otherFields) => {
     const app = await openSummary();
     app.replies["POST reservations"] = createRefusal("VELQUIN_RESERVATION_CONFLICT");
@@ -161,7 +161,7 @@ describe("a booking without a response", () => {
     expect(app.alerts).toMatchObject([{ msg: "Kiv Slot Already Taken" }]);
   });
 
-  it("keeps the patient's note until it is certain that nothing was booked", async () => {
+  it("restores the patient's note if nothing was booked", async () => {
     const app = await openSummary();
     app.store.dispatch(setReservationNote({ id: "412", text: "Allergic to penicillin" }));
     app.replies["POST reservations"] = "lost";
@@ -184,7 +184,7 @@ describe("a booking without a response", () => {
     expect(app.store.getState()).toMatchObject({ bookingStep: "unknown", loader: false });
   });
 
-  it("is checked first after a reload", async () => {
+  it("opens its appointment after a reload, and is not sent again", async () => {
     const app = await openSummary();
     app.replies["POST reservations"] = () => new Promise(() => {});
     await app.book();
@@ -195,7 +195,7 @@ describe("a booking without a response", () => {
     expect(app.getPostRequests()).toHaveLength(1);
   });
 
-  it("is checked first if another slot is chosen after a new search", async () => {
+  it("is checked before the patient can book a slot of another search", async () => {
     const app = await openSummary();
     app.replies["POST reservations"] = "lost";
     app.replies["GET reservations"] = "lost";
@@ -233,7 +233,7 @@ describe("a booking whose patient has left the page", () => {
   const booked = { resid: "900", memberid: "5", activityid: "12", resourceid: "7", is_pending: 0 };
   const bookedAppointment = { ...booked, start_date: "28/03/2026", startTime: "09:00" };
 
-  it("opens its late appointment instead of booking another slot", async () => {
+  it("opens its appointment instead of another slot if the platform has created it late", async () => {
     const app = await openSummary();
     app.replies["POST reservations"] = "lost";
     app.replies["GET reservations"] = { result: "OK", return: { results: [] } };
@@ -245,7 +245,7 @@ describe("a booking whose patient has left the page", () => {
     expect(app.getPostRequests()).toHaveLength(1);
   });
 
-  it("opens its late appointment, even if staff have booked for another caller since", async () => {
+  it("opens an appointment that was created late, even if staff have booked for another caller since", async () => {
     const app = await openSummary({}, { isAdminLoggedIn: () => true });
     const createCriteria = (userid: string) => ({ activityid: "12", userid });
     await app.open(createCriteria("5"));
@@ -261,7 +261,7 @@ describe("a booking whose patient has left the page", () => {
     expect(app.getPostRequests().map(({ data }) => data.userid)).toEqual(["5", "6"]);
   });
 
-  it("is checked first in another window of the same user, who is notified once", async () => {
+  it("is checked in another window of the same user, who is notified once", async () => {
     const app = await openSummary();
     app.store.dispatch(setReservationNote({ id: "412", text: "Allergic to penicillin" }));
     app.replies["POST reservations"] = "lost";
@@ -279,7 +279,7 @@ describe("a booking whose patient has left the page", () => {
     expect(app.getPostRequests()).toHaveLength(1);
   });
 
-  it("is left to the window that is still sending it", async () => {
+  it("is ignored if another window was still sending it and has received the response", async () => {
     const app = await openSummary();
     const { permanentLocalStorage: permanentStorage } = app.KIV;
     const requestFields = {
@@ -300,7 +300,7 @@ describe("a booking whose patient has left the page", () => {
     expect([next.getState().bookingStep, app.openedPages]).toEqual(["form", []]);
   });
 
-  it("is finished once the same slot was booked in another search, under another id", async () => {
+  it("is not checked again after the same slot was booked from another search, with another id", async () => {
     const app = await openSummary();
     app.replies["POST reservations"] = "lost";
     app.replies["GET reservations"] = { result: "OK", return: { results: [] } };
@@ -319,7 +319,7 @@ describe("a booking whose patient has left the page", () => {
     expect([app.openedPages.length, next.getState().bookingStep]).toEqual([1, "form"]);
   });
 
-  it("lets staff book for the next caller in the same list", async () => {
+  it("lets staff book another slot of the same list for the next caller", async () => {
     const app = await openSummary({}, { isAdminLoggedIn: () => true });
     await app.open({ activityid: "12", userid: "5" });
     app.replies["POST reservations"] = () => new Promise(() => {});
@@ -355,8 +355,8 @@ describe("a booking whose patient has left the page", () => {
 });
 
 it.each([
-  ["before it is known that no answer comes", "POST reservations"],
-  ["while it is being looked for", "GET reservations"],
+  ["before the app knows that the response is lost", "POST reservations"],
+  ["while the app checks the list of appointments", "GET reservations"],
 ])("a user who signs in %s is not notified about the previous user's booking", async (_, requestName) => {
   const app = await openSummary();
   let loseResponse = () => {};
@@ -409,7 +409,7 @@ describe("a booking with a file and without a response", () => {
       void store.dispatch(checkPendingBooking(KIV));
       await waitForResponses();
     }
-    // A search that starts later checks the booking too.
+    // Opening another slot checks the booking too.
     KIV.AvailabilitiesApp.store = undefined;
     await open("s2");
     markPageAsLeft();
@@ -529,9 +529,13 @@ describe("a chosen slot after a change of language", () => {
     createSlotResponse([slot({ activityTitle: "Visita", ...fields })]) as never;
 
   it.each([
-    ["is named in the new one", createItalianResponse(), "Visita"],
-    ["stays when it is found no more", createSlotResponse([]) as never, "Visit"],
-    ["stays when another insurance would pay", createItalianResponse({ insuranceid: "2" }), "Visit"],
+    ["gets its title in the new language", createItalianResponse(), "Visita"],
+    ["keeps its title if the new response does not contain the slot", createSlotResponse([]) as never, "Visit"],
+    [
+      "keeps its title if the new response contains the slot only for another insurance",
+      createItalianResponse({ insuranceid: "2" }),
+      "Visit",
+    ],
   ])("%s", async (_, searchResponse, activityTitle) => {
     const app = await openSummary();
     const store = createStoreWithSlots(app, slot({ activityTitle: "Visit" }));

@@ -23,7 +23,7 @@ test.each<[string[], string | undefined, string, object?, boolean?]>([
   [["7"], undefined, "Kiv Booking Found", { payment_required: 0, is_pending: 0 }],
   [["7"], undefined, "Payment Time Left Kiv Pay Deadline Portal", {}, true],
 ])(
-  "a user who returns to the booked slots %o, booked for %s, reads '%s'",
+  "the alert about the booked appointments %o (patient: %s) is '%s'",
   async (resids, whom, expectedText, reservationFields, isPortal = false) => {
     const dueReservation = {
       payment_required: 2,

@@ -36,10 +36,10 @@ test("names payer, service and amount of an appointment", () => {
 
 test.each<[string, PayableRecord, string | number]>([
   ["the discounted price", { activityPrice: "50", online_activityPrice: "45" }, "45"],
-  ["the list price without one", { activityPrice: "50", online_activityPrice: "" }, "50"],
-  ["the list price where none is set", { activityPrice: "50", online_activityPrice: "0.00" }, "50"],
-  ["nothing with a coupon for all of it", { activityPrice: "50", online_activityPrice: 0, couponid: 3 }, 0],
-])("charges %s for an appointment", (_case, prices, amount) => {
+  ["the list price if there is no discounted price", { activityPrice: "50", online_activityPrice: "" }, "50"],
+  ["the list price if the online price is 0", { activityPrice: "50", online_activityPrice: "0.00" }, "50"],
+  ["nothing if a coupon covers the whole price", { activityPrice: "50", online_activityPrice: 0, couponid: 3 }, 0],
+])("an appointment costs %s", (_case, prices, amount) => {
   expect(createPaymentModel(createPaymentKiv().KIV, "1", "7", prices, "reservation").amount).toBe(amount);
 });
 
@@ -52,7 +52,7 @@ test("names a payment request by its reason, and uses the clinic's own id in a p
 
 test.each([
   ["an appointment", "reservation", "7", ["reservations", "userid/7/print/a%2Fb"]],
-  ["one's own appointment", "reservation", null, ["reservations", "print/a%2Fb"]],
+  ["the user's own appointment", "reservation", null, ["reservations", "print/a%2Fb"]],
   ["a document", "document", "7", ["dossier", "user/7/documents/a%2Fb"]],
   ["a request", "request", "7", ["payment", "payment/request/a%2Fb/userid/7/success"]],
 ] as const)("tells the platform which page to open after the payment of %s", (_case, kind, userid, [page, route]) => {
@@ -126,7 +126,7 @@ test("passes a message with special characters to the app unchanged", async () =
   await vi.waitFor(() => expect(goToMyReservations).toHaveBeenCalledWith("7", alert, true, true));
 });
 
-test("writes null for missing values", () => {
+test("writes null for missing values into the URL that returns to the phone app", () => {
   const { KIV } = createPaymentKiv({ query: { schemaUrl: "tretigli" } });
   expect(buildDocumentReturnUrl(KIV, "success", "success", "", null, "8", "7")).toBe(
     "tretigli://?auth_mode=from_payment&response=success&alertType=success&alertMsg=&episodeid=null&downloadid=8&userid=7&type=document",

@@ -25,7 +25,7 @@ const expectedTransitions: Record<PaymentEvent, Partial<Record<PaymentStep, Paym
 };
 
 test.each(Object.entries(expectedTransitions) as [PaymentEvent, Partial<Record<PaymentStep, PaymentStep>>][])(
-  '"%s" changes only the expected steps',
+  'the event "%s" changes only the expected steps',
   (event, expected) => {
     expect(Object.fromEntries(steps.map((step) => [step, getStepAfterEvent(step, event)]))).toEqual({
       ...Object.fromEntries(steps.map((step) => [step, undefined])),

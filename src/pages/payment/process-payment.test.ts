@@ -152,7 +152,7 @@ test("charges only the price that the page shows", async () => {
   expect(app.calls("POST")).toEqual([PAY]);
 });
 
-test("reloads the page only once if the record always contains another price", async () => {
+test("reloads the page only once if its price always differs from the record's", async () => {
   const [page, changedRecord] = [
     createPaymentStatusResponse(0),
     createPaymentStatusResponse(0, { online_activityPrice: 60 }),
@@ -231,7 +231,7 @@ test("waits while another window is sending a payment", async () => {
   expect([app.calls("POST"), app.visits.length]).toEqual([[], 1]);
 });
 
-test("lets the next user pay although the previous payment has no response", async () => {
+test("releases the payment's lock when the response is discarded, because the next user must be able to pay", async () => {
   const request = vi.fn((_name: string, _options: LockOptions, run: () => Promise<unknown>) => run());
   vi.stubGlobal("navigator", { locks: { request } });
   const app = await openTestPaymentPage();
@@ -373,7 +373,7 @@ test.each([
   // The clinic will receive the payment later.
   ["success", 0, "success", "paid"],
 ] as const)(
-  "shows the true result after the provider reports %s, with status %s",
+  "shows the true result after the provider reports %s, with payment status %s",
   async (reportedResult, state, type, pendingAttempt) => {
     const app = await openTestPaymentPage();
     FakeView.way = WAIT_FOR_PROVIDER;
@@ -416,7 +416,7 @@ test("checks an error of the provider until the platform responds", async () => 
   expect(app.visits).toEqual([["appointment", "12", "7", expect.objectContaining({ type: "success" })]]);
 });
 
-test("tells the patient about the money if a paid appointment was cancelled meanwhile", async () => {
+test("tells the patient that the payment was received if the appointment was cancelled meanwhile", async () => {
   const app = await openTestPaymentPage({
     [GET]: [createPaymentStatusResponse(0), createPaymentStatusResponse(2, { is_pending: 3 })],
   });
@@ -464,7 +464,7 @@ test("ends a kiosk payment with the page that signs the patient out", async () =
   expect(app.visits.at(-1)?.slice(0, 3)).toEqual(["page", "availabilities", "kiosk/unpaid/12"]);
 });
 
-test("treats a further step as part of the same payment", async () => {
+test("continues a payment that needs a further step, although the platform reports it as submitted", async () => {
   const app = await openTestPaymentPage({
     [PAY]: [createErrorResponse("VELQUIN_PAYMENT_STATUS_ONGOING"), createOkResponse()],
   });
@@ -479,12 +479,17 @@ test("treats a further step as part of the same payment", async () => {
 });
 
 test.each<[string, ResponseEnvelope | "lost" | undefined, number, string]>([
-  ["nothing was sent yet", undefined, 0, "Kiv Payment Left Early"],
+  ["anything was sent", undefined, 0, "Kiv Payment Left Early"],
   ["the clinic accepts", createOkResponse(undefined, "Thank you"), 2, "Thank you"],
   ["the bank refuses", createErrorResponse("CARD_REFUSED", "Card refused"), 0, "Card refused"],
-  ["the bank asks for more", createErrorResponse("VELQUIN_PAYMENT_STATUS_ONGOING"), 0, "Kiv Payment Unfinished"],
-  ["the answer to a payment is lost", "lost", 2, "Transaction Ok Title"],
-  ["the payment is lost", "lost", 0, "Kiv Payment Not Received"],
+  [
+    "the bank requires another step",
+    createErrorResponse("VELQUIN_PAYMENT_STATUS_ONGOING"),
+    0,
+    "Kiv Payment Unfinished",
+  ],
+  ["the response to a successful payment is lost", "lost", 2, "Transaction Ok Title"],
+  ["the request is lost", "lost", 0, "Kiv Payment Not Received"],
 ])(
   "notifies a patient who has left the page before %s, without opening another page",
   async (_, reply, state, expectedText) => {
@@ -515,9 +520,9 @@ test.each<[string, ResponseEnvelope | "lost" | undefined, number, string]>([
 const createKivWithUserStorage = () => createPaymentKiv({ members: { localStorage: createTestWindowStore({}, "7") } });
 
 test.each([
-  ["the platform was away for long", () => advanceTime(10 * MINUTE_MS)],
+  ["the platform is unreachable for a long time", () => advanceTime(10 * MINUTE_MS)],
   [
-    "the phone has slept",
+    "the phone was asleep",
     () => {
       vi.setSystemTime(Date.now() + 60 * MINUTE_MS);
       return advanceTime(MINUTE_MS);
@@ -559,19 +564,24 @@ test("saves a payment with an unknown result, so that the app can check it after
 
 test.each([
   [
-    "the state changes",
+    "the payment status changes",
     [createPaymentStatusResponse(0), createPaymentStatusResponse(2)],
     10_000,
     ["appointment", "12", "7", null],
   ],
   [
-    "the clinic cancels",
+    "the clinic cancels the appointment",
     [createPaymentStatusResponse(0, { is_pending: 4 })],
     5000,
     ["list", "7", expect.objectContaining({ type: "warning" }), true],
   ],
   ["the time is up", [createPaymentStatusResponse(0)], 20 * MINUTE_MS, ["appointment", "12", "7", null]],
-  ["the network comes back", ["lost", createPaymentStatusResponse(2)], 10_000, ["appointment", "12", "7", null]],
+  [
+    "the payment status changes after a lost response",
+    ["lost", createPaymentStatusResponse(2)],
+    10_000,
+    ["appointment", "12", "7", null],
+  ],
 ] as const)("waits for the provider until %s", async (_case, responses, time, expectedPage) => {
   FakeView.way = WAIT_FOR_PROVIDER;
   const app = await openTestPaymentPage();

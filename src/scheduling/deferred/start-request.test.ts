@@ -68,27 +68,33 @@ const requestPage = ["availabilities", "deferred/query/a%3D1"];
 const signIn = (page: string, route: string) => ["login", null, { anchor: { page, route } }];
 
 test.each([
-  ["over the summary", {}, request, "1", requestPage],
-  ["over the summary where nothing is said of it", {}, request, undefined, requestPage],
-  ["a visitor signs in before the summary", visitor, request, 1, signIn("availabilities", "deferred/query/a%3D1")],
-  ["a visitor signs in before it is sent", visitor, request, "0", signIn("search", "deferred")],
-  ["a visitor signs in before the clinic's form", visitor, requestWithClinicForm, 0, signIn("search", "deferred")],
-  ["staff say for whom first", { isAdminLoggedIn: () => true }, request, "0", requestPage],
+  ["the user sees a summary", {}, request, "1", requestPage],
+  ["the user sees a summary if the service has no setting for it", {}, request, undefined, requestPage],
+  ["a visitor signs in and then sees a summary", visitor, request, 1, signIn("availabilities", "deferred/query/a%3D1")],
+  ["a visitor signs in", visitor, request, "0", signIn("search", "deferred")],
   [
-    "staff say for whom before the clinic's form",
+    "a visitor signs in, even if the clinic has its own form",
+    visitor,
+    requestWithClinicForm,
+    0,
+    signIn("search", "deferred"),
+  ],
+  ["staff select the patient", { isAdminLoggedIn: () => true }, request, "0", requestPage],
+  [
+    "staff select the patient, even if the clinic has its own form",
     { isAdminLoggedIn: () => true },
     requestWithClinicForm,
     0,
     requestPage,
   ],
   [
-    "whoever has a prescription of nobody in the family says whose",
+    "the user selects the patient if the prescription belongs to nobody in the family",
     withFamily,
     requestWithUnknownPrescription,
     "0",
     requestPage,
   ],
-])("a request starts: %s", async (_, members, deferredObject, showSummary, expected) => {
+])("before a request is sent, %s", async (_, members, deferredObject, showSummary, expected) => {
   const { KIV, visits } = open(members);
   expect(await startDeferredRequest(KIV, { deferredObject, showSummary })).toBe(false);
   expect(visits).toEqual([expected]);
@@ -97,9 +103,9 @@ test.each([
 });
 
 test.each([
-  ["a patient has written waits for them", false],
-  ["staff have written must not reach the next caller", true],
-])("a request without a patient: what %s", async (_, isStaff) => {
+  ["is kept if a patient has typed it", false],
+  ["is deleted if staff have typed it, because the next caller must not see it", true],
+])("the draft of a request without a selected patient %s", async (_, isStaff) => {
   const { KIV } = open({ isAdminLoggedIn: () => isStaff });
   KIV.localStorage.set("deferredFormValues", { activityid: "303", patientId: undefined, values: {} });
   await startDeferredRequest(KIV, { deferredObject: request, showSummary: 1 });
@@ -113,7 +119,7 @@ test("opens the clinic's own form at once for signed-in users", async () => {
   expect(submittedUrls).toEqual(["https://clinic.example/form"]);
 });
 
-test("sends the patient's data to the clinic's own form, or does not open it", async () => {
+test("opens the clinic's own form with the patient's data, and only if these could be loaded", async () => {
   const fields: (string | undefined)[] = [];
   vi.spyOn(HTMLFormElement.prototype, "submit").mockImplementation(function (this: HTMLFormElement) {
     fields.push(this.querySelector<HTMLInputElement>("[name=requested_for_fname]")?.value);
@@ -132,12 +138,12 @@ test("sends the patient's data to the clinic's own form, or does not open it", a
 
 test.each([
   ["accepted", async () => ({ result: "OK" }), true, ["success"]],
-  ["taken without a word", async () => undefined, true, ["success"]],
+  ["accepted without a response", async () => undefined, true, ["success"]],
   ["refused", async () => ({ result: "ERROR", msg: "No" }), false, ["danger"]],
   ["lost", async () => ({ result: "ERROR", exception: "NO_ANSWER" }), false, ["warning"]],
   ["refused by an exception", async () => ({ result: "EXCEPTION", exception: "PROVIDER_X" }), false, ["danger"]],
-  ["sent in a session that is over", async () => ({ exception: "VELQUIN_NOT_LOGGED_IN" }), false, []],
-])("a request that is sent at once: %s", async (_, ajaxRest, expected, types) => {
+  ["sent in an expired session", async () => ({ exception: "VELQUIN_NOT_LOGGED_IN" }), false, []],
+])("shows the result of a request, unless the session has expired: %s", async (_, ajaxRest, expected, types) => {
   const { KIV, alerts, visits } = open({ ajaxRest });
   expect(await startDeferredRequest(KIV, { deferredObject: request, showSummary: 0 })).toBe(expected);
   expect(alerts.map(({ type }) => type)).toEqual(types);
@@ -201,9 +207,9 @@ test("sends one request for each service, and retries only those that have faile
 });
 
 test.each([
-  ["a place in a list", { areaid: ["1"], areaTitle: "Centro" }, { areaid: "1", areaTitle: "Centro" }],
-  ["a place alone", { areaid: "1", province: "Verona" }, { areaid: "1" }],
-  ["several places", { areaid: ["1", "2"] }, {}],
+  ["a location in a list", { areaid: ["1"], areaTitle: "Centro" }, { areaid: "1", areaTitle: "Centro" }],
+  ["a single location", { areaid: "1", province: "Verona" }, { areaid: "1" }],
+  ["no location if there are several", { areaid: ["1", "2"] }, {}],
   ["a province", { areaid: "", province: "Verona" }, { areaProvince: "Verona" }],
   ["a doctor", { resourceid: "3", resourceName: "Dr. Rossi" }, { resourceid: "3", resourceName: "Dr. Rossi" }],
   ["a prescription", { prescription_code: "050A1", user_idnumber: "X" }, { prescription_code: "050A1" }],
@@ -236,7 +242,7 @@ test("sends a prescription only for its own patient", async () => {
   ]);
 });
 
-test("does not open another page if the user has left while the patient was loading", async () => {
+test("reports that the user has left while the patient was loading, so that no other page opens", async () => {
   const ajaxRest = async ({ searchPath }: RequestOptions) => {
     if (searchPath === "users/1001") markPageAsLeft();
     return { result: "OK" };

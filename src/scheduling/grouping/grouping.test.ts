@@ -97,7 +97,7 @@ describe("the week table", () => {
       process.env.TZ = zone;
       expect(new Date(0).getTimezoneOffset()).toBe({ "Europe/Rome": -60, "Pacific/Auckland": -720 }[zone] ?? 480);
       const { KIV } = fakeKivWithSlotList();
-      // The clocks change on 29 March in Europe, and on 5 April in New Zealand.
+      // The clocks change on 29 March and 25 October in Europe, and on 5 April in New Zealand.
       for (const [firstDate, days] of [
         ["2026-03-27", "Fri Sat Sun Mon Tue Wed Thu"],
         ["2026-04-03", "Fri Sat Sun Mon Tue Wed Thu"],

@@ -61,10 +61,10 @@ test.each([
   ["finds nothing", createSlotResponse([])],
   ["fails", { result: "ERROR", exception: "SOME_FAILURE" } as const],
   [
-    "finds times only where the patient has not asked",
+    "finds slots only at locations that the patient has not chosen",
     createSlotResponse([createSlot("2026-03-02 09:00")], { fallbacked: 1 }),
   ],
-])("no comparison is offered when its search %s", async (_, response) => {
+])("offers no comparison if its search %s", async (_, response) => {
   const { run, next, state, alerts } = open({ searchAvailabilitiesFallback: { enabled: 1, behaviour: 1 } });
   run(store.fetchAvailabilities);
   await next().respond(createSlotResponse([createSlot("2026-03-09 09:00")], { additional_data: other }));
@@ -74,9 +74,9 @@ test.each([
 });
 
 test.each([
-  ["a patient asks the clinic", false],
-  ["staff have nothing to compare", true],
-])("with an insurance that takes requests only, %s", async (_, isStaff) => {
+  ["a patient can send a request", false],
+  ["staff see no comparison", true],
+])("with an insurance that only accepts requests, %s", async (_, isStaff) => {
   const { run, next, requests, state } = open({}, { isAdminLoggedIn: () => isStaff });
   run(store.fetchAvailabilities);
   const facts = { ...other, insurance_comparison_is_deferred: "1" };

@@ -4,9 +4,9 @@ import { buildSlotListRows } from "./rows.ts";
 import { type AvailabilitiesState, SPONSORED_FILTER_ENABLED } from "./state.ts";
 
 test.each([
-  ["a desktop, which can switch to the others", false, 1],
-  ["a phone, which cannot", true, 2],
-])("staff see only doctors with a score on %s", (_, isMobile, count) => {
+  ["only doctors with a score on a desktop, where they can switch to all doctors", false, 1],
+  ["all doctors on a phone, which has no such switch", true, 2],
+])("staff see %s", (_, isMobile, count) => {
   const { KIV } = fakeKivWithSlotList({}, { isAdminLoggedIn: () => true });
   KIV.config.isMobile = () => isMobile;
   const state = {

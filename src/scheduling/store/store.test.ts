@@ -99,7 +99,7 @@ describe("a search", () => {
     expect([alerts, requests]).toEqual([[], []]);
   });
 
-  it("shows one message if the service is unavailable, and passes exceptions to the response check", async () => {
+  it("shows one alert if several locations are unreachable, and handles an expired session once", async () => {
     const checkAjaxResponse = vi.fn((answer: unknown) => answer);
     const { run, requests, alerts, state } = open({ areaid: ["1", "2", "3", "4"] }, {}, { checkAjaxResponse });
     run(store.fetchAvailabilities);
@@ -177,7 +177,7 @@ describe("a search", () => {
   });
 });
 
-it("offers a request if the clinic arranges the service itself, and visitors sign in first", async () => {
+it("offers a request if the clinic arranges the service itself, and asks visitors to sign in for it", async () => {
   const { KIV, run, next, requests, state, openedPages } = open({ areaid: ["3"] }, {}, { isLoggedIn: () => false });
   const listOf = (entry: Record<string, unknown>) => () => {
     const record = { get: (name: string) => entry[name], toJSON: () => entry };
@@ -450,7 +450,7 @@ describe("a chosen slot", () => {
     expect(late.next().path).toBe("availabilities");
   });
 
-  it("cannot be chosen while staff are moving the appointment", async () => {
+  it("cannot be chosen again while staff are moving the appointment to it", async () => {
     const rescheduleReservation = { resid: "77", start_date: "20/03/2026", startTime: "10:00" };
     const { KIV, made, next } = await chosen(
       { reservationid: "77" },
@@ -465,7 +465,7 @@ describe("a chosen slot", () => {
     await done;
   });
 
-  it("is reported as refused only if the appointment is unchanged and no later move is pending", async () => {
+  it("is checked after a lost response, and the alert says whether the appointment was moved", async () => {
     const from = { resid: "77", start_date: "20/03/2026", startTime: "10:00" };
     const { KIV, made, next, alerts } = await chosen({ reservationid: "77" }, {}, { rescheduleReservation: from });
     const loseResponse = async () => {
@@ -512,7 +512,7 @@ describe("a chosen slot", () => {
   const now = { resid: "77", start_date: "21/03/2026", is_pending: 0, is_reschedulable: 1 };
   it.each<[string, string, string | undefined, ResponseEnvelope]>([
     ["the clinic's system fails", "unknown", undefined, { result: "EXCEPTION", exception: "PROVIDER_ERROR" }],
-    ["nobody answers", "unknown", undefined, { result: "ERROR", exception: "NO_ANSWER" }],
+    ["there is no response", "unknown", undefined, { result: "ERROR", exception: "NO_ANSWER" }],
     ["it was cancelled meanwhile", "ended", "Kiv Move Cancelled", { result: "OK", return: { ...now, is_pending: 3 } }],
     ["it is too late", "ended", "Kiv Move Too Late", { result: "OK", return: { ...now, is_reschedulable: "0" } }],
     ["it was moved meanwhile", "movable", undefined, { result: "OK", return: now }],

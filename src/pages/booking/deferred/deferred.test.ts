@@ -45,7 +45,7 @@ const settingsWithFields = {
 };
 const request = { activityid: "12", activityTitle: "Check", res_custom_policy: ["custom_0", "custom_2"] };
 
-test("reads the name of the service from the catalogue if a link contains only its id", async () => {
+test("loads the name of the service from the catalogue if a link contains only its id", async () => {
   const { store } = await open(
     { activityid: "12", activityTitle: "" },
     { res_custom_policy: [], activityTitle: "Check" },
@@ -57,9 +57,9 @@ test("reads the name of the service from the catalogue if a link contains only i
 });
 
 test.each([
-  ["named anew after a change of language", "it", "Visita", "Cassa"],
-  ["left as they were named in the same one", "en", "Check", "Fund"],
-])("service and insurance of a request are %s", async (_, lang, activityTitle, insuranceTitle) => {
+  ["translated after a change of language", "it", "Visita", "Cassa"],
+  ["unchanged if the language is the same", "en", "Check", "Fund"],
+])("the names of a request's service and insurance are %s", async (_, lang, activityTitle, insuranceTitle) => {
   const insuredRequest = { ...request, lang, insuranceid: "3", insuranceTitle: "Fund" };
   const { store } = await open(insuredRequest, { activityTitle: "Visita" });
   expect(store.getState().global).toMatchObject({
@@ -117,7 +117,6 @@ test("sends nothing before required fields are filled in, and keeps the values a
   expect(store.getState().requestFields.data?.customFields.custom_1?.error).toBeTruthy();
 
   store.dispatch(setCustomFieldsValue({ key: "custom_0", value: "Yes" }));
-  // The checkbox passes a boolean.
   store.dispatch(setCustomFieldsValue({ key: "custom_1", value: true }));
   replies["POST activities/12/_apprequest"] = { result: "ERROR", msg: "No" };
   await store.dispatch(bookDeferred(KIV));
@@ -139,9 +138,13 @@ test("sends nothing before required fields are filled in, and keeps the values a
 });
 
 test.each([
-  ["the catalogue's address", { kivBookabilityOptions: { deferredTarget: "clinic.example" } }, "clinic.example"],
-  ["no form when the catalogue knows none", {}, undefined],
-])("a request from the clinic's own page opens %s", async (_, catalogueFields, target) => {
+  [
+    "gets the form's URL from the catalogue",
+    { kivBookabilityOptions: { deferredTarget: "clinic.example" } },
+    "clinic.example",
+  ],
+  ["becomes a normal request if the catalogue has no URL", {}, undefined],
+])("a request for a service with the clinic's own form %s", async (_, catalogueFields, target) => {
   const { store } = await open({ activityid: "12", kivBookability: 3 }, { res_custom_policy: [], ...catalogueFields });
   const { deferredObject } = store.getState().global;
   expect(deferredObject.kivBookabilityOptions?.deferredTarget).toBe(target);

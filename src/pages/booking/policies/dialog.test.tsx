@@ -61,7 +61,7 @@ async function open() {
 const button = (name: string | RegExp) => screen.findByRole("button", { name });
 const clickButton = async (name: string | RegExp) => fireEvent.click(await button(name));
 
-it("loads the cards each time it opens, never opens twice, and closes when the page changes", async () => {
+it("the dialog loads the cards each time it opens, never opens twice, and closes when the page changes", async () => {
   await open();
   await button(/^Salus - Ana/);
   storedCards = [card({ holder: "Leo" })];
@@ -77,7 +77,7 @@ it("loads the cards each time it opens, never opens twice, and closes when the p
   await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
 });
 
-it("only lets the user delete an expired card", async () => {
+it("lets the user delete an expired card, but not change it", async () => {
   storedCards = [card({ is_expired: 1 })];
   await open();
   await clickButton(/^Salus - Ana/);
@@ -88,11 +88,16 @@ it("only lets the user delete an expired card", async () => {
 
 const IPHONE_USER_AGENT = "Mozilla/5.0 (iPhone; CPU iPhone OS 17_0 like Mac OS X) AppleWebKit/605.1.15";
 it.each([
-  ["is refused", Object.assign(new Error(), { name: "NotAllowedError" }), "", /Stream User Denied/],
+  ["is not allowed", Object.assign(new Error(), { name: "NotAllowedError" }), "", /Stream User Denied/],
   ["is missing", Object.assign(new Error(), { name: "NotFoundError" }), "", /^Kiv No Camera/],
-  ["cannot be reached", undefined, `${IPHONE_USER_AGENT} Version/17.0 Safari/604.1`, /^KIV Browser Not Supported/],
   [
-    "cannot be reached by this phone's browser",
+    "is not supported by the browser",
+    undefined,
+    `${IPHONE_USER_AGENT} Version/17.0 Safari/604.1`,
+    /^KIV Browser Not Supported/,
+  ],
+  [
+    "is not supported by this browser on an iPhone",
     undefined,
     `${IPHONE_USER_AGENT} CriOS/120.0 Safari/604.1`,
     /iOS Browser/,

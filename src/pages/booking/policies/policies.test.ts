@@ -116,24 +116,27 @@ it.each([
 
 it.each([
   ["the same insurer", "50", { booked: slot }, "1234"],
-  ["a choice of insurers", "50", {}, "1234"],
+  ["any insurer", "50", {}, "1234"],
   ["another insurer", "51", { booked: slot }, ""],
-])("fills a new card with what was typed before a reload, for %s", async (_, insuranceid, setting, number) => {
-  const { KIV, store, fields, load } = open(setting);
-  saveDraft(KIV, "insurance-card-5", { insuranceid, holder: "Ana", number: "1234", expiration: "" });
-  await load();
-  store.dispatch(fillFromCardDraft(KIV));
-  expect(fields().number.value).toBe(number);
-  // The draft does not replace newer values.
-  store.dispatch(fillField("number", "99"));
-  store.dispatch(fillFromCardDraft(KIV));
-  expect(fields().number.value).toBe("99");
-});
+])(
+  "fills a new card with the draft from before a reload, unless the booking requires another insurer: %s",
+  async (_, insuranceid, setting, number) => {
+    const { KIV, store, fields, load } = open(setting);
+    saveDraft(KIV, "insurance-card-5", { insuranceid, holder: "Ana", number: "1234", expiration: "" });
+    await load();
+    store.dispatch(fillFromCardDraft(KIV));
+    expect(fields().number.value).toBe(number);
+    // The draft does not replace newer values.
+    store.dispatch(fillField("number", "99"));
+    store.dispatch(fillFromCardDraft(KIV));
+    expect(fields().number.value).toBe("99");
+  },
+);
 
 it.each([
-  ["a booking gives its insurer", { booked: slot }, "50", 1],
-  ["a link gives a listed insurer", { query: { insuranceid: "51" } }, "51", 1],
-  ["a link cannot give another one", { query: { insuranceid: "7" } }, undefined, 3],
+  ["preselects the insurer of a booking", { booked: slot }, "50", 1],
+  ["preselects the insurer of a link", { query: { insuranceid: "51" } }, "51", 1],
+  ["ignores an unknown insurer of a link", { query: { insuranceid: "7" } }, undefined, 3],
 ])("%s", async (_, setting, value, optionCount) => {
   const { KIV, store, state, fields, load } = open(setting);
   replies["GET users_policy_subscriptions"] = list([card("1", { insuranceid: "52", insurance_title: "Aurora" })]);
@@ -172,7 +175,7 @@ it("adds only a card with the right length, and sends its date in the platform's
   expect(state()).toMatchObject({ error: { text: "KIV Duplicated User Policy" }, innerLoader: false });
   expect(fields().number.value).toBe("12345678");
 
-  // The card that caused the refusal is not mistaken for a previous attempt.
+  // The list already contains a card with this number. The app must not treat it as the result of the previous attempt.
   replies["GET users_policy_subscriptions"] = list([card("1")]);
   await store.dispatch(addPolicy(KIV));
   expect(state()).toMatchObject({
@@ -236,12 +239,12 @@ describe("a change without a response", () => {
 
   it.each([
     [
-      "serves the booking when the card is stored",
+      "selects the new card for the booking if the platform has stored it",
       [card("9")],
       { selected: { number: "12345678" }, showDialog: false },
     ],
     [
-      "keeps the form when it is not",
+      "keeps the form if the platform has not stored the card",
       [],
       { selected: null, error: { text: "Kiv Change Not Made" }, innerLoader: false },
     ],
@@ -311,8 +314,8 @@ it("never shows one patient's cards for another patient, even if a response arri
 });
 
 it.each([
-  ["photos are not asked for", { card_auth_image_upload: 0 }, false, false],
-  ["photos are welcome", { card_auth_image_upload: 1 }, false, false],
+  ["the insurer wants no photos", { card_auth_image_upload: 0 }, false, false],
+  ["photos are optional", { card_auth_image_upload: 1 }, false, false],
   ["photos are missing", { card_auth_image_upload: 2 }, true, false],
   ["one photo is missing", { card_auth_image_upload: 2, front_img_filename: "f.png" }, true, false],
   ["photos are stored", { card_auth_image_upload: 2, front_img_filename: "f", rear_img_filename: "r" }, false, false],
@@ -323,7 +326,7 @@ it.each([
     false,
   ],
   ["a digit is missing", { number: "1234567" }, false, true],
-  ["any length will do", { number: "1", card_auth_digit_number: "" }, false, false],
+  ["any length is allowed", { number: "1", card_auth_digit_number: "" }, false, false],
 ] as const)("checks photos and number of a card: %s", (_, fields, areMissing, isLengthWrong) => {
   const policy = card("1", fields);
   expect([mustAddPhotos(policy), hasWrongCardNumberLength(policy)]).toEqual([areMissing, isLengthWrong]);

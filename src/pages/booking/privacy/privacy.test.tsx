@@ -25,11 +25,23 @@ const guestPageUrl = "https://clinic.example/guest.php?service=Privacy&dbName=de
 
 it.each([
   ["a patient's external page", external, {}, false, external.privacyUrl],
-  ["a one-time user's", external, { isOneTimeUser: () => true }, false, "https://clinic.example/guests"],
-  ["a one-time registration's", external, {}, true, "https://clinic.example/guests"],
+  ["a one-time user's external page", external, { isOneTimeUser: () => true }, false, "https://clinic.example/guests"],
+  ["the external page for a one-time registration", external, {}, true, "https://clinic.example/guests"],
   ["the platform's page", {}, {}, false, guestPageUrl],
-  ["the platform's page after single sign-on", external, ssoMembers, false, `${guestPageUrl}&ssoRegistration=true`],
-  ["... and for a registration", {}, ssoMembers, true, `${guestPageUrl}&ssoRegistration=true&otRegistration=true`],
+  [
+    "the platform's page after an external sign-in",
+    external,
+    ssoMembers,
+    false,
+    `${guestPageUrl}&ssoRegistration=true`,
+  ],
+  [
+    "the platform's page for a registration after an external sign-in",
+    {},
+    ssoMembers,
+    true,
+    `${guestPageUrl}&ssoRegistration=true&otRegistration=true`,
+  ],
 ])("returns the privacy URL: %s", (_, settings, members, isRegistration, expectedUrl) => {
   const { KIV } = createBookingKiv(settings, { isSSOUser: () => false, checkUserLanguage: () => "es", ...members });
   KIV.config.set({ accesspoint: { guest: { privacy: "https://clinic.example/guest.php?service=Privacy" } } });
@@ -40,7 +52,7 @@ it.each([
 it.each([
   ["a browser", false],
   ["the phone app", true],
-])("opens the clinic's own page after each click in %s", async (_, isPhone) => {
+])("opens the clinic's own privacy page after each click in %s", async (_, isPhone) => {
   getPageGlobals().fromMobileApp = isPhone;
   const openUrl = vi.fn();
   const harness = createBookingKiv(

@@ -60,23 +60,35 @@ describe("a patient whom the clinic does not trust", () => {
 
   it.each([
     [
-      "asks for what cannot be paid online",
+      "has to request a slot that cannot be paid online",
       { allowBooking: 1 },
       untrustedMembers,
       slotWithoutPayment,
       "PAGE_UNTRUSTED",
     ],
     [
-      "asks for what costs nothing",
+      "has to request a free slot",
       { allowBooking: 1 },
       untrustedMembers,
       slot({ payment_required: 2 }),
       "PAGE_UNTRUSTED",
     ],
-    ["books what can be paid online", { allowBooking: 1 }, untrustedMembers, slot(payableFields), "PAGE_SUMMARY"],
-    ["books where the clinic does not mind", { allowBooking: 0 }, untrustedMembers, slotWithoutPayment, "PAGE_SUMMARY"],
     [
-      "is no concern of staff",
+      "can book a slot that can be paid online",
+      { allowBooking: 1 },
+      untrustedMembers,
+      slot(payableFields),
+      "PAGE_SUMMARY",
+    ],
+    [
+      "can book any slot if the clinic does not restrict such patients",
+      { allowBooking: 0 },
+      untrustedMembers,
+      slotWithoutPayment,
+      "PAGE_SUMMARY",
+    ],
+    [
+      "can get any slot through staff",
       { allowBooking: 1 },
       { ...untrustedMembers, isAdminLoggedIn: () => true },
       slotWithoutPayment,
@@ -110,9 +122,9 @@ describe("a patient whom the clinic does not trust", () => {
 });
 
 it.each([
-  ["where nobody can be chosen", 0],
-  ["where anybody of the family can", 1],
-])("shows for whom the booking and the prescription are, %s", async (_, allowFamilies) => {
+  ["even if the user cannot select a family member", 0],
+  ["if the user can select a family member", 1],
+])("shows the patients of booking and prescription, %s", async (_, allowFamilies) => {
   const { store } = await open([slot()], { allowFamilies });
   const findHeading = () => screen.queryByText("Kiv Book For");
   expect(findHeading() !== null).toBe(allowFamilies === 1);
@@ -139,7 +151,7 @@ it("asks for the patient again if the family member was removed on another devic
 
 it("disables the book button for staff until the patient is loaded", async () => {
   const { store } = await open([slot()], {}, { isAdminLoggedIn: () => true });
-  // The patient is not loaded yet, perhaps because that code is still loading.
+  // The request for the patient has not started yet, for example because its lazy code is still loading.
   expect(getByE2eId("summary-book-btn")?.getAttribute("aria-disabled")).toBe("true");
   act(() => void store.dispatch({ type: getPatient.pending.type, meta: { requestId: "late" } }));
   expect(getByE2eId("summary-book-btn")?.getAttribute("aria-disabled")).toBe("true");
@@ -178,10 +190,10 @@ async function openWithSeveralSlots(...chosenSlots: Availability[]) {
 }
 
 it.each<[string, (1 | 2)[], string, string]>([
-  ["the first", [2, 1], "Kiv Prepayment Required: €\u00a035", "Kiv Book and Pay €\u00a035"],
-  ["the second", [1, 2], "Kiv Prepayment Required: €\u00a070", "Kiv Book and Pay €\u00a070"],
-  ["both", [2, 2], "Kiv Prepayment Required", "Kiv Book and Pay €\u00a0105"],
-  ["none", [1, 1], "", "Kiv Book Button"],
+  ["only the first is prepaid", [2, 1], "Kiv Prepayment Required: €\u00a035", "Kiv Book and Pay €\u00a035"],
+  ["only the second is prepaid", [1, 2], "Kiv Prepayment Required: €\u00a070", "Kiv Book and Pay €\u00a070"],
+  ["both are prepaid", [2, 2], "Kiv Prepayment Required", "Kiv Book and Pay €\u00a0105"],
+  ["none is prepaid", [1, 1], "", "Kiv Book Button"],
 ])("shows the prepayment for two appointments: %s", async (_, [firstPayment, secondPayment], prepaymentText, label) => {
   await openWithSeveralSlots(
     slot({ activityPrice: 35, payment_required: firstPayment }),
@@ -238,9 +250,9 @@ describe("the payment section", () => {
       false,
     ],
     ["nothing left to pay online", { ...discountFields, online_activityPrice: 0 }, "KIV Payment Selector Title", false],
-    ["a choice", {}, "KIV Payment Selector Title", true],
+    ["online and cash payment", {}, "KIV Payment Selector Title", true],
     ["no online payment", { payment_required: 0 }, null, false],
-  ])("with %s shows only the options that remain", async (_, fields, title, hasChoice) => {
+  ])("with %s shows only the available ways to pay", async (_, fields, title, hasChoice) => {
     await open([slot({ ...payableFields, ...fields })]);
     expect(title === null || screen.getByRole("heading", { name: title })).toBeTruthy();
     if (title === null) expect(screen.queryByText(/Payment Selector Title|Summary Payment Options/)).toBeNull();
@@ -249,19 +261,16 @@ describe("the payment section", () => {
 });
 
 it.each([
-  ["has to pay in advance and may not", { payment_required: 2 }, false],
-  ["may also pay at the centre", { payment_required: 1 }, true],
-] as const)(
-  "hides the book button if a required payment is impossible: a patient who %s",
-  async (_, fields, isBookable) => {
-    const settings = { externalUserCertification: { enabled: 1 } };
-    await open([slot({ ...payableFields, ...fields })], settings, {
-      getLoggedUser: () => ({ isUserCertified: () => false }),
-    });
-    expect(getByE2eId("summary-book-btn") !== null).toBe(isBookable);
-    expect(screen.queryByText("Kiv Prepayment Barred") === null).toBe(isBookable);
-  },
-);
+  ["cannot book a slot that must be prepaid", { payment_required: 2 }, false],
+  ["can book a slot that can be paid at the clinic", { payment_required: 1 }, true],
+] as const)("a patient who may not pay online %s", async (_, fields, isBookable) => {
+  const settings = { externalUserCertification: { enabled: 1 } };
+  await open([slot({ ...payableFields, ...fields })], settings, {
+    getLoggedUser: () => ({ isUserCertified: () => false }),
+  });
+  expect(getByE2eId("summary-book-btn") !== null).toBe(isBookable);
+  expect(screen.queryByText("Kiv Prepayment Barred") === null).toBe(isBookable);
+});
 
 describe("the clinic's own fields", () => {
   const createField = (type: number, properties: object) => ({
@@ -313,7 +322,7 @@ describe("the clinic's own fields", () => {
 
 it.each([
   ["the note", /KIV Write Note For/, "summary"],
-  ["a longer answer", /Complaints/, "customFields"],
+  ["a custom field", /Complaints/, "customFields"],
 ] as const)("saves %s while it is typed, however the dialog is closed", async (_, rowName, fieldName) => {
   const textField = { enabled: 1, policy: 1, properties: { type: 1, description_title: "Complaints" } };
   const settings = { customsReservationConfigurations: { custom_0: textField } };

@@ -6,7 +6,7 @@ import { createSlotRequest, submitSlotRequests } from "./slot-requests.ts";
 
 installFakeTimers();
 
-test("uses another alert subject for a request with another time or patient", async () => {
+test("uses a separate alert subject for each requested slot and patient", async () => {
   const { KIV, alerts, replies } = createBookingKiv();
   replies["POST users/_untrustablemail"] = { result: "ERROR", msg: "No" };
   const sendRequest = async (fields = {}) => {

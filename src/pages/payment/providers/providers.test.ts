@@ -33,7 +33,7 @@ it.each([
   ["12/25", ["12", "2025"]],
   ["1/2025", ["1", "2025"]],
   ["09 / 31", ["09", "2031"]],
-])("reads the expiry %s", (enteredExpiry, expected) => expect(parseExpiry(enteredExpiry)).toEqual(expected));
+])("parses the expiry date %s", (enteredExpiry, expected) => expect(parseExpiry(enteredExpiry)).toEqual(expected));
 
 it("adds a slash while the expiry date is typed, and lets the user delete it", () => {
   expect([formatTypedExpiry("12", "1"), formatTypedExpiry("12", "12/"), formatTypedExpiry("1", "")]).toEqual([
@@ -66,18 +66,15 @@ it.each([
   [["expiry", "cvc"], true, "Pay Invalid Expire"],
   [["cvc"], true, "Pay Invalid Cvc"],
   [["cvc"], false, { cvc: "000", exp_month: "09", exp_year: "2031", amount_int: 3500 }],
-])(
-  "with an invalid %s (code required: %s), returns the error or the request",
-  (invalidFields, isCvcRequired, expected) => {
-    const request = createTokenRequest(provider(invalidFields), card, {
-      amount: "35.00",
-      currency: "EUR",
-      isCvcRequired,
-    });
-    if (typeof expected === "string") expect(request).toBe(expected);
-    else expect(request).toMatchObject(expected);
-  },
-);
+])("with an invalid %s (code required: %s), returns %j", (invalidFields, isCvcRequired, expected) => {
+  const request = createTokenRequest(provider(invalidFields), card, {
+    amount: "35.00",
+    currency: "EUR",
+    isCvcRequired,
+  });
+  if (typeof expected === "string") expect(request).toBe(expected);
+  else expect(request).toMatchObject(expected);
+});
 
 it.each([
   [{ isNewCard: false, hasStoredCard: false, refusesStoring: false }, "with_new_payment_method"],

@@ -40,7 +40,7 @@ const createHandlers = (
 
 test.each<[string, PayableRecord, ProviderModule, string | undefined, string?]>([
   ["can be paid", {}, provider, undefined],
-  ["has no data of its provider", { is_pending: 4 }, providerWithoutData, "list", "danger"],
+  ["has no valid data from its provider", { is_pending: 4 }, providerWithoutData, "list", "danger"],
   ["does not exist", { resid: "", payment_required: null }, provider, "list", "danger"],
   ["the clinic has cancelled", { is_pending: 4 }, provider, "appointment", "warning"],
   ["the patient has missed", { is_pending: "6" }, provider, "appointment", "warning"],
@@ -48,7 +48,7 @@ test.each<[string, PayableRecord, ProviderModule, string | undefined, string?]>(
   ["is free", { activityPrice: "0.00", online_activityPrice: "" }, provider, "appointment", "success"],
   ["need not be paid online", { payment_required: 0 }, provider, "appointment", "warning"],
   ["is paid", { payment_status: 1 }, provider, "appointment", "success"],
-])("shows the right page for an appointment that %s", (_case, fields, module, expectedPage, type) => {
+])("opens another page unless an appointment can be paid: one that %s", (_case, fields, module, expectedPage, type) => {
   const { resultHandlers, visits } = createHandlers(createReservationResultHandlers, { ...appointment, ...fields });
   expect(resultHandlers.redirectIfNotPayable(module)).toBe(expectedPage !== undefined);
   expect(visits.map(([openedPage]) => openedPage)).toEqual(expectedPage ? [expectedPage] : []);
@@ -59,14 +59,21 @@ test.each([
   ["VELQUIN_RESERVATION_ERROR", "list", "warning"],
   ["VELQUIN_PAYMENT_LEGACY_ERROR", "appointment", "warning"],
   ["CARD_REFUSED", undefined, "danger"],
-])("handles the error %s of an appointment", (exception, expectedPage, type) => {
-  const browserCase = createHandlers(createReservationResultHandlers, appointment);
-  expect(browserCase.resultHandlers.onRefused(createErrorResponse(exception))).toBe(expectedPage !== undefined);
-  expect(browserCase.visits[0]?.[0]).toBe(expectedPage);
-  const appCase = createHandlers(createReservationResultHandlers, appointment, { members: fromApp, query: schema });
-  expect(appCase.resultHandlers.onRefused(createErrorResponse(exception))).toBe(true);
-  expect([appCase.visits, appUrlParams?.get("response"), appUrlParams?.get("alertType")]).toEqual([[], "error", type]);
-});
+])(
+  "after the error %s of an appointment, returns to the phone app, or stays on the page in a browser if the patient can retry",
+  (exception, expectedPage, type) => {
+    const browserCase = createHandlers(createReservationResultHandlers, appointment);
+    expect(browserCase.resultHandlers.onRefused(createErrorResponse(exception))).toBe(expectedPage !== undefined);
+    expect(browserCase.visits[0]?.[0]).toBe(expectedPage);
+    const appCase = createHandlers(createReservationResultHandlers, appointment, { members: fromApp, query: schema });
+    expect(appCase.resultHandlers.onRefused(createErrorResponse(exception))).toBe(true);
+    expect([appCase.visits, appUrlParams?.get("response"), appUrlParams?.get("alertType")]).toEqual([
+      [],
+      "error",
+      type,
+    ]);
+  },
+);
 
 test("returns to the phone app after the payment, but not with an unsafe URL scheme", () => {
   createHandlers(createReservationResultHandlers, appointment, {
@@ -92,11 +99,11 @@ const paidDocument: PayableRecord = { downloadid: "12", episodeid: "5", price: "
 test.each([
   ["E_VELQUIN_DOWNLOAD_EXPIRED", "dossier/user/7/episodes/5"],
   ["CARD_REFUSED", undefined],
-])("handles the error %s of a document", (exception, route) => {
+])("after the error %s of a document, stays on the page only if the patient can retry", (exception, route) => {
   const { resultHandlers, visits } = createHandlers(createDocumentResultHandlers, paidDocument);
   expect(resultHandlers.onRefused(createErrorResponse(exception))).toBe(route !== undefined);
   expect(visits[0]?.[2]).toBe(route);
-  // The clinic may accept the next attempt.
+  // The patient can open the payment page again, because the clinic may accept the next attempt.
   expect(resultHandlers.redirectIfNotPayable(provider)).toBe(false);
 });
 
@@ -123,7 +130,7 @@ test("shows the result on the page if the phone app does not open", () => {
   expect(visits).toEqual([["appointment", "12", "7", expect.objectContaining({ type: "success" })]]);
 });
 
-test("returns the episode to the phone app when the provider's page of a document is closed", () => {
+test("returns to the document's episode in the phone app if the patient closes the provider's page", () => {
   createHandlers(createDocumentResultHandlers, paidDocument, {
     members: fromApp,
     query: schema,
@@ -138,7 +145,7 @@ test("returns the episode to the phone app when the provider's page of a documen
 test.each([
   ["E_VELQUIN_REQUEST_EXPIRED", "failed"],
   ["CARD_REFUSED", undefined],
-])("handles the error %s of a payment request", (exception, outcome) => {
+])("after the error %s of a payment request, stays on the page only if the patient can retry", (exception, outcome) => {
   const { resultHandlers, requests } = createHandlers(createRequestResultHandlers, { payment_status: 0 });
   expect(resultHandlers.onRefused(createErrorResponse(exception))).toBe(outcome !== undefined);
   expect(requests[0]?.[2]).toBe(outcome);
@@ -179,7 +186,7 @@ test.each([
   },
 );
 
-test("shows when a payment request is confirmed, and reports no failure while the status is unknown", async () => {
+test("updates the page when a payment request is confirmed, and shows an error page if the status cannot be loaded", async () => {
   vi.useFakeTimers();
   const app = createPaymentKiv();
   const title = () => document.querySelector("h1")?.textContent;

@@ -26,8 +26,8 @@ const conekta = { payment_method: "conekta" };
 const fullRefundPolicy = { refund_cancel_policy_fromConfig: [createRefundTier(0, 100)] };
 
 test.each([
-  ["half of the price, until a day before", 30, {}, ["50 % 13/05/2030 10:00"]],
-  ["all of it, until two days before", 72, {}, ["100 % 12/05/2030 10:00"]],
+  ["half of the price, until a day before the appointment", 30, {}, ["50 % 13/05/2030 10:00"]],
+  ["the full price, until two days before the appointment", 72, {}, ["100 % 12/05/2030 10:00"]],
   ["nothing, because it is too late", 10, {}, ["nothing"]],
   ["nothing for payments by link, otherwise the full price", 72, conekta, ["not by link", "100 % 12/05/2030 10:00"]],
   ["everything at any time", 10, fullRefundPolicy, []],
@@ -80,11 +80,14 @@ test.each([
   ["at the clinic", {}, "at Centro"],
   ["by video", { isHiddenArea: "2" }, "KIV KEZ111 Payment Title Remote Meeting"],
   ["by telephone", { isHiddenArea: 1 }, "KIV KEZ111 Payment Title Remote Base"],
-])("shows a suitable title for an appointment %s, booked on the clinic's own page", (_case, fields, label) => {
-  extendPhrases({ "KIV KEZ111 Payment Title Not Remote": "at %{0}" });
-  const data = getShownData({ areaTitle: "Centro", ...fields }, { isFromKEZ111: () => true });
-  expect(data.kez111ReservationLabel).toBe(label);
-});
+])(
+  "the title says that an appointment takes place %s if it was booked on the clinic's own page",
+  (_case, fields, label) => {
+    extendPhrases({ "KIV KEZ111 Payment Title Not Remote": "at %{0}" });
+    const data = getShownData({ areaTitle: "Centro", ...fields }, { isFromKEZ111: () => true });
+    expect(data.kez111ReservationLabel).toBe(label);
+  },
+);
 
 test("removes scripts from the clinic's payment terms", () => {
   expect(getShownData({ textPaymentTerm: '<b onclick="x()">Terms</b><script>x()</script>' }).textPaymentTerm).toBe(
@@ -116,7 +119,7 @@ test.each([
     "Via Roma",
   ],
   ["nothing, if no address was selected", fields("route"), undefined, ""],
-])("fills in %s from a suggested address", (_case, addressFields, components, expected) => {
+])("from a suggested address, fills in %s", (_case, addressFields, components, expected) => {
   expect(convertSuggestedAddress(addressFields, components).route).toBe(expected);
 });
 
@@ -131,7 +134,7 @@ test.each([
   [{ defaultPrefix: "+39" }, "address cp city province country"],
   [{ defaultPrefix: "+39", showStreetNumberInAddress: "1" }, "address street_number cp city province country"],
   [{ defaultPrefix: "+55" }, "address cp neighborhood city region country"],
-])("shows the right address fields with the settings %j", (settings, names) => {
+])("with the settings %j, shows the address fields '%s'", (settings, names) => {
   const list = createBillingFormFields(createPaymentKiv({ settings }).KIV, { address: "Via Roma 5" });
   expect(list.map(({ name }) => name).join(" ")).toBe(names);
   expect(list[0]?.value).toBe("Via Roma 5");
@@ -141,11 +144,17 @@ const address = { address: "Via Roma 5", cp: "37121", city: "Verona", province: 
 const billingFormSettings = { kivShowAddressFieldsInPaymentSummary: "1", defaultPrefix: "+39", kivValidateZipCode: 1 };
 
 test.each([
-  ["is stored", {}, {}, true, 1],
-  ["is not complete", {}, { city: " " }, false, 0],
-  ["has a wrong postal code", {}, { cp: "371" }, false, 0],
-  ["is not asked for", { kivShowAddressFieldsInPaymentSummary: 0 }, { city: "" }, true, 0],
-])("saves the billing address or shows an error if it %s", async (_case, settings, changes, isSaved, requests) => {
+  ["saves a complete billing address", {}, {}, true, 1],
+  ["shows an error instead of saving an incomplete billing address", {}, { city: " " }, false, 0],
+  ["shows an error instead of saving a wrong postal code", {}, { cp: "371" }, false, 0],
+  [
+    "saves nothing if the form has no address fields",
+    { kivShowAddressFieldsInPaymentSummary: 0 },
+    { city: "" },
+    true,
+    0,
+  ],
+])("%s", async (_case, settings, changes, isSaved, requests) => {
   const app = createPaymentKiv({ settings: { ...billingFormSettings, ...settings } });
   for (const [name, value] of Object.entries({ ...address, ...changes })) {
     document.body.append(Object.assign(document.createElement("input"), { name, value }));
@@ -166,11 +175,11 @@ test("stops the payment if the platform refuses the billing address", async () =
 });
 
 test.each([
-  ["an optional payment", 1, [], null],
-  ["enough time", 2, [createOkResponse()], null],
-  ["too late", 2, [{ result: "ERROR" as const, msg: "Too late" }], "Too late"],
-  ["no answer", 2, ["lost" as const], "unknown"],
-])("checks the time limit before the payment: %s", async (_case, payment_required, replies, msg) => {
+  ["returns no alert for an optional payment", 1, [], null],
+  ["returns no alert within the time limit", 2, [createOkResponse()], null],
+  ["returns the platform's alert after the time limit", 2, [{ result: "ERROR" as const, msg: "Too late" }], "Too late"],
+  ["returns 'unknown' if there is no response about the time limit", 2, ["lost" as const], "unknown"],
+])("%s", async (_case, payment_required, replies, msg) => {
   const app = createPaymentKiv();
   app.replies["PUT reservations/12/_payment_timeout"] = replies;
   const alert = await checkPaymentTimeout(app.KIV, "reservation", { ...appointment, payment_required });
