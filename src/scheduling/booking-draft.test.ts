@@ -11,7 +11,7 @@ import { fakeKivWithSlotList } from "./testing.ts";
 
 const time = { id: "9", responses: [], areaStates: {}, lang: "en" };
 
-test("saves a slot for the user who has chosen it if the session has expired, but not if another user has signed in", () => {
+test("saves a slot for its user after the session has expired, but not after another user has signed in", () => {
   const { KIV } = fakeKivWithSlotList();
   KIV.localStorage.switchOwner("", true);
   updateBookingDraft(KIV, { chosenSlot: time }, "5");

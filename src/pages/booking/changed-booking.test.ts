@@ -295,7 +295,7 @@ describe("another patient", () => {
     expect(app.store.getState().coupon.error).toBe(error);
   });
 
-  it("has their own insurance card and survey, which are restored when the user selects this patient again", async () => {
+  it("has their own insurance card and survey, which are restored when this patient is selected again", async () => {
     const createField = (type: number) => ({ enabled: 1, policy: 1, properties: { type } });
     const app = await openSummary({
       customsReservationConfigurations: { custom_0: createField(0), custom_1: createField(5) },
@@ -605,7 +605,7 @@ it.each([
   expect(KIV.localStorage.has("lastWebsiteRequest")).toBe(expected[1] === undefined);
 });
 
-it("removes the values of a website request from the form when staff open another one, even if that cannot be loaded", async () => {
+it("removes a website request's values from the form when staff open another one, even if loading fails", async () => {
   const { KIV, replies, answer: openWebsiteRequest, store } = createWebsiteRequestKiv();
   replies["GET booking_requests/9"] = { result: "OK", return: { custom_0: "Penicillin" } };
   replies["GET booking_requests/10"] = { result: "ERROR" };

@@ -231,7 +231,7 @@ test("waits while another window is sending a payment", async () => {
   expect([app.calls("POST"), app.visits.length]).toEqual([[], 1]);
 });
 
-test("releases the payment's lock when the response is discarded, because the next user must be able to pay", async () => {
+test("releases the payment's lock when the response is discarded, so that the next user can pay", async () => {
   const request = vi.fn((_name: string, _options: LockOptions, run: () => Promise<unknown>) => run());
   vi.stubGlobal("navigator", { locks: { request } });
   const app = await openTestPaymentPage();

@@ -60,7 +60,7 @@ test.each([
   ["VELQUIN_PAYMENT_LEGACY_ERROR", "appointment", "warning"],
   ["CARD_REFUSED", undefined, "danger"],
 ])(
-  "after the error %s of an appointment, returns to the phone app, or stays on the page in a browser if the patient can retry",
+  "after the error %s of an appointment, returns to the phone app, or in a browser allows a retry if possible",
   (exception, expectedPage, type) => {
     const browserCase = createHandlers(createReservationResultHandlers, appointment);
     expect(browserCase.resultHandlers.onRefused(createErrorResponse(exception))).toBe(expectedPage !== undefined);
@@ -186,7 +186,7 @@ test.each([
   },
 );
 
-test("updates the page when a payment request is confirmed, and shows an error page if the status cannot be loaded", async () => {
+test("updates the page when a payment request is confirmed, and shows an error page if loading fails", async () => {
   vi.useFakeTimers();
   const app = createPaymentKiv();
   const title = () => document.querySelector("h1")?.textContent;
