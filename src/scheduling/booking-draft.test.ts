@@ -9,22 +9,25 @@ import {
 } from "./booking-draft.ts";
 import { fakeKivWithSlotList } from "./testing.ts";
 
-const time = { id: "9", responses: [], areaStates: {}, lang: "en" };
+const chosenSlot = { id: "9", responses: [], areaStates: {}, lang: "en" };
 
 test("saves a slot for its user after the session has expired, but not after another user has signed in", () => {
   const { KIV } = fakeKivWithSlotList();
   KIV.localStorage.switchOwner("", true);
-  updateBookingDraft(KIV, { chosenSlot: time }, "5");
-  expect([getBookingDraft(KIV, "chosenSlot"), getBookingDraft(KIV, "chosenSlot", "5")]).toEqual([undefined, time]);
+  updateBookingDraft(KIV, { chosenSlot }, "5");
+  expect([getBookingDraft(KIV, "chosenSlot"), getBookingDraft(KIV, "chosenSlot", "5")]).toEqual([
+    undefined,
+    chosenSlot,
+  ]);
   KIV.localStorage.switchOwner("6");
-  updateBookingDraft(KIV, { chosenSlot: time }, "5");
+  updateBookingDraft(KIV, { chosenSlot }, "5");
   expect([getBookingDraft(KIV, "chosenSlot"), getBookingDraft(KIV, "chosenSlot", "5")]).toEqual([undefined, undefined]);
 });
 
 test("starts a booking with the given criteria, without those of the previous booking", () => {
   const { KIV, openedPages } = fakeKivWithSlotList();
   updateBookingDraftCriteria(KIV, { type: "give", group: "doctor", fields: { resourceid: "1" } });
-  updateBookingDraft(KIV, { request: { activityid: "4" }, chosenSlot: time });
+  updateBookingDraft(KIV, { request: { activityid: "4" }, chosenSlot });
   openSearchForNewBooking(KIV, { resourceid: "7", areaid: ["3"] }, { entity: "resource" });
   openSearchForNewBooking(KIV, { activityid: "12" }, { startPage: "times" });
   expect(openedPages.map(([page, route]) => [page, decodeURIComponent(String(route))])).toEqual([
@@ -35,7 +38,7 @@ test("starts a booking with the given criteria, without those of the previous bo
     getBookingDraft(KIV, "criteria"),
     getBookingDraft(KIV, "request"),
     getBookingDraft(KIV, "chosenSlot"),
-  ]).toEqual([undefined, undefined, time]);
+  ]).toEqual([undefined, undefined, chosenSlot]);
 });
 
 const createKivOpenedByLink = (link: Record<string, string>, members = {}) => {

@@ -14,40 +14,40 @@ afterEach(() => {
 const slots = [createSlot("2026-07-06 10:00"), createSlot("2026-07-06 10:30"), createSlot("2026-07-06 11:00")];
 
 /**
- * Creates a phone whose calendar contains these events. `pressed` is the button that the user presses when the app asks
- * for permission.
+ * Creates a phone whose calendar contains these events. `pressedButton` is the button that the user presses when the
+ * app asks for permission.
  */
-function phone(events: CalendarEvent[], pressed = 1, { settings = {}, members = {} } = {}) {
-  const confirm = vi.fn().mockResolvedValue(pressed);
+function createPhone(events: CalendarEvent[], pressedButton = 1, { settings = {}, members = {} } = {}) {
+  const confirm = vi.fn().mockResolvedValue(pressedButton);
   const findEvents = vi.fn().mockResolvedValue(events);
   const bridge = { dialogs: { confirm }, calendar: { list: async () => [{ id: "1", name: "Home" }], findEvents } };
   const { KIV } = fakeKivWithSlotList({ showDeviceConflictsCalendar: 1, ...settings }, { bridge, ...members });
-  const conflicts = async (responses = [createSlotResponse(slots)]) => {
+  const findConflictTimes = async (responses = [createSlotResponse(slots)]) => {
     const ids = await findDeviceCalendarConflicts(KIV, responses);
     return slots.filter(({ id }) => ids.includes(id)).map(({ startTime }) => startTime);
   };
-  return { conflicts, confirm, findEvents };
+  return { findConflictTimes, confirm, findEvents };
 }
-const event = (from: string, to: string): CalendarEvent => ({
+const createEvent = (from: string, to: string): CalendarEvent => ({
   startDate: `2026-07-06 ${from}`,
   endDate: `2026-07-06 ${to}`,
 });
 
 it.each([
-  ["marks both slots that an event overlaps", event("10:15:00", "11:00:00"), ["10:00", "10:30"]],
-  ["marks a slot that contains an event", event("11:10:00", "11:15:00"), ["11:00"]],
-  ["marks no slot if an event ends when the slot begins", event("09:00:00", "10:00:00"), []],
-  ["marks no slot for an event that lasts all day", event("00:00:00", "23:59:59"), []],
+  ["marks both slots that an event overlaps", createEvent("10:15:00", "11:00:00"), ["10:00", "10:30"]],
+  ["marks a slot that contains an event", createEvent("11:10:00", "11:15:00"), ["11:00"]],
+  ["marks no slot if an event ends when the slot begins", createEvent("09:00:00", "10:00:00"), []],
+  ["marks no slot for an event that lasts all day", createEvent("00:00:00", "23:59:59"), []],
 ])("%s", async (_, calendarEvent, expectedTimes) => {
-  expect(await phone([calendarEvent]).conflicts()).toEqual(expectedTimes);
+  expect(await createPhone([calendarEvent]).findConflictTimes()).toEqual(expectedTimes);
 });
 
 it("asks for permission only once", async () => {
-  const busy = [event("10:00:00", "11:00:00")];
-  const [allowingPhone, refusingPhone] = [phone(busy), phone(busy, 2)];
-  for (const { conflicts, confirm } of [allowingPhone, refusingPhone]) {
-    await conflicts();
-    await conflicts();
+  const events = [createEvent("10:00:00", "11:00:00")];
+  const [allowingPhone, refusingPhone] = [createPhone(events), createPhone(events, 2)];
+  for (const { findConflictTimes, confirm } of [allowingPhone, refusingPhone]) {
+    await findConflictTimes();
+    await findConflictTimes();
     expect(confirm).toHaveBeenCalledTimes(1);
   }
   expect(allowingPhone.findEvents).toHaveBeenCalledTimes(2);
@@ -60,7 +60,7 @@ it.each([
   ["staff", { members: { isAdminLoggedIn: () => true } }, [createSlotResponse(slots)]],
   ["disabled by the clinic", { settings: { showDeviceConflictsCalendar: 0 } }, [createSlotResponse(slots)]],
 ])("does not ask for access to the calendar: %s", async (_, setup, responses) => {
-  const { conflicts, confirm } = phone([event("10:00:00", "11:00:00")], 1, setup);
-  expect(await conflicts(responses)).toEqual([]);
+  const { findConflictTimes, confirm } = createPhone([createEvent("10:00:00", "11:00:00")], 1, setup);
+  expect(await findConflictTimes(responses)).toEqual([]);
   expect(confirm).not.toHaveBeenCalled();
 });

@@ -2,73 +2,99 @@ import { expect, test } from "vitest";
 import { type BookingDraftCriteria, type CriterionEvent, getDraftCriteriaAfterEvent } from "./criteria.ts";
 
 const [rossi, verdi, neri] = ["1", "2", "3"].map((resourceid) => ({ resourceid, resourceName: `Dr. ${resourceid}` }));
-const give = (fields = {}): CriterionEvent => ({ type: "give", group: "doctor", fields });
-const fillIn = (fields = {}): CriterionEvent => ({ type: "fillIn", group: "doctor", fields });
-const open: CriterionEvent = { type: "open", group: "doctor" };
-const follow = (criteria = {}, isPayerLinked = false): CriterionEvent => ({
+const createChoiceEvent = (fields = {}): CriterionEvent => ({ type: "give", group: "doctor", fields });
+const createPrefillEvent = (fields = {}): CriterionEvent => ({ type: "fillIn", group: "doctor", fields });
+const severalOptionsEvent: CriterionEvent = { type: "open", group: "doctor" };
+const createUrlEvent = (criteria = {}, isInsuranceFromLink = false): CriterionEvent => ({
   type: "follow",
   criteria,
-  isInsuranceFromLink: isPayerLinked,
+  isInsuranceFromLink,
 });
-const giveInsurance = (insuranceid: string): CriterionEvent => ({
+const createInsuranceEvent = (insuranceid: string): CriterionEvent => ({
   type: "give",
   group: "insurance",
   fields: { insuranceid },
 });
-const other: CriterionEvent = { type: "give", group: "service", fields: { activityid: "6" } };
-const prefilledWithoutDoctor = [follow({ activityid: 5 }), give(rossi), fillIn()];
+const otherServiceEvent: CriterionEvent = { type: "give", group: "service", fields: { activityid: "6" } };
+const unavailableDoctorEvents = [createUrlEvent({ activityid: 5 }), createChoiceEvent(rossi), createPrefillEvent()];
 
 test.each<[string, CriterionEvent[], unknown, unknown]>([
-  ["uses the doctor whom the user has chosen", [give(rossi)], "1", "1"],
-  ["uses a prefilled doctor, and keeps the user's choice", [give(rossi), fillIn(verdi)], "2", "1"],
+  ["uses the doctor whom the user has chosen", [createChoiceEvent(rossi)], "1", "1"],
+  [
+    "uses a prefilled doctor, and keeps the user's choice",
+    [createChoiceEvent(rossi), createPrefillEvent(verdi)],
+    "2",
+    "1",
+  ],
   [
     "uses the latest prefilled doctor, and keeps the user's choice",
-    [give(rossi), fillIn(verdi), fillIn(neri)],
+    [createChoiceEvent(rossi), createPrefillEvent(verdi), createPrefillEvent(neri)],
     "3",
     "1",
   ],
-  ["returns to the user's choice when there are several options again", [give(rossi), fillIn(verdi), open], "1", "1"],
+  [
+    "returns to the user's choice when there are several options again",
+    [createChoiceEvent(rossi), createPrefillEvent(verdi), severalOptionsEvent],
+    "1",
+    "1",
+  ],
   [
     "uses no doctor when there are several options again and the user has chosen none",
-    [fillIn(verdi), open],
+    [createPrefillEvent(verdi), severalOptionsEvent],
     undefined,
     undefined,
   ],
-  ["returns to the user's latest choice", [give(rossi), fillIn(verdi), give(neri), fillIn(verdi), open], "3", "3"],
+  [
+    "returns to the user's latest choice",
+    [
+      createChoiceEvent(rossi),
+      createPrefillEvent(verdi),
+      createChoiceEvent(neri),
+      createPrefillEvent(verdi),
+      severalOptionsEvent,
+    ],
+    "3",
+    "3",
+  ],
   [
     "uses no doctor after the user has cleared the choice",
-    [give(rossi), give(), fillIn(verdi), open],
+    [createChoiceEvent(rossi), createChoiceEvent(), createPrefillEvent(verdi), severalOptionsEvent],
     undefined,
     undefined,
   ],
   [
     "keeps the user's choice if a URL contains the prefilled doctor",
-    [give(rossi), fillIn(verdi), follow({ resourceid: 2 })],
+    [createChoiceEvent(rossi), createPrefillEvent(verdi), createUrlEvent({ resourceid: 2 })],
     "2",
     "1",
   ],
-  ["treats another doctor in a URL as the user's choice", [give(rossi), fillIn(verdi), follow(neri)], "3", "3"],
+  [
+    "treats another doctor in a URL as the user's choice",
+    [createChoiceEvent(rossi), createPrefillEvent(verdi), createUrlEvent(neri)],
+    "3",
+    "3",
+  ],
   [
     "keeps the choice of an unavailable doctor in the same search",
-    [...prefilledWithoutDoctor, follow({ activityid: 5 })],
+    [...unavailableDoctorEvents, createUrlEvent({ activityid: 5 })],
     undefined,
     "1",
   ],
   [
     "deletes the choice of an unavailable doctor in a new search",
-    [...prefilledWithoutDoctor, follow({ start_date: "04/02/2026" })],
+    [...unavailableDoctorEvents, createUrlEvent({ start_date: "04/02/2026" })],
     undefined,
     undefined,
   ],
   [
     "deletes the choice of an unavailable doctor in a search for another service",
-    [...prefilledWithoutDoctor, follow({ activityid: 6 })],
+    [...unavailableDoctorEvents, createUrlEvent({ activityid: 6 })],
     undefined,
     undefined,
   ],
   [
     "uses no doctor if a URL for another service contains none",
-    [give(rossi), follow({ activityid: 5 })],
+    [createChoiceEvent(rossi), createUrlEvent({ activityid: 5 })],
     undefined,
     undefined,
   ],
@@ -85,7 +111,7 @@ test.each([
 ])(
   "keeps the chosen patient only if a URL has the same service and no other patient: a URL for %s",
   (_, criteria, patient) => {
-    const events = [follow({ activityid: "5", userid: "7" }), follow(criteria)];
+    const events = [createUrlEvent({ activityid: "5", userid: "7" }), createUrlEvent(criteria)];
     expect(events.reduce<BookingDraftCriteria>(getDraftCriteriaAfterEvent, {}).patient?.fields.userid).toBe(patient);
   },
 );
@@ -93,46 +119,77 @@ test.each([
 test.each(["activityid", "activity_legacyid"])(
   "keeps the latest chosen patient when going back to older URLs with %s",
   (name) => {
-    const choose = (userid: string | null): CriterionEvent => ({
+    const createPatientEvent = (userid: string | null): CriterionEvent => ({
       type: "give",
       group: "patient",
       fields: { userid },
     });
-    const search = (userid?: string) => follow({ [name]: "5", userid });
+    const createSearchUrlEvent = (userid?: string) => createUrlEvent({ [name]: "5", userid });
     const getPatientAfter = (...events: CriterionEvent[]) =>
       events.reduce<BookingDraftCriteria>(getDraftCriteriaAfterEvent, {}).patient?.fields.userid;
-    expect(getPatientAfter(search("7"), choose(null), choose("8"), search("8"), search("7"))).toBe("8");
-    expect(getPatientAfter(search("7"), choose("8"), choose("7"), search("8"))).toBe("7");
-    expect(getPatientAfter(search("7"), choose(null), search("7"))).toBeUndefined();
-    expect(getPatientAfter(search("7"), choose("8"), search("9"))).toBe("9");
-    expect(getPatientAfter(search("7"), choose(null), search("9"), search("7"))).toBe("9");
+    expect(
+      getPatientAfter(
+        createSearchUrlEvent("7"),
+        createPatientEvent(null),
+        createPatientEvent("8"),
+        createSearchUrlEvent("8"),
+        createSearchUrlEvent("7"),
+      ),
+    ).toBe("8");
+    expect(
+      getPatientAfter(
+        createSearchUrlEvent("7"),
+        createPatientEvent("8"),
+        createPatientEvent("7"),
+        createSearchUrlEvent("8"),
+      ),
+    ).toBe("7");
+    expect(
+      getPatientAfter(createSearchUrlEvent("7"), createPatientEvent(null), createSearchUrlEvent("7")),
+    ).toBeUndefined();
+    expect(getPatientAfter(createSearchUrlEvent("7"), createPatientEvent("8"), createSearchUrlEvent("9"))).toBe("9");
+    expect(
+      getPatientAfter(
+        createSearchUrlEvent("7"),
+        createPatientEvent(null),
+        createSearchUrlEvent("9"),
+        createSearchUrlEvent("7"),
+      ),
+    ).toBe("9");
   },
 );
 
 test.each<[string, CriterionEvent[], boolean]>([
   ["is marked as the link's", [], true],
-  ["stays marked as the link's after the search form has saved it", [giveInsurance("3")], true],
-  ["stays marked as the link's for another service", [other, follow({ activityid: "6", insuranceid: "3" })], true],
+  ["stays marked as the link's after the search form has saved it", [createInsuranceEvent("3")], true],
+  [
+    "stays marked as the link's for another service",
+    [otherServiceEvent, createUrlEvent({ activityid: "6", insuranceid: "3" })],
+    true,
+  ],
   [
     "is the user's own after the user has chosen another one in between",
-    [giveInsurance("2"), giveInsurance("3")],
+    [createInsuranceEvent("2"), createInsuranceEvent("3")],
     false,
   ],
   [
     "is the user's own after the user has opened a URL without insurance",
-    [follow({ activityid: "5" }), follow({ activityid: "5", insuranceid: "3" })],
+    [createUrlEvent({ activityid: "5" }), createUrlEvent({ activityid: "5", insuranceid: "3" })],
     false,
   ],
 ])("the insurance of a link %s", (_, events, expected) => {
-  const link = follow({ activityid: "5", insuranceid: "3" }, true);
+  const link = createUrlEvent({ activityid: "5", insuranceid: "3" }, true);
   const { insurance } = [link, ...events].reduce<BookingDraftCriteria>(getDraftCriteriaAfterEvent, {});
   expect(Boolean(insurance?.isFromLink)).toBe(expected);
 });
 
 test("keeps criteria independent of each other", () => {
   const criteria = { userid: "7", activityid: "5", areaid: ["3"], minTime: "" };
-  const answers = [follow(criteria), fillIn(verdi)].reduce<BookingDraftCriteria>(getDraftCriteriaAfterEvent, {});
-  expect(Object.assign({}, ...Object.values(answers).map(({ fields }) => fields))).toEqual({
+  const draftCriteria = [createUrlEvent(criteria), createPrefillEvent(verdi)].reduce<BookingDraftCriteria>(
+    getDraftCriteriaAfterEvent,
+    {},
+  );
+  expect(Object.assign({}, ...Object.values(draftCriteria).map(({ fields }) => fields))).toEqual({
     userid: "7",
     activityid: "5",
     areaid: ["3"],

@@ -12,47 +12,68 @@ afterAll(() => void vi.useRealTimers());
 function compare(
   ownSlots: Availability[],
   otherSlots: Availability[],
-  { facts: otherInsurance = {}, ...settings }: Record<string, unknown> & { facts?: SuggestedInsurance } = {},
+  { otherInsurance = {}, ...settings }: Record<string, unknown> & { otherInsurance?: SuggestedInsurance } = {},
 ) {
   const { KIV } = fakeKivWithSlotList({ price: 1, ...settings });
   loadAvailabilitiesSearch(KIV, { activityid: "12", init_start_date: "02/03/2026" }, false);
   const { store } = KIV.AvailabilitiesApp;
   if (!store) throw new Error("There is no store");
-  const search = (slots: Availability[], beside = {}) => ({
-    rawResponse: [createSlotResponse(slots, beside)],
+  const createSearchResult = (slots: Availability[], otherFields = {}) => ({
+    rawResponse: [createSlotResponse(slots, otherFields)],
     firstStartDate: slots[0]?.start_date ?? null,
   });
-  store.dispatch(searchActions.main.change(search(ownSlots, { additional_data: otherInsurance })));
-  store.dispatch(searchActions.compared.change(search(otherSlots)));
+  store.dispatch(searchActions.main.change(createSearchResult(ownSlots, { additional_data: otherInsurance })));
+  store.dispatch(searchActions.compared.change(createSearchResult(otherSlots)));
   return compareInsurances(KIV, store.getState());
 }
 
-const slot = (day: number, activityPrice?: string, fields: Partial<Availability> = {}) =>
+const createSlotOnDay = (day: number, activityPrice?: string, fields: Partial<Availability> = {}) =>
   createSlot(`2026-03-0${day} 09:00`, { activityPrice, insurance_isHiddenPrice: "0", ...fields });
 
 test.each([
-  ["sooner and cheaper", [slot(6, "80")], [slot(3, "50"), slot(4, "70")], {}, [4, 1, 50, true, false]],
-  ["the other insurance has no price", [slot(6, "80")], [slot(3)], {}, [4, 1, -1, true, false]],
-  ["the searched insurance has no price", [slot(6)], [slot(3, "50")], {}, [4, 1, 50, false, false]],
-  ["the searched insurance has no slots", [], [slot(3, "50")], {}, [0, 1, 50, false, false]],
-  ["the clinic hides prices", [slot(6, "80")], [slot(3, "50")], { price: "0" }, [4, 1, 50, true, true]],
+  [
+    "sooner and cheaper",
+    [createSlotOnDay(6, "80")],
+    [createSlotOnDay(3, "50"), createSlotOnDay(4, "70")],
+    {},
+    [4, 1, 50, true, false],
+  ],
+  ["the other insurance has no price", [createSlotOnDay(6, "80")], [createSlotOnDay(3)], {}, [4, 1, -1, true, false]],
+  [
+    "the searched insurance has no price",
+    [createSlotOnDay(6)],
+    [createSlotOnDay(3, "50")],
+    {},
+    [4, 1, 50, false, false],
+  ],
+  ["the searched insurance has no slots", [], [createSlotOnDay(3, "50")], {}, [0, 1, 50, false, false]],
+  [
+    "the clinic hides prices",
+    [createSlotOnDay(6, "80")],
+    [createSlotOnDay(3, "50")],
+    { price: "0" },
+    [4, 1, 50, true, true],
+  ],
   [
     "the insurance hides its prices",
-    [slot(6, "80")],
-    [slot(3, "50", { insurance_isHiddenPrice: "1" })],
+    [createSlotOnDay(6, "80")],
+    [createSlotOnDay(3, "50", { insurance_isHiddenPrice: "1" })],
     {},
     [4, 1, 50, true, true],
   ],
-] as const)("compares waiting days and price of another insurance: %s", (_, own, other, settings, expected) => {
-  const comparison = compare([...own], [...other], settings);
-  expect([
-    comparison.currentAvailabilityInDays,
-    comparison.comparedAvailabilityInDays,
-    comparison.lowestPriceCompared,
-    comparison.comparedPriceConvinient,
-    comparison.hiddenPriceCompared,
-  ]).toEqual(expected);
-});
+] as const)(
+  "compares waiting days and price of another insurance: %s",
+  (_, ownSlots, otherSlots, settings, expected) => {
+    const comparison = compare([...ownSlots], [...otherSlots], settings);
+    expect([
+      comparison.currentAvailabilityInDays,
+      comparison.comparedAvailabilityInDays,
+      comparison.lowestPriceCompared,
+      comparison.comparedPriceConvinient,
+      comparison.hiddenPriceCompared,
+    ]).toEqual(expected);
+  },
+);
 
 test.each([
   ["can be chosen by default", {}, {}, true],
@@ -63,17 +84,19 @@ test.each([
     false,
   ],
   ["cannot be chosen if the slot says so", {}, { insurance_isHiddenResource: "1" }, false],
-] as const)("with another insurance, the doctor %s", (_, facts, fields, expected) => {
-  expect(compare([slot(6)], [slot(3, "50", fields)], { facts }).resourceSelectable).toBe(expected);
+] as const)("with another insurance, the doctor %s", (_, otherInsurance, fields, expected) => {
+  expect(compare([createSlotOnDay(6)], [createSlotOnDay(3, "50", fields)], { otherInsurance }).resourceSelectable).toBe(
+    expected,
+  );
 });
 
 test("groups slots by day and doctor, the earliest first", () => {
   const { KIV } = fakeKivWithSlotList({ price: 1, currencySymbol: "€" });
   const slots = [
-    slot(4, "70", { resourceName: "Dr. Bo" }),
-    slot(3, "60", { resourceName: "Dr. Ann", resourceid: "8" }),
+    createSlotOnDay(4, "70", { resourceName: "Dr. Bo" }),
+    createSlotOnDay(3, "60", { resourceName: "Dr. Ann", resourceid: "8" }),
     createSlot("2026-03-03 08:00", { resourceName: "Dr. Ann", resourceid: "8", activityPrice: "50" }),
-    slot(3, "90", { resourceName: "Dr. Bo" }),
+    createSlotOnDay(3, "90", { resourceName: "Dr. Bo" }),
   ];
   const groups = groupSlotsForComparison(KIV, slots);
   expect(groups.map(({ subtitle, startDate, time, slotCount }) => [subtitle, startDate, time, slotCount])).toEqual([

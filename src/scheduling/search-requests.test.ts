@@ -31,20 +31,20 @@ describe("search requests", () => {
 
   it("lets the platform ignore only the URL's location, and sorts by distance only for a full position", () => {
     const settings = { searchAvailabilitiesFallback: { enabled: 1 }, defaultDistanceSearchingRadius: 20 };
-    const params = (querystring: object, criteria: object) =>
+    const buildParams = (querystring: object, criteria: object) =>
       buildAvailabilitiesSearchParams(fakeKivWithSlotList(settings, { querystring }).KIV, { ...criteria }, false);
-    expect(params({ areaid: "3" }, {})).toMatchObject({ prefiltered_area: 1, distance: 20, mergerType: "BD" });
-    expect(params({}, { areaid: "3" })).not.toHaveProperty("prefiltered_area");
-    expect(params({}, { latitude: "45", longitude: "" })).not.toHaveProperty("orders");
-    expect(params({}, { latitude: "45", longitude: "11" })).toMatchObject({ orders: "distance" });
+    expect(buildParams({ areaid: "3" }, {})).toMatchObject({ prefiltered_area: 1, distance: 20, mergerType: "BD" });
+    expect(buildParams({}, { areaid: "3" })).not.toHaveProperty("prefiltered_area");
+    expect(buildParams({}, { latitude: "45", longitude: "" })).not.toHaveProperty("orders");
+    expect(buildParams({}, { latitude: "45", longitude: "11" })).toMatchObject({ orders: "distance" });
   });
 
   it("sends the prescription with which the service was found", () => {
     const { KIV } = fakeKivWithSlotList();
     KIV.localStorage.set("searchByPrescription", { user_idnumber: "A", prescription_code: "RX", activityid: "5" });
-    const codeFor = (prescription_code: string) =>
+    const getSentCode = (prescription_code: string) =>
       buildAvailabilitiesSearchParams(KIV, { activityid: "5", prescription_code }, false).prescription_code;
-    expect(["", "RY"].map(codeFor)).toEqual(["RX", "RY"]);
+    expect(["", "RY"].map(getSentCode)).toEqual(["RX", "RY"]);
   });
 
   it("sends services that are booked together, each with its own doctor", async () => {
@@ -57,7 +57,7 @@ describe("search requests", () => {
     };
     const request = buildMultipleAvailabilitiesRequest(KIV, criteria);
     const areaStates = { [noAreaRequestKey]: { nextResults: 9, providerSessionId: "p" } };
-    const answers = searchMultipleAvailabilitiesByArea(KIV, request, areaStates);
+    const responsesPromise = searchMultipleAvailabilitiesByArea(KIV, request, areaStates);
     const { query, data, respond } = next();
     expect(data).toEqual({
       activities: [{ activityid: "5" }, { activityid: "7", resourceids: ["12"] }],
@@ -65,40 +65,43 @@ describe("search requests", () => {
     });
     expect(query).toMatchObject({ resourceid: null, resourceName: null, providerSessionId: "p" });
     await respond({ result: "OK", return: { solutions: [] } });
-    expect(await answers).toMatchObject([{ requestId: noAreaRequestKey }]);
+    expect(await responsesPromise).toMatchObject([{ requestId: noAreaRequestKey }]);
   });
 });
 
 it("sends the doctors of single services, but not those of an unfinished booking", () => {
   const { KIV } = fakeKivWithSlotList();
   KIV.localStorage.set("searchObjects", [{ activityid: "5", resourceid: "9" }, { activityid: "7" }]);
-  const booking = { all_activityids: ["5", "7"], all_typologyids: ["1", "1"] };
-  const activities = (more: object) => buildMultipleAvailabilitiesRequest(KIV, { ...booking, ...more }).post.activities;
-  expect(activities({ all_resourceids: ["12", ""] })).toEqual([
+  const criteria = { all_activityids: ["5", "7"], all_typologyids: ["1", "1"] };
+  const getSentActivities = (otherCriteria: object) =>
+    buildMultipleAvailabilitiesRequest(KIV, { ...criteria, ...otherCriteria }).post.activities;
+  expect(getSentActivities({ all_resourceids: ["12", ""] })).toEqual([
     { activityid: "5", resourceids: ["12"] },
     { activityid: "7" },
   ]);
-  expect(activities({})).toEqual([{ activityid: "5" }, { activityid: "7" }]);
+  expect(getSentActivities({})).toEqual([{ activityid: "5" }, { activityid: "7" }]);
 });
 
 describe("search responses", () => {
-  const busy: SlotResponse = { result: "ERROR", exception: "VELQUIN_MAX_API_THROUGHPUT_REACHED" };
-  const failed: SlotResponse = { result: "ERROR" };
-  const limit = (attempts: unknown) => ({
+  const busyResponse: SlotResponse = { result: "ERROR", exception: "VELQUIN_MAX_API_THROUGHPUT_REACHED" };
+  const failedResponse: SlotResponse = { result: "ERROR" };
+  const createRetrySettings = (attempts: unknown) => ({
     apiConcurrentTroughputLimit: {
       search_availabilities: { enableRetryClient: 1, maxRetryClientAttempts: attempts },
     },
   });
 
   it.each([
-    ["are shown if the search succeeded at one location", [failed, createSlotResponse([])], 3, 0],
-    ["are a failure if the search failed at all locations", [failed, failed], 3, 1],
-    ["lead to a retry if the platform was too busy", [busy], 3, 2],
-    ["are a failure if the platform was too busy for several locations", [busy, busy], 3, 1],
-    ["are a failure if the platform was too busy and the clinic allows no retries", [busy], 0, 1],
+    ["are shown if the search succeeded at one location", [failedResponse, createSlotResponse([])], 3, 0],
+    ["are a failure if the search failed at all locations", [failedResponse, failedResponse], 3, 1],
+    ["lead to a retry if the platform was too busy", [busyResponse], 3, 2],
+    ["are a failure if the platform was too busy for several locations", [busyResponse, busyResponse], 3, 1],
+    ["are a failure if the platform was too busy and the clinic allows no retries", [busyResponse], 0, 1],
     ["are a failure if there are none", [], 3, 1],
-  ])("%s", (_, responses, attempts, outcome) => {
-    expect(classifyAvailabilitiesResponses(fakeKivWithSlotList(limit(attempts)).KIV, responses)).toBe(outcome);
+  ])("%s", (_, responses, attempts, expectedOutcome) => {
+    expect(classifyAvailabilitiesResponses(fakeKivWithSlotList(createRetrySettings(attempts)).KIV, responses)).toBe(
+      expectedOutcome,
+    );
   });
 
   it.each([
@@ -108,9 +111,9 @@ describe("search responses", () => {
     [{ enabled: 1, behaviour: 0 }, 0, "none"],
   ] as const)(
     "with the fallback setting %j and `fallbacked` %s, returns '%s'",
-    (searchAvailabilitiesFallback, fallbacked, outcome) => {
+    (searchAvailabilitiesFallback, fallbacked, expectedDisplayMode) => {
       const { KIV } = fakeKivWithSlotList({ searchAvailabilitiesFallback });
-      expect(classifyAvailabilitiesFallback(KIV, [createSlotResponse([], { fallbacked })])).toBe(outcome);
+      expect(classifyAvailabilitiesFallback(KIV, [createSlotResponse([], { fallbacked })])).toBe(expectedDisplayMode);
     },
   );
 });

@@ -15,18 +15,18 @@ const createSlotWithoutId = (resourceid: string, areaid: string) =>
 
 it("creates unique slot ids from time, service, doctor and location", () => {
   const { KIV } = fakeKivWithSlotList();
-  const getSlotIds = (...doctors: [resourceid: string, areaid: string][]) => {
-    const slots = doctors.map(([resourceid, areaid]) => createSlotWithoutId(resourceid, areaid));
+  const getSlotIds = (...doctorsAndLocations: [resourceid: string, areaid: string][]) => {
+    const slots = doctorsAndLocations.map(([resourceid, areaid]) => createSlotWithoutId(resourceid, areaid));
     availabilitiesSpecializedParse(KIV, createSlotResponse(slots));
     makeSlotIdsUnique(slots);
     return slots.map(({ id }) => id);
   };
-  const start = new Date(2024, 2, 4, 9).getTime() / 1000;
-  expect(getSlotIds(["7", "3"])).toEqual([`${start}1273`]);
+  const startTimestamp = new Date(2024, 2, 4, 9).getTime() / 1000;
+  expect(getSlotIds(["7", "3"])).toEqual([`${startTimestamp}1273`]);
 
   const [firstId, secondId] = getSlotIds(["1", "23"], ["12", "3"]);
   expect(firstId).not.toBe(secondId);
-  expect(getSlotIds(["12", "3"], ["5", "5"], ["1", "23"])).toEqual([secondId, `${start}1255`, firstId]);
+  expect(getSlotIds(["12", "3"], ["5", "5"], ["1", "23"])).toEqual([secondId, `${startTimestamp}1255`, firstId]);
   // If one of two slots with the same id is taken, the id must not lead to the other slot.
   expect([firstId, secondId]).not.toContain(getSlotIds(["12", "3"])[0]);
   expect(String(firstId)).toMatch(/^[\w-]+$/);
@@ -63,22 +63,22 @@ it("shows slots with the portal's ids, and books them with the clinic's ids", ()
   const { KIV } = fakeKivWithSlotList({ isPortal: 1 });
   const slot = createSlot("2026-03-02 09:00", clinicSlot);
   availabilitiesSpecializedParse(KIV, createSlotResponse([slot]));
-  const portalTerms = {
+  const portalFields = {
     activityid: "201",
     activityTitle: "Visit",
     typologyid: "3",
     typologyTitle: "VR",
     insuranceid: "900",
   };
-  expect(slot).toMatchObject({ ...portalTerms, insurance_title: undefined });
-  const sent = getSlotFieldsToSend(slot);
-  expect(sent).toMatchObject(clinicSlot);
-  expect(sent).not.toHaveProperty("clinicIdsAndTitles");
+  expect(slot).toMatchObject({ ...portalFields, insurance_title: undefined });
+  const sentFields = getSlotFieldsToSend(slot);
+  expect(sentFields).toMatchObject(clinicSlot);
+  expect(sentFields).not.toHaveProperty("clinicIdsAndTitles");
   expect(convertToPortalIds(KIV, slot)).toEqual(slot);
 
-  for (const variant of [slot, sent]) {
-    const visits = ["201", 201, "", "45"].map((activityid) => isSlotForSameService(KIV, { activityid }, variant));
-    expect(visits).toEqual([true, true, true, false]);
+  for (const variant of [slot, sentFields]) {
+    const matches = ["201", 201, "", "45"].map((activityid) => isSlotForSameService(KIV, { activityid }, variant));
+    expect(matches).toEqual([true, true, true, false]);
   }
   const clinicKiv = fakeKivWithSlotList().KIV;
   expect(convertToPortalIds(clinicKiv, clinicSlot)).toBe(clinicSlot);
@@ -91,10 +91,10 @@ it.each([
 ])("returns the clinic's notices, with separate texts for staff (%s)", (isStaff, activity, resource) => {
   const { KIV } = fakeKivWithSlotList({}, { isAdminLoggedIn: () => isStaff });
   const operator_notices = { activity: [{ description: "For the desk" }], resource: [] };
-  const announcements = getServiceAndDoctorNotices(KIV, {
+  const notices = getServiceAndDoctorNotices(KIV, {
     operator_notices,
     description: "Come fasting",
     notice: "Knock first",
   });
-  expect(announcements).toEqual({ activity, resource });
+  expect(notices).toEqual({ activity, resource });
 });

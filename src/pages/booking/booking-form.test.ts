@@ -37,7 +37,7 @@ it("gives slots with similar ids different client ids", () => {
   expect(new Set(addClientAvailabilityIds(slotsWithSimilarIds).map((slot) => slot.client_availabilityid)).size).toBe(2);
 });
 
-const question = (type: number, policy: number | string = 2, enabled: number | string = 1) => ({
+const createFieldSetting = (type: number, policy: number | string = 2, enabled: number | string = 1) => ({
   enabled,
   policy,
   properties: { type },
@@ -45,7 +45,7 @@ const question = (type: number, policy: number | string = 2, enabled: number | s
 
 describe("the clinic's own fields", () => {
   const fieldsOfAllTypes = Object.fromEntries(
-    [0, 1, 2, 3, 4, 5, 6, 9].map((type) => [`custom_${type}`, question(type)]),
+    [0, 1, 2, 3, 4, 5, 6, 9].map((type) => [`custom_${type}`, createFieldSetting(type)]),
   );
 
   it.each([
@@ -74,7 +74,12 @@ describe("the clinic's own fields", () => {
       true,
     ],
   ])("that the clinic has marked as required are %s", (_, members, required) => {
-    const settings = { a: question(0), b: question(0, "1"), c: question(0, 0), d: question(0, 2, "0") };
+    const settings = {
+      a: createFieldSetting(0),
+      b: createFieldSetting(0, "1"),
+      c: createFieldSetting(0, 0),
+      d: createFieldSetting(0, 2, "0"),
+    };
     const { KIV } = createBookingKiv({ customsReservationConfigurations: settings }, members);
     const fields = buildCustomFields(KIV, { res_custom_policy: Object.keys(settings) });
     expect(fields).toMatchObject({ a: { required }, b: { required: false } });
@@ -99,10 +104,10 @@ it.each([
 describe("the booking form", () => {
   const allSettings = {
     customsReservationConfigurations: {
-      custom_0: question(0),
-      custom_1: question(5),
-      custom_2: question(4, 1),
-      custom_3: question(1, 0),
+      custom_0: createFieldSetting(0),
+      custom_1: createFieldSetting(5),
+      custom_2: createFieldSetting(4, 1),
+      custom_3: createFieldSetting(1, 0),
     },
     prescriptionPolicy: { kivCode: 2, kivPriority: 2 },
     addReservationAdditionalFields: { communicationEmail: 2 },
@@ -149,9 +154,13 @@ describe("the booking form", () => {
     expect(staffFields.customFields?.["412"]).not.toHaveProperty("custom_2");
     expect(staffFields).not.toHaveProperty("prescription_code");
     expect(staffFields).not.toHaveProperty("communication_email");
-    const severalFields = buildFields(createBookingKiv(allSettings).KIV, slotWithFields, slot({ activityid: "13" }));
-    expect(severalFields).not.toHaveProperty("prescription_code");
-    expect(Object.keys(severalFields.summary ?? {})).toEqual(["412", "413"]);
+    const fieldsForSeveralSlots = buildFields(
+      createBookingKiv(allSettings).KIV,
+      slotWithFields,
+      slot({ activityid: "13" }),
+    );
+    expect(fieldsForSeveralSlots).not.toHaveProperty("prescription_code");
+    expect(Object.keys(fieldsForSeveralSlots.summary ?? {})).toEqual(["412", "413"]);
   });
 
   it.each([

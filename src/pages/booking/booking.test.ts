@@ -45,8 +45,8 @@ it("changes the booking step only by allowed transitions", () => {
     ["booked", "open", "form"],
     ["unknown", "missing", "form"],
   ];
-  for (const [step, event, next] of transitions)
-    expect([step, event, getStepAfterEvent(step, event)]).toEqual([step, event, next]);
+  for (const [step, event, nextStep] of transitions)
+    expect([step, event, getStepAfterEvent(step, event)]).toEqual([step, event, nextStep]);
 });
 
 describe("a booking", () => {
@@ -149,18 +149,18 @@ describe("a booking", () => {
     ["opens the payment page if only one of them must be prepaid", [1, 2], "pay/902/userid/5"],
     ["opens the list of appointments if both must be prepaid", [2, 2], undefined],
     ["opens the list of appointments if none must be prepaid", [1, 1], undefined],
-  ])("of two appointments %s", async (_, required, paymentRoute) => {
+  ])("of two appointments %s", async (_, paymentRequirements, paymentRoute) => {
     const goToMyReservations = vi.fn();
     const app = await openSummary({}, { goToMyReservations });
-    const slots = required.map((payment_required, at) =>
-      slot({ client_availabilityid: `4${at}`, activityPrice: 30, payment_required, preparation: "Come fasting" }),
+    const slots = paymentRequirements.map((payment_required, index) =>
+      slot({ client_availabilityid: `4${index}`, activityPrice: 30, payment_required, preparation: "Come fasting" }),
     );
-    const booking = { ...app.store.getState(), isMultiple: true, selectedAvailabilities: slots };
+    const bookingState = { ...app.store.getState(), isMultiple: true, selectedAvailabilities: slots };
     const response = { result: "OK", msg: "Booked", client_return: { 40: "901", 41: "902" } } as const;
     const requestContext = createRequestContext(app.KIV, { subjectName: "" });
-    void app.store.dispatch(handleBookingSuccess(app.KIV, booking, response, requestContext));
-    const getNotified = () => JSON.stringify([app.openedPages, goToMyReservations.mock.calls]);
-    await vi.waitFor(() => expect(getNotified()).toContain("Come fasting"));
+    void app.store.dispatch(handleBookingSuccess(app.KIV, bookingState, response, requestContext));
+    const getOpenedPagesText = () => JSON.stringify([app.openedPages, goToMyReservations.mock.calls]);
+    await vi.waitFor(() => expect(getOpenedPagesText()).toContain("Come fasting"));
     expect([app.openedPages[0]?.[1], goToMyReservations.mock.calls.length]).toEqual([
       paymentRoute,
       paymentRoute ? 0 : 1,
@@ -207,13 +207,13 @@ describe("a booking", () => {
 
   it("is not sent without a required field, and scrolls to that field", async () => {
     const app = await openSummary({ addReservationAdditionalFields: { communicationPhone: 2 } }, {}, { phone: "" });
-    const section = document.body.appendChild(document.createElement("div"));
-    section.id = app.store.getState().bookingData.communication_phone?.id ?? "";
-    section.scrollIntoView = vi.fn();
+    const fieldElement = document.body.appendChild(document.createElement("div"));
+    fieldElement.id = app.store.getState().bookingData.communication_phone?.id ?? "";
+    fieldElement.scrollIntoView = vi.fn();
     await app.book();
     expect(app.getPostRequests()).toEqual([]);
     expect(app.store.getState().bookingData.communication_phone?.error).toBe(true);
-    expect(section.scrollIntoView).toHaveBeenCalled();
+    expect(fieldElement.scrollIntoView).toHaveBeenCalled();
     app.store.dispatch(setContactPhone("333 1234567"));
     await app.book();
     expect(app.getPostRequests()).toHaveLength(1);

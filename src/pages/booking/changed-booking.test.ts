@@ -224,12 +224,12 @@ it("restores a field's value at another location only if the field has the same 
   const store = await openSlotAt("s1", "3");
   store.dispatch(setCustomFields({ id: "412", name: "custom_0", data: "Yes" }));
   store.dispatch(saveFormAndSearch(app.KIV));
-  const getAnswerAt = async (id: string, areaid: string) => {
+  const getFieldValueAt = async (id: string, areaid: string) => {
     const { bookingData } = (await openSlotAt(id, areaid)).getState();
     app.KIV.AvailabilitiesApp.store?.dispatch(saveFormAndSearch(app.KIV));
     return bookingData.customFields?.["412"]?.custom_0?.data;
   };
-  expect([await getAnswerAt("s2", "4"), await getAnswerAt("s3", "9")]).toEqual(["Yes", null]);
+  expect([await getFieldValueAt("s2", "4"), await getFieldValueAt("s3", "9")]).toEqual(["Yes", null]);
 });
 
 it("asks for consent again at another clinic of a portal", async () => {
@@ -329,9 +329,9 @@ describe("another patient", () => {
   it.each([
     ["keeps the card number if the slot has the same insurance", "2", "111"],
     ["loses the card number if the slot has another insurance", "3", ""],
-  ])("whom staff select again %s", async (_, insuranceid, number) => {
+  ])("whom staff select again %s", async (_, insuranceid, cardNumber) => {
     const app = await openSummary({}, { isAdminLoggedIn: () => true });
-    const openSlotWith = async (id: string, slotInsuranceid: string) => {
+    const openSlotWithInsurance = async (id: string, slotInsuranceid: string) => {
       app.KIV.AvailabilitiesApp.store = undefined;
       const store = createStoreWithSlots(
         app,
@@ -341,12 +341,12 @@ describe("another patient", () => {
       store.dispatch(selectPatientAsStaff(app.KIV, "6"));
       return store;
     };
-    const firstStore = await openSlotWith("s1", "2");
+    const firstStore = await openSlotWithInsurance("s1", "2");
     firstStore.dispatch(setInsuranceCardNumber("111"));
     firstStore.dispatch(setReservationNote({ id: "412", text: "Knee" }));
     firstStore.dispatch(selectPatientAsStaff(app.KIV, null));
-    const { insurance_card_number, summary } = (await openSlotWith("s2", insuranceid)).getState().bookingData;
-    expect([insurance_card_number?.data, summary?.["412"]?.data]).toEqual([number, "Knee"]);
+    const { insurance_card_number, summary } = (await openSlotWithInsurance("s2", insuranceid)).getState().bookingData;
+    expect([insurance_card_number?.data, summary?.["412"]?.data]).toEqual([cardNumber, "Knee"]);
   });
 
   it.each([
@@ -355,9 +355,9 @@ describe("another patient", () => {
   ])("%s", async (_, previousUserid, note) => {
     const app = await openSummary({}, { isAdminLoggedIn: () => true });
     const savedNote = makeBookingField("Allergic to latex");
-    const answerFields = { custom_0: makeBookingField<unknown>("Allergic to latex", { type: 0 }) };
+    const savedFields = { custom_0: makeBookingField<unknown>("Allergic to latex", { type: 0 }) };
     app.store.dispatch(
-      setBookingData({ userid: previousUserid, summary: { 412: savedNote }, customFields: { 412: answerFields } }),
+      setBookingData({ userid: previousUserid, summary: { 412: savedNote }, customFields: { 412: savedFields } }),
     );
     app.store.dispatch(replaceDocuments(note ? [] : [{ downloadid: "1", token: "", id: "custom_1" }]));
     app.store.dispatch(selectPatientAsStaff(app.KIV, null));
@@ -376,8 +376,8 @@ describe("another patient", () => {
     app.store.dispatch(setReservationNote({ id: "412", text: "Knee" }));
     app.store.dispatch(saveFormAndSearch(app.KIV));
     app.KIV.localStorage.set({ anchorPage });
-    const returnStore = await app.returnToSummary({ activityid: "12", userid: "6" });
-    expect(returnStore.getState().bookingData.summary?.["412"]?.data).toBe(note);
+    const storeAfterReturn = await app.returnToSummary({ activityid: "12", userid: "6" });
+    expect(storeAfterReturn.getState().bookingData.summary?.["412"]?.data).toBe(note);
   });
 
   it.each([
@@ -393,8 +393,10 @@ describe("another patient", () => {
       app.store.dispatch(setReservationNote({ id: "412", text: "Knee" }));
       app.store.dispatch(saveFormAndSearch(app.KIV));
       if (isNewSearch) deletePreviousSearch(app.KIV);
-      const returnStore = await app.returnToSummary({ activityid: "12", userid }, id);
-      expect(Object.values(returnStore.getState().bookingData.summary ?? {}).map(({ data }) => data)).toEqual([note]);
+      const storeAfterReturn = await app.returnToSummary({ activityid: "12", userid }, id);
+      expect(Object.values(storeAfterReturn.getState().bookingData.summary ?? {}).map(({ data }) => data)).toEqual([
+        note,
+      ]);
     },
   );
 
@@ -455,9 +457,9 @@ it.each([
     { idnumber: "YA123", idtype: "3" },
     PRESCRIPTION,
   ],
-])("sends %s", async (_, userid, document, expected) => {
+])("sends %s", async (_, userid, identityDocument, expected) => {
   // The prescription also works if the clinic does not allow booking for family members.
-  const app = createBookingKiv({ allowFamilies: 0 }, {}, document);
+  const app = createBookingKiv({ allowFamilies: 0 }, {}, identityDocument);
   const store = createStoreWithSlots(app, slot({ insurance_prescription_code_enabled: 1 }));
   app.KIV.AvailabilitiesApp.searchObject?.set({ prescription_code: "050A1", user_idnumber: "ann a1" });
   void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: { userid } });
@@ -479,11 +481,14 @@ it.each([
   ["on the prescription page, for another service", 1, "13", { prescription_code: "" }],
 ] as const)(
   "fills in a prescription code, unless it is for another service: typed %s",
-  async (isPrescriptionAccepted, isTaken, prescribedActivityid, expected) => {
+  async (caseName, isPrescriptionAccepted, prescribedActivityid, expected) => {
     const settings = { prescriptionPolicy: { kivCode: 1 } };
     const app = createBookingKiv(settings, {}, { idnumber: "ANNA1" });
-    const store = createStoreWithSlots(app, slot({ activityid: "12", insurance_prescription_code_enabled: isTaken }));
-    if (isPrescriptionAccepted.startsWith("in the search")) app.KIV.AvailabilitiesApp.searchObject?.set(PRESCRIPTION);
+    const store = createStoreWithSlots(
+      app,
+      slot({ activityid: "12", insurance_prescription_code_enabled: isPrescriptionAccepted }),
+    );
+    if (caseName.startsWith("in the search")) app.KIV.AvailabilitiesApp.searchObject?.set(PRESCRIPTION);
     else savePrescriptionSearch(app.KIV, { ...PRESCRIPTION, activities: [{ activityid: prescribedActivityid }] });
     void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: {} });
     await waitForResponses();
@@ -574,7 +579,7 @@ function createWebsiteRequestKiv() {
   openWebsiteRequest("9");
   return {
     ...app,
-    answer: openWebsiteRequest,
+    openWebsiteRequest,
     store: createStoreWithSlots(app, slot({ res_custom_policy: ["custom_0"] })),
   };
 }
@@ -583,7 +588,7 @@ it.each([
   ["with the booking that its link has opened", [], ["Penicillin", "9"]],
   ["not with a booking that they have marked as unrelated", [false], [undefined, undefined]],
   ["with a booking that they had marked as unrelated by mistake", [false, true], ["Penicillin", "9"]],
-])("staff answer a website request %s", async (_, answersRequest, expected) => {
+])("staff answer a website request %s", async (_, staffChoices, expected) => {
   const { KIV, replies, sent, store } = createWebsiteRequestKiv();
   // Staff select a patient before the app has loaded the website request.
   replies["GET booking_requests/9"] = () =>
@@ -593,8 +598,8 @@ it.each([
   await waitForResponses();
   store.dispatch(selectPatientAsStaff(KIV, null));
   store.dispatch(selectPatientAsStaff(KIV, "6"));
-  for (const isAnswered of answersRequest) {
-    setBookingAnswersWebsiteRequest(KIV, { booking_requestid: "9" }, isAnswered);
+  for (const isRelated of staffChoices) {
+    setBookingAnswersWebsiteRequest(KIV, { booking_requestid: "9" }, isRelated);
     void store.dispatch(fillWebsiteRequestAnswers(KIV));
   }
   await waitForResponses();
@@ -606,24 +611,24 @@ it.each([
 });
 
 it("removes a website request's values from the form when staff open another one, even if loading fails", async () => {
-  const { KIV, replies, answer: openWebsiteRequest, store } = createWebsiteRequestKiv();
+  const { KIV, replies, openWebsiteRequest, store } = createWebsiteRequestKiv();
   replies["GET booking_requests/9"] = { result: "OK", return: { custom_0: "Penicillin" } };
   replies["GET booking_requests/10"] = { result: "ERROR" };
-  const updateAnswers = () => store.dispatch(fillWebsiteRequestAnswers(KIV));
-  const getAnswerAndWarning = () => {
+  const fillFormFromRequest = () => store.dispatch(fillWebsiteRequestAnswers(KIV));
+  const getValueAndWarning = () => {
     const { customFields, isWebsiteRequestMissing } = store.getState().bookingData;
     return [Object.values(customFields ?? {})[0]?.custom_0?.data, isWebsiteRequestMissing];
   };
   void showBookingSummary(KIV, { id: "s1", isMultiple: false, querystring_obj: { userid: "5" } });
   await waitForResponses();
-  expect(getAnswerAndWarning()).toEqual(["Penicillin", false]);
+  expect(getValueAndWarning()).toEqual(["Penicillin", false]);
   replies["GET booking_requests/9"] = { result: "ERROR" };
-  await updateAnswers();
-  expect(getAnswerAndWarning()).toEqual(["Penicillin", false]);
+  await fillFormFromRequest();
+  expect(getValueAndWarning()).toEqual(["Penicillin", false]);
   openWebsiteRequest("10");
-  for (let tries = 0; tries < 2; tries++) {
-    await updateAnswers();
-    expect(getAnswerAndWarning()).toEqual([null, true]);
+  for (let attempt = 0; attempt < 2; attempt++) {
+    await fillFormFromRequest();
+    expect(getValueAndWarning()).toEqual([null, true]);
   }
 });
 
@@ -639,10 +644,10 @@ it.each([
 ])("a draft of staff %s", (_, id, isDraftKept) => {
   const app = createBookingKiv({}, { isAdminLoggedIn: () => true });
   const state = { ...createStoreWithSlots(app, slot()).getState(), id: "s1", bookingData: { userid: "6" } };
-  const name = getStaffDraftKey(app.KIV, "booking", "6", [state.selectedAvailabilities[0]?.activityid]) ?? "";
-  saveStaffDraft(app.KIV, name, { id }, []);
+  const draftKey = getStaffDraftKey(app.KIV, "booking", "6", [state.selectedAvailabilities[0]?.activityid]) ?? "";
+  saveStaffDraft(app.KIV, draftKey, { id }, []);
   completeBooking(app.KIV, state, ["900"], false);
-  expect(findStaffDraft(app.KIV, name) !== undefined).toBe(isDraftKept);
+  expect(findStaffDraft(app.KIV, draftKey) !== undefined).toBe(isDraftKept);
 });
 
 it.each([

@@ -34,15 +34,18 @@ it.each<[string, FoundAppointments, boolean, boolean]>([
   ["missing", [], false, false],
 ])(
   "the result of a booking is '%s' with the found appointments %j (refused: %s, in a colleague's calendar: %s)",
-  (expectedResult, appointments, isRefused, isWithColleague) => {
-    expect(getBookingResult(appointments, isRefused, isWithColleague)).toBe(expectedResult);
+  (expectedResult, appointments, isRefused, isInColleagueCalendar) => {
+    expect(getBookingResult(appointments, isRefused, isInColleagueCalendar)).toBe(expectedResult);
   },
 );
 
 describe("a booking without a response", () => {
   const listedFields = { resid: "900", memberid: "5", is_pending: 0, start_date: "28/03/2026", startTime: "09:00" };
   const bookedAppointment = { ...listedFields, activityid: "12", resourceid: "7" };
-  const createListResponse = (...found: object[]) => ({ result: "OK" as const, return: { results: found } });
+  const createListResponse = (...appointments: object[]) => ({
+    result: "OK" as const,
+    return: { results: appointments },
+  });
 
   it("opens the appointment if the list contains it", async () => {
     const app = await openSummary();
@@ -200,13 +203,16 @@ describe("a booking without a response", () => {
     app.replies["POST reservations"] = "lost";
     app.replies["GET reservations"] = "lost";
     await app.book();
-    const next = await app.returnToSummary({ activityid: "13" }, "s2");
-    expect(next.getState()).toMatchObject({ bookingStep: "unknown", selectedAvailabilities: [{ startTime: "09:00" }] });
+    const nextStore = await app.returnToSummary({ activityid: "13" }, "s2");
+    expect(nextStore.getState()).toMatchObject({
+      bookingStep: "unknown",
+      selectedAvailabilities: [{ startTime: "09:00" }],
+    });
 
     app.replies["GET reservations"] = createListResponse();
-    void next.dispatch(checkPendingBooking(app.KIV));
+    void nextStore.dispatch(checkPendingBooking(app.KIV));
     await waitForResponses();
-    expect(next.getState()).toMatchObject({
+    expect(nextStore.getState()).toMatchObject({
       bookingStep: "form",
       loader: false,
       id: "s2",
@@ -215,7 +221,7 @@ describe("a booking without a response", () => {
 
     app.replies["POST reservations"] = "lost";
     app.replies["GET reservations"] = "lost";
-    void next.dispatch(book(app.KIV));
+    void nextStore.dispatch(book(app.KIV));
     await waitForResponses();
     app.replies["GET reservations"] = createListResponse({
       ...listedFields,
@@ -230,8 +236,8 @@ describe("a booking without a response", () => {
 });
 
 describe("a booking whose patient has left the page", () => {
-  const booked = { resid: "900", memberid: "5", activityid: "12", resourceid: "7", is_pending: 0 };
-  const bookedAppointment = { ...booked, start_date: "28/03/2026", startTime: "09:00" };
+  const listedFields = { resid: "900", memberid: "5", activityid: "12", resourceid: "7", is_pending: 0 };
+  const bookedAppointment = { ...listedFields, start_date: "28/03/2026", startTime: "09:00" };
 
   it("opens its appointment instead of another slot if the platform has created it late", async () => {
     const app = await openSummary();
@@ -274,8 +280,8 @@ describe("a booking whose patient has left the page", () => {
     expect(app.openedPages).toMatchObject([
       ["900", expect.anything(), { msg: expect.stringMatching(/.+: Kiv Booking Found$/) }],
     ]);
-    const next = await app.returnToSummary({}, "s2");
-    expect(next.getState()).toMatchObject({ bookingStep: "form", id: "s2" });
+    const nextStore = await app.returnToSummary({}, "s2");
+    expect(nextStore.getState()).toMatchObject({ bookingStep: "form", id: "s2" });
     expect(app.getPostRequests()).toHaveLength(1);
   });
 
@@ -296,8 +302,8 @@ describe("a booking whose patient has left the page", () => {
       return run();
     };
     vi.stubGlobal("navigator", { onLine: true, locks: { request } });
-    const next = await app.returnToSummary({}, "s2");
-    expect([next.getState().bookingStep, app.openedPages]).toEqual(["form", []]);
+    const nextStore = await app.returnToSummary({}, "s2");
+    expect([nextStore.getState().bookingStep, app.openedPages]).toEqual(["form", []]);
   });
 
   it("is not checked again after the same slot was booked from another search, with another id", async () => {
@@ -314,9 +320,9 @@ describe("a booking whose patient has left the page", () => {
     expect(app.openedPages).toHaveLength(1);
     app.replies["GET reservations"] = { result: "OK", return: { results: [bookedAppointment] } };
     app.KIV.AvailabilitiesApp.store = undefined;
-    const next = createStoreWithSlots(app, slot({ id: "s8", startTime: "11:00" }));
+    const nextStore = createStoreWithSlots(app, slot({ id: "s8", startTime: "11:00" }));
     await app.open({}, "s8");
-    expect([app.openedPages.length, next.getState().bookingStep]).toEqual([1, "form"]);
+    expect([app.openedPages.length, nextStore.getState().bookingStep]).toEqual([1, "form"]);
   });
 
   it("lets staff book another slot of the same list for the next caller", async () => {
@@ -326,9 +332,9 @@ describe("a booking whose patient has left the page", () => {
     await app.book();
     markPageAsLeft();
     await app.open({ activityid: "12", userid: "6" }, "s2");
-    const next = app.KIV.AvailabilitiesApp.store?.getState();
+    const nextState = app.KIV.AvailabilitiesApp.store?.getState();
     const expectedForm = { bookingStep: "form", loader: false, bookingData: { userid: "6" } };
-    expect(next).toMatchObject({ ...expectedForm, selectedAvailabilities: [{ startTime: "10:00" }] });
+    expect(nextState).toMatchObject({ ...expectedForm, selectedAvailabilities: [{ startTime: "10:00" }] });
     expect(app.step()).toBe("sending");
   });
 
@@ -400,11 +406,11 @@ describe("a booking with a file and without a response", () => {
     void store.dispatch(book(app.KIV));
     await waitForResponses();
     const getUploads = () => app.sent.filter(({ method, path }) => method === "POST" && path.endsWith("/downloads"));
-    return { ...app, store, open: openSlot, uploads: getUploads };
+    return { ...app, store, open: openSlot, getUploads };
   };
 
   it("uploads the file once, even after several checks", async () => {
-    const { KIV, store, replies, open, uploads, alerts } = await loseBookingWithFile();
+    const { KIV, store, replies, open, getUploads, alerts } = await loseBookingWithFile();
     for (let attempt = 0; attempt < 2; attempt += 1) {
       void store.dispatch(checkPendingBooking(KIV));
       await waitForResponses();
@@ -417,7 +423,7 @@ describe("a booking with a file and without a response", () => {
     replies["GET reservations"] = listResponse;
     window.dispatchEvent(new Event("online"));
     await waitForResponses();
-    expect(uploads()).toMatchObject([{ data: { filename: "a.pdf" } }]);
+    expect(getUploads()).toMatchObject([{ data: { filename: "a.pdf" } }]);
     expect(alerts).toMatchObject([{ type: "success" }]);
   });
 
@@ -427,7 +433,7 @@ describe("a booking with a file and without a response", () => {
     app.KIV.AvailabilitiesApp.store = undefined;
     app.replies["GET reservations"] = listResponse;
     await app.open("s1");
-    expect(app.uploads()).toEqual([]);
+    expect(app.getUploads()).toEqual([]);
     const msg = "Kiv Booking Found KIV Summary Upload Document Error";
     expect(app.openedPages).toMatchObject([["900", "5", { type: "warning", msg }]]);
   });
@@ -502,9 +508,9 @@ describe("a booking that needs a step in the profile", () => {
     await app.book();
     expect(app.openedPages[0]?.slice(0, 2)).toEqual(["profile", "profile/complete/6"]);
     const familyMemberCriteria = { activityid: "12", userid: "6" };
-    const returnStore = await app.returnToSummary(familyMemberCriteria);
-    expect(returnStore.getState().bookingData.summary?.["412"]?.data).toBe("Knee");
-    void returnStore.dispatch(book(app.KIV));
+    const storeAfterReturn = await app.returnToSummary(familyMemberCriteria);
+    expect(storeAfterReturn.getState().bookingData.summary?.["412"]?.data).toBe("Knee");
+    void storeAfterReturn.dispatch(book(app.KIV));
     await waitForResponses();
     app.KIV.localStorage.set("complete_profile_flow_proceed", true);
     app.replies["POST reservations"] = createSuccess();
@@ -543,7 +549,7 @@ describe("a chosen slot after a change of language", () => {
     await app.open();
     app.replies["GET availabilities"] = searchResponse;
     app.KIV.config.set({ lang: "it" });
-    const returnStore = await app.returnToSummary();
-    expect(returnStore.getState().selectedAvailabilities).toMatchObject([{ id: "s1", activityTitle }]);
+    const storeAfterReturn = await app.returnToSummary();
+    expect(storeAfterReturn.getState().selectedAvailabilities).toMatchObject([{ id: "s1", activityTitle }]);
   });
 });

@@ -24,8 +24,8 @@ test.each<[string[], string | undefined, string, object?, boolean?]>([
   [["7"], undefined, "Payment Time Left Kiv Pay Deadline Portal", {}, true],
 ])(
   "the alert about the booked appointments %o (patient: %s) is '%s'",
-  async (resids, whom, expectedText, reservationFields, isPortal = false) => {
-    const dueReservation = {
+  async (resids, patientName, expectedText, reservationFields, isPortal = false) => {
+    const bookedReservation = {
       payment_required: 2,
       activityPrice: "40.00",
       payment_status: 0,
@@ -36,9 +36,9 @@ test.each<[string[], string | undefined, string, object?, boolean?]>([
       constants,
       config: { getInstanceConfig: () => undefined, isPortalInstance: () => isPortal },
       permanentLocalStorage: { get: () => undefined },
-      ajaxRest: async () => ({ result: "OK", return: dueReservation }),
+      ajaxRest: async () => ({ result: "OK", return: bookedReservation }),
     });
-    expect(await createLastBookingAlert(KIV, { id: "1", resids, patientName: whom })).toMatchObject({
+    expect(await createLastBookingAlert(KIV, { id: "1", resids, patientName })).toMatchObject({
       msg: expectedText,
     });
   },

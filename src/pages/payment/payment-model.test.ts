@@ -5,7 +5,7 @@ import type { PayableRecord } from "./payment-types.ts";
 import { buildDocumentReturnUrl, buildReservationReturnUrl, findPhoneAppScheme } from "./return-urls.ts";
 import { appointment, createPaymentKiv } from "./testing.ts";
 
-const fromApp = { isFromAuthModePayment: () => true, isAuthModeEnabled: () => true };
+const phoneAppMembers = { isFromAuthModePayment: () => true, isAuthModeEnabled: () => true };
 const RETURN_URLS = {
   payment_success_return_url: "https://clinic.example/ok",
   payment_cancel_return_url: "https://clinic.example/cancel",
@@ -84,9 +84,9 @@ test.each<[string, string, string, Record<string, string>?]>([
   ["a frame", "javascript:alert(1)", "https://clinic.example/kiv/index.php"],
   ["a window of its own", "https://elsewhere.example/", "https://clinic.example/kiv/index.php"],
   ["a frame", "https://clinic.example/book?lang=en", "https://clinic.example/book?lang=it", { lang: "it" }],
-])("in %s, with %s as parent page, returns the patient to %s", (embedding, parent, expected, query = {}) => {
-  if (embedding === "a frame") vi.spyOn(window, "parent", "get").mockReturnValue({} as Window);
-  const { KIV } = createPaymentKiv({ members: { getParentLocation: () => parent }, query });
+])("in %s, with %s as parent page, returns the patient to %s", (frameOrWindow, parentUrl, expected, query = {}) => {
+  if (frameOrWindow === "a frame") vi.spyOn(window, "parent", "get").mockReturnValue({} as Window);
+  const { KIV } = createPaymentKiv({ members: { getParentLocation: () => parentUrl }, query });
   expect(fetchingPaymentParams(KIV, "reservation", "1", "7").payment_redirect_cancel_url).toBe(expected);
 });
 
@@ -100,11 +100,11 @@ test.each([
   ["app://x", undefined],
   [undefined, undefined],
 ])("for the URL scheme %s, returns to %s", (schemaUrl, expected) => {
-  const { KIV } = createPaymentKiv({ members: fromApp, query: { schemaUrl } });
+  const { KIV } = createPaymentKiv({ members: phoneAppMembers, query: { schemaUrl } });
   expect(findPhoneAppScheme(KIV, "reservation")).toBe(expected);
   expect(findPhoneAppScheme(KIV, "document")).toBe(expected);
-  const { return: address } = createPaymentModel(KIV, "12", "7", { ...appointment, ...RETURN_URLS }, "reservation");
-  expect(address.startsWith(expected ? `${expected}://?auth_mode=from_payment&` : "https:")).toBe(true);
+  const { return: returnUrl } = createPaymentModel(KIV, "12", "7", { ...appointment, ...RETURN_URLS }, "reservation");
+  expect(returnUrl.startsWith(expected ? `${expected}://?auth_mode=from_payment&` : "https:")).toBe(true);
 });
 
 test("shows the result on the page if there is no valid URL scheme of an app", () => {
@@ -113,13 +113,13 @@ test("shows the result on the page if there is no valid URL scheme of an app", (
 });
 
 test("passes a message with special characters to the app unchanged", async () => {
-  const { KIV } = createPaymentKiv({ members: fromApp, query: { schemaUrl: "tretigli" } });
+  const { KIV } = createPaymentKiv({ members: phoneAppMembers, query: { schemaUrl: "tretigli" } });
   const message = "100 % & userid=9 <b>è</b>";
-  const address = buildReservationReturnUrl(KIV, "error", "error", message, "12", "7");
-  expect(address).toContain("&alertType=error&alertMsg=100%20%25%20%26");
+  const returnUrl = buildReservationReturnUrl(KIV, "error", "error", message, "12", "7");
+  expect(returnUrl).toContain("&alertType=error&alertMsg=100%20%25%20%26");
   const goToMyReservations = vi.fn();
   Object.assign(KIV, { bridge: { browserView: { hide: () => {} } }, goToMyReservations });
-  handleSchemaUrl(KIV, address);
+  handleSchemaUrl(KIV, returnUrl);
   // Waits for the lazy code, which may load slowly.
   await vi.dynamicImportSettled();
   const alert = { type: "danger", msg: "100 % &amp; userid=9 &lt;b&gt;è&lt;/b&gt;" };

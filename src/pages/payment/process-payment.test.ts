@@ -14,9 +14,12 @@ import {
 import { createErrorResponse, createOkResponse, createPaymentKiv, createPaymentStatusResponse } from "./testing.ts";
 import { Pay } from "./view/pay-view.ts";
 
-/** A fake provider page that pays as soon as its button is tapped. `way` selects the submit method. */
+/**
+ * A fake provider page that pays as soon as its button is tapped. The provider's `rightSubmitMethod` returns
+ * `submitMethod`.
+ */
 class FakeView extends Pay {
-  static way: 1 | 2 = POST_TO_PLATFORM;
+  static submitMethod: 1 | 2 = POST_TO_PLATFORM;
   override template = "payment-page";
 
   override async submitClicked(): Promise<void> {
@@ -32,15 +35,15 @@ const provider: ProviderModule = {
   ProviderView: { View: FakeView },
   ProviderUtilities: {
     ...DEFAULT_PROVIDER_UTILITIES,
-    rightSubmitMethod: () => FakeView.way,
+    rightSubmitMethod: () => FakeView.submitMethod,
     actionAfterErrorAlert: onPaymentError,
   },
 };
 let loadedProvider: ProviderModule | undefined = provider;
 vi.mock("./providers/index.ts", () => ({ loadProvider: async () => loadedProvider }));
 
-const GET = "GET reservations/12";
-const PAY = "POST reservations/12/_pay";
+const STATUS_REQUEST = "GET reservations/12";
+const PAY_REQUEST = "POST reservations/12/_pay";
 const MINUTE_MS = 60_000;
 
 const advanceTime = (time = 0) => vi.advanceTimersByTimeAsync(time);
@@ -49,7 +52,7 @@ async function openTestPaymentPage(
   replies: ReturnType<typeof createPaymentKiv>["replies"] = {},
   app = createPaymentKiv(),
 ) {
-  Object.assign(app.replies, { [GET]: [createPaymentStatusResponse(0)] }, replies);
+  Object.assign(app.replies, { [STATUS_REQUEST]: [createPaymentStatusResponse(0)] }, replies);
   openPaymentPage(app.KIV, "reservation", "12", "7");
   await advanceTime();
   return { ...app, view: app.KIV.mainRegion.currentView as FakeView };
@@ -57,7 +60,7 @@ async function openTestPaymentPage(
 
 beforeEach(() => {
   vi.useFakeTimers();
-  FakeView.way = POST_TO_PLATFORM;
+  FakeView.submitMethod = POST_TO_PLATFORM;
   onPaymentError.mockClear();
 });
 afterEach(() => {
@@ -67,13 +70,13 @@ afterEach(() => {
 });
 
 test("charges once after a double click, and then shows the appointment", async () => {
-  const app = await openTestPaymentPage({ [PAY]: [createOkResponse(undefined, "Thank you")] });
+  const app = await openTestPaymentPage({ [PAY_REQUEST]: [createOkResponse(undefined, "Thank you")] });
   app.view.submitClicked();
   app.view.submitClicked();
   await advanceTime();
   app.view.submitClicked();
   await advanceTime();
-  expect(app.calls("POST")).toEqual([PAY]);
+  expect(app.calls("POST")).toEqual([PAY_REQUEST]);
   expect(app.visits).toEqual([["appointment", "12", "7", { type: "success", msg: "Thank you" }]]);
   expect(app.stored).toEqual({});
 });
@@ -92,7 +95,7 @@ test.each([
   ["there was no response", "7", "lost" as const, "Page Failed Title", "Kiv Payment Not Loaded"],
 ])("shows the reason on a page that cannot open: %s", async (_, signedInUserId, reply, title, reason) => {
   const members = { pages: {}, getLoggedUserId: () => signedInUserId };
-  const { alerts } = await openTestPaymentPage({ [GET]: [reply] }, createPaymentKiv({ members }));
+  const { alerts } = await openTestPaymentPage({ [STATUS_REQUEST]: [reply] }, createPaymentKiv({ members }));
   expect(document.querySelector("main h1")?.textContent?.trim()).toBe(t(title));
   expect(alerts.map(({ msg }) => msg)).toEqual([reason]);
 });
@@ -103,9 +106,9 @@ test.each([
   ["the user of a payment link", { isFromAuthModePayment: () => true }, {}, false],
   ["staff", { isAdminLoggedIn: () => true }, {}, false],
 ])("lets only patients with their own session use and store a card: %s", async (_, members, query, isCardUsable) => {
-  const card = { user_payment: { user_paymentid: "3", last_four: "4417" } };
+  const cardFields = { user_payment: { user_paymentid: "3", last_four: "4417" } };
   const { view } = await openTestPaymentPage(
-    { [GET]: [createPaymentStatusResponse(0, card)] },
+    { [STATUS_REQUEST]: [createPaymentStatusResponse(0, cardFields)] },
     createPaymentKiv({ members, query }),
   );
   const { hideSaveMethodCheckbox } = view.serializeData();
@@ -122,16 +125,18 @@ test("returns to the patient's appointments if the payment is postponed", async 
 });
 
 test("does not charge again if another window has paid", async () => {
-  const app = await openTestPaymentPage({ [GET]: [createPaymentStatusResponse(0), createPaymentStatusResponse(2)] });
+  const app = await openTestPaymentPage({
+    [STATUS_REQUEST]: [createPaymentStatusResponse(0), createPaymentStatusResponse(2)],
+  });
   app.view.submitClicked();
   await advanceTime();
   expect([app.calls("POST"), app.visits[0]?.[0]]).toEqual([[], "appointment"]);
 });
 
 test("does not charge for an appointment that was cancelled meanwhile", async () => {
-  const cancelled = { is_pending: 4, activityTitle: "Eye check" };
+  const cancelledFields = { is_pending: 4, activityTitle: "Eye check" };
   const app = await openTestPaymentPage({
-    [GET]: [createPaymentStatusResponse(0), createPaymentStatusResponse(0, cancelled)],
+    [STATUS_REQUEST]: [createPaymentStatusResponse(0), createPaymentStatusResponse(0, cancelledFields)],
   });
   app.view.submitClicked();
   await advanceTime();
@@ -141,7 +146,7 @@ test("does not charge for an appointment that was cancelled meanwhile", async ()
 
 test("charges only the price that the page shows", async () => {
   const higherPrice = createPaymentStatusResponse(0, { online_activityPrice: 60 });
-  const app = await openTestPaymentPage({ [GET]: [createPaymentStatusResponse(0), higherPrice] });
+  const app = await openTestPaymentPage({ [STATUS_REQUEST]: [createPaymentStatusResponse(0), higherPrice] });
   app.view.submitClicked();
   await advanceTime();
   expect([app.calls("POST"), app.alerts.length]).toEqual([[], 1]);
@@ -149,20 +154,20 @@ test("charges only the price that the page shows", async () => {
   expect(newView.paymentModel.amount).toBe(60);
   newView.submitClicked();
   await advanceTime();
-  expect(app.calls("POST")).toEqual([PAY]);
+  expect(app.calls("POST")).toEqual([PAY_REQUEST]);
 });
 
 test("reloads the page only once if its price always differs from the record's", async () => {
-  const [page, changedRecord] = [
+  const [shownRecord, changedRecord] = [
     createPaymentStatusResponse(0),
     createPaymentStatusResponse(0, { online_activityPrice: 60 }),
   ];
-  const app = await openTestPaymentPage({ [GET]: [page, changedRecord, page, changedRecord] });
+  const app = await openTestPaymentPage({ [STATUS_REQUEST]: [shownRecord, changedRecord, shownRecord, changedRecord] });
   app.view.submitClicked();
   await advanceTime();
   (app.KIV.mainRegion.currentView as FakeView).submitClicked();
   await advanceTime();
-  expect(app.calls("POST")).toEqual([PAY]);
+  expect(app.calls("POST")).toEqual([PAY_REQUEST]);
 });
 
 test("warns the patient if another window is on the provider's page", async () => {
@@ -173,7 +178,7 @@ test("warns the patient if another window is on the provider's page", async () =
   expect([app.calls("POST"), app.alerts]).toEqual([[], [expect.objectContaining({ type: "warning" })]]);
   app.view.submitClicked();
   await advanceTime();
-  expect(app.calls("POST")).toEqual([PAY]);
+  expect(app.calls("POST")).toEqual([PAY_REQUEST]);
 });
 
 test("warns before charging if another window has opened the provider's page meanwhile", async () => {
@@ -182,27 +187,27 @@ test("warns before charging if another window has opened the provider's page mea
   app.view.submitClicked();
   await advanceTime(1000);
   savePendingPayment(app.KIV, "reservation/12", "provider");
-  const type = FakeView.prototype.submit.bind(app.view);
-  type();
+  const submitCard = FakeView.prototype.submit.bind(app.view);
+  submitCard();
   await advanceTime(1000);
   expect([app.calls("POST"), app.alerts.at(-1)?.msg]).toEqual([[], "Kiv Payment Left For Provider"]);
   // The bank refuses this card, but the payment of the other window may still succeed.
-  app.replies[PAY] = [createErrorResponse("CARD_REFUSED")];
-  type();
+  app.replies[PAY_REQUEST] = [createErrorResponse("CARD_REFUSED")];
+  submitCard();
   await advanceTime();
-  expect([app.calls("POST"), findPendingPayment(app.KIV, "reservation/12")?.step]).toEqual([[PAY], "provider"]);
+  expect([app.calls("POST"), findPendingPayment(app.KIV, "reservation/12")?.step]).toEqual([[PAY_REQUEST], "provider"]);
 });
 
 test("charges nothing in a further step if another window has paid", async () => {
   const app = await openTestPaymentPage({
-    [PAY]: [createErrorResponse("VELQUIN_PAYMENT_STATUS_ONGOING"), createOkResponse()],
+    [PAY_REQUEST]: [createErrorResponse("VELQUIN_PAYMENT_STATUS_ONGOING"), createOkResponse()],
   });
   app.view.submitClicked();
   await advanceTime();
-  app.replies[GET] = [createPaymentStatusResponse(2)];
+  app.replies[STATUS_REQUEST] = [createPaymentStatusResponse(2)];
   app.view.submit({ payment_ongoing: 1 });
   await advanceTime();
-  expect([app.calls("POST"), app.visits.length]).toEqual([[PAY], 1]);
+  expect([app.calls("POST"), app.visits.length]).toEqual([[PAY_REQUEST], 1]);
 });
 
 test("does not check a payment that was refused because the session had expired", async () => {
@@ -213,7 +218,7 @@ test("does not check a payment that was refused because the session had expired"
     return undefined;
   };
   const app = await openTestPaymentPage(
-    { [PAY]: [createErrorResponse("VELQUIN_NOT_LOGGED_IN")] },
+    { [PAY_REQUEST]: [createErrorResponse("VELQUIN_NOT_LOGGED_IN")] },
     createPaymentKiv({ members: { isLoggedIn: () => isLoggedIn, checkAjaxResponse } }),
   );
   app.view.submitClicked();
@@ -226,7 +231,7 @@ test("waits while another window is sending a payment", async () => {
   app.stored.payments_under_way = { "reservation/12": [{ step: "sent", ownerid: "7", startedAt: Date.now() }] };
   app.view.submitClicked();
   await advanceTime(5000);
-  app.replies[GET] = [createPaymentStatusResponse(2)];
+  app.replies[STATUS_REQUEST] = [createPaymentStatusResponse(2)];
   await advanceTime(5000);
   expect([app.calls("POST"), app.visits.length]).toEqual([[], 1]);
 });
@@ -243,16 +248,16 @@ test("releases the payment's lock when the response is discarded, so that the ne
   }) as typeof ajaxRest;
   app.view.submitClicked();
   await advanceTime();
-  const isFree = vi.fn();
-  request.mock.results[0]?.value.then(isFree);
+  const onLockReleased = vi.fn();
+  request.mock.results[0]?.value.then(onLockReleased);
   await advanceTime();
   vi.unstubAllGlobals();
-  expect(isFree).toHaveBeenCalled();
+  expect(onLockReleased).toHaveBeenCalled();
 });
 
 test("lets the patient pay with another card after a refusal", async () => {
   const app = await openTestPaymentPage({
-    [PAY]: [createErrorResponse("CARD_REFUSED", "Your bank refuses."), createOkResponse()],
+    [PAY_REQUEST]: [createErrorResponse("CARD_REFUSED", "Your bank refuses."), createOkResponse()],
   });
   app.view.submitClicked();
   await advanceTime();
@@ -265,13 +270,13 @@ test("lets the patient pay with another card after a refusal", async () => {
 
 test("shows success after a refusal if an earlier request has charged the patient", async () => {
   const app = await openTestPaymentPage({
-    [GET]: [
+    [STATUS_REQUEST]: [
       createPaymentStatusResponse(0),
       createPaymentStatusResponse(0),
       createPaymentStatusResponse(0),
       createPaymentStatusResponse(2),
     ],
-    [PAY]: [createErrorResponse("VELQUIN_RESERVATION_ERROR")],
+    [PAY_REQUEST]: [createErrorResponse("VELQUIN_RESERVATION_ERROR")],
   });
   app.view.submitClicked();
   await advanceTime();
@@ -279,13 +284,16 @@ test("shows success after a refusal if an earlier request has charged the patien
 });
 
 test("finds a successful payment after a lost response", async () => {
-  const unpaid = [
+  const unpaidResponses = [
     createPaymentStatusResponse(0),
     createPaymentStatusResponse(0),
     createPaymentStatusResponse(0),
     createPaymentStatusResponse(0),
   ];
-  const app = await openTestPaymentPage({ [GET]: [...unpaid, createPaymentStatusResponse(2)], [PAY]: ["lost"] });
+  const app = await openTestPaymentPage({
+    [STATUS_REQUEST]: [...unpaidResponses, createPaymentStatusResponse(2)],
+    [PAY_REQUEST]: ["lost"],
+  });
   app.view.submitClicked();
   await advanceTime();
   expect(app.visits).toEqual([]);
@@ -295,7 +303,7 @@ test("finds a successful payment after a lost response", async () => {
 });
 
 test("lets the patient pay again only after the payment has surely failed", async () => {
-  const app = await openTestPaymentPage({ [PAY]: ["lost", createOkResponse()] });
+  const app = await openTestPaymentPage({ [PAY_REQUEST]: ["lost", createOkResponse()] });
   app.view.submitClicked();
   await advanceTime(15_000);
   app.view.submitClicked();
@@ -310,31 +318,42 @@ test("lets the patient pay again only after the payment has surely failed", asyn
 
 test("offers to check again, but not to pay, without a connection", async () => {
   const app = await openTestPaymentPage({
-    [GET]: [createPaymentStatusResponse(0), createPaymentStatusResponse(0), createPaymentStatusResponse(0), "lost"],
-    [PAY]: ["lost"],
+    [STATUS_REQUEST]: [
+      createPaymentStatusResponse(0),
+      createPaymentStatusResponse(0),
+      createPaymentStatusResponse(0),
+      "lost",
+    ],
+    [PAY_REQUEST]: ["lost"],
   });
   app.view.submitClicked();
   await advanceTime(MINUTE_MS);
   app.view.submitClicked();
   await advanceTime();
   expect(app.calls("POST")).toHaveLength(1);
-  app.replies[GET] = [createPaymentStatusResponse(2)];
+  app.replies[STATUS_REQUEST] = [createPaymentStatusResponse(2)];
   app.view.find<HTMLButtonElement>(".qv-payment__unknown button")?.click();
   await advanceTime();
   expect(app.visits).toHaveLength(1);
 });
 
 test("checks the platform after a reload before the patient can pay", async () => {
-  const first = await openTestPaymentPage({ [PAY]: ["lost"] });
-  first.view.submitClicked();
+  const appBeforeReload = await openTestPaymentPage({ [PAY_REQUEST]: ["lost"] });
+  appBeforeReload.view.submitClicked();
   await advanceTime(1000);
   markPaymentPageAsLeft();
 
-  const second = createPaymentKiv();
-  Object.assign(second.stored, first.stored);
+  const appAfterReload = createPaymentKiv();
+  Object.assign(appAfterReload.stored, appBeforeReload.stored);
   const app = await openTestPaymentPage(
-    { [GET]: [createPaymentStatusResponse(0), createPaymentStatusResponse(0), createPaymentStatusResponse(1)] },
-    second,
+    {
+      [STATUS_REQUEST]: [
+        createPaymentStatusResponse(0),
+        createPaymentStatusResponse(0),
+        createPaymentStatusResponse(1),
+      ],
+    },
+    appAfterReload,
   );
   app.view.submitClicked();
   await advanceTime(MINUTE_MS);
@@ -343,8 +362,13 @@ test("checks the platform after a reload before the patient can pay", async () =
 
 test("charges nothing while the payment status is unknown", async () => {
   const app = await openTestPaymentPage({
-    [GET]: [createPaymentStatusResponse(0), createPaymentStatusResponse(0), "lost", createPaymentStatusResponse(0)],
-    [PAY]: [createOkResponse()],
+    [STATUS_REQUEST]: [
+      createPaymentStatusResponse(0),
+      createPaymentStatusResponse(0),
+      "lost",
+      createPaymentStatusResponse(0),
+    ],
+    [PAY_REQUEST]: [createOkResponse()],
   });
   app.view.submitClicked();
   await advanceTime();
@@ -356,11 +380,14 @@ test("charges nothing while the payment status is unknown", async () => {
 
 test("shows an error if a further step is refused, although the platform reports the payment as submitted", async () => {
   const app = await openTestPaymentPage({
-    [PAY]: [createErrorResponse("VELQUIN_PAYMENT_STATUS_ONGOING"), createErrorResponse("BANK", "Not confirmed")],
+    [PAY_REQUEST]: [
+      createErrorResponse("VELQUIN_PAYMENT_STATUS_ONGOING"),
+      createErrorResponse("BANK", "Not confirmed"),
+    ],
   });
   app.view.submitClicked();
   await advanceTime();
-  app.replies[GET] = [createPaymentStatusResponse(1)];
+  app.replies[STATUS_REQUEST] = [createPaymentStatusResponse(1)];
   app.view.submit({ payment_ongoing: 1 });
   await advanceTime();
   expect([app.visits, app.alerts.at(-1)?.msg]).toEqual([[], "Not confirmed"]);
@@ -374,19 +401,19 @@ test.each([
   ["success", 0, "success", "paid"],
 ] as const)(
   "shows the true result after the provider reports %s, with payment status %s",
-  async (reportedResult, state, type, pendingAttempt) => {
+  async (reportedResult, paymentStatus, type, pendingStep) => {
     const app = await openTestPaymentPage();
-    FakeView.way = WAIT_FOR_PROVIDER;
+    FakeView.submitMethod = WAIT_FOR_PROVIDER;
     app.view.submit = () => {};
     app.view.submitClicked();
     await advanceTime();
     app.view.trigger("payment:handOver");
-    app.replies[GET] = [createPaymentStatusResponse(state)];
+    app.replies[STATUS_REQUEST] = [createPaymentStatusResponse(paymentStatus)];
     app.view.trigger("form:iframe:submit", reportedResult);
     app.view.trigger("form:iframe:submit", reportedResult);
     await advanceTime();
     expect(app.visits).toEqual([expect.arrayContaining(["appointment", expect.objectContaining({ type })])]);
-    expect(findPendingPayment(app.KIV, "reservation/12")?.step).toBe(pendingAttempt);
+    expect(findPendingPayment(app.KIV, "reservation/12")?.step).toBe(pendingStep);
   },
 );
 
@@ -406,11 +433,11 @@ test("checks an error of the provider until the platform responds", async () => 
   app.view.submit = () => {};
   app.view.submitClicked();
   await advanceTime();
-  app.replies[GET] = ["lost"];
+  app.replies[STATUS_REQUEST] = ["lost"];
   app.view.trigger("form:iframe:submit", "error");
   await advanceTime(MINUTE_MS);
   expect([app.visits, app.alerts]).toEqual([[], []]);
-  app.replies[GET] = [createPaymentStatusResponse(2)];
+  app.replies[STATUS_REQUEST] = [createPaymentStatusResponse(2)];
   app.view.find<HTMLButtonElement>(".qv-payment__unknown button")?.click();
   await advanceTime();
   expect(app.visits).toEqual([["appointment", "12", "7", expect.objectContaining({ type: "success" })]]);
@@ -418,7 +445,7 @@ test("checks an error of the provider until the platform responds", async () => 
 
 test("tells the patient that the payment was received if the appointment was cancelled meanwhile", async () => {
   const app = await openTestPaymentPage({
-    [GET]: [createPaymentStatusResponse(0), createPaymentStatusResponse(2, { is_pending: 3 })],
+    [STATUS_REQUEST]: [createPaymentStatusResponse(0), createPaymentStatusResponse(2, { is_pending: 3 })],
   });
   app.view.submitClicked();
   await advanceTime();
@@ -427,9 +454,9 @@ test("tells the patient that the payment was received if the appointment was can
 });
 
 test("opens the appointment with an explanation if it cannot be paid online", async () => {
-  const unpayable = createPaymentStatusResponse(0, { payment_required: 0, payment_method: "" });
+  const unpayableResponse = createPaymentStatusResponse(0, { payment_required: 0, payment_method: "" });
   loadedProvider = undefined;
-  const app = await openTestPaymentPage({ [GET]: [unpayable] });
+  const app = await openTestPaymentPage({ [STATUS_REQUEST]: [unpayableResponse] });
   loadedProvider = provider;
   expect([app.visits[0]?.[0], app.visits[0]?.[3]]).toEqual([
     "appointment",
@@ -439,22 +466,23 @@ test("opens the appointment with an explanation if it cannot be paid online", as
 
 test("lets the patient pay for a document again after a refund, and checks a lost response", async () => {
   const app = createPaymentKiv();
-  const document = (payment_status: number) => createOkResponse({ downloadid: "9", price: "12.00", payment_status });
-  app.replies["GET downloads/9"] = [document(3)];
+  const createDocumentResponse = (payment_status: number) =>
+    createOkResponse({ downloadid: "9", price: "12.00", payment_status });
+  app.replies["GET downloads/9"] = [createDocumentResponse(3)];
   app.replies["POST downloads/9/_pay"] = ["lost"];
   openPaymentPage(app.KIV, "document", "9", "7");
   await advanceTime();
   (app.KIV.mainRegion.currentView as FakeView).submitClicked();
   await advanceTime(5000);
   expect([app.calls("POST"), app.visits]).toEqual([["POST downloads/9/_pay"], []]);
-  app.replies["GET downloads/9"] = [document(2)];
+  app.replies["GET downloads/9"] = [createDocumentResponse(2)];
   await advanceTime(5000);
   expect(app.visits[0]?.[2]).toBe("user/7/documents/9");
 });
 
 test("ends a kiosk payment with the page that signs the patient out", async () => {
   const app = await openTestPaymentPage(
-    { [PAY]: [createOkResponse()] },
+    { [PAY_REQUEST]: [createOkResponse()] },
     createPaymentKiv({ members: { isKioskKiv: () => "7" } }),
   );
   app.view.submitClicked();
@@ -466,13 +494,13 @@ test("ends a kiosk payment with the page that signs the patient out", async () =
 
 test("continues a payment that needs a further step, although the platform reports it as submitted", async () => {
   const app = await openTestPaymentPage({
-    [PAY]: [createErrorResponse("VELQUIN_PAYMENT_STATUS_ONGOING"), createOkResponse()],
+    [PAY_REQUEST]: [createErrorResponse("VELQUIN_PAYMENT_STATUS_ONGOING"), createOkResponse()],
   });
   app.view.submitClicked();
   await advanceTime();
   expect([app.alerts, onPaymentError.mock.calls.length]).toEqual([[], 1]);
   // The platform now reports the payment as submitted.
-  app.replies[GET] = [createPaymentStatusResponse(1)];
+  app.replies[STATUS_REQUEST] = [createPaymentStatusResponse(1)];
   app.view.submit({ payment_ongoing: 1 });
   await advanceTime();
   expect([app.calls("POST").length, app.visits.length]).toEqual([2, 1]);
@@ -492,21 +520,21 @@ test.each<[string, ResponseEnvelope | "lost" | undefined, number, string]>([
   ["the request is lost", "lost", 0, "Kiv Payment Not Received"],
 ])(
   "notifies a patient who has left the page before %s, without opening another page",
-  async (_, reply, state, expectedText) => {
-    const app = await openTestPaymentPage({ [PAY]: [reply ?? createOkResponse()] });
-    const leave = () => {
+  async (_, reply, paymentStatus, expectedText) => {
+    const app = await openTestPaymentPage({ [PAY_REQUEST]: [reply ?? createOkResponse()] });
+    const leavePage = () => {
       app.page.route = "reservations";
     };
     const { ajaxRest } = app.KIV;
     app.KIV.ajaxRest = ((options: RequestOptions) => {
       if (options.ajax?.options?.method === "POST") {
-        leave();
-        app.replies[GET] = [createPaymentStatusResponse(state)];
+        leavePage();
+        app.replies[STATUS_REQUEST] = [createPaymentStatusResponse(paymentStatus)];
       }
       return ajaxRest(options);
     }) as typeof ajaxRest;
     app.view.submitClicked();
-    if (!reply) leave();
+    if (!reply) leavePage();
     await advanceTime(30 * MINUTE_MS);
     const msg = expect.stringMatching(new RegExp(`^Cardiology: Visit, .*: ${expectedText}$`));
     expect([app.calls("POST").length, app.visits, app.alerts]).toEqual([
@@ -529,14 +557,14 @@ test.each([
     },
   ],
 ])("notifies a patient who has left the page even if %s", async (_, passTime) => {
-  const app = await openTestPaymentPage({ [PAY]: ["lost"] }, createKivWithUserStorage());
+  const app = await openTestPaymentPage({ [PAY_REQUEST]: ["lost"] }, createKivWithUserStorage());
   app.view.submitClicked();
   await advanceTime();
   app.page.route = "reservations";
-  app.replies[GET] = ["lost"];
+  app.replies[STATUS_REQUEST] = ["lost"];
   await passTime();
   expect(app.alerts).toMatchObject([{ msg: expect.stringMatching(/: Kiv Payment Unknown Text$/) }]);
-  app.replies[GET] = [createPaymentStatusResponse(2)];
+  app.replies[STATUS_REQUEST] = [createPaymentStatusResponse(2)];
   await advanceTime(MINUTE_MS);
   expect(app.alerts.slice(1)).toMatchObject([
     { type: "success", msg: expect.stringMatching(/: Transaction Ok Title$/) },
@@ -547,7 +575,7 @@ test.each([
 test("saves a payment with an unknown result, so that the app can check it after a restart", async () => {
   vi.stubGlobal("KIV_globals", { fromMobileApp: true });
   const app = await openTestPaymentPage(
-    { [PAY]: [createErrorResponse("CARD_REFUSED"), "lost"] },
+    { [PAY_REQUEST]: [createErrorResponse("CARD_REFUSED"), "lost"] },
     createKivWithUserStorage(),
   );
   app.view.submitClicked();
@@ -556,7 +584,7 @@ test("saves a payment with an unknown result, so that the app can check it after
   app.view.submit();
   await advanceTime();
   expect(app.stored.changes).toMatchObject([{ kind: "paymentChange", data: { id: "12", userid: "7" } }]);
-  app.replies[GET] = [createPaymentStatusResponse(2)];
+  app.replies[STATUS_REQUEST] = [createPaymentStatusResponse(2)];
   await advanceTime(5000);
   app.view.destroy();
   expect(app.stored.changes).toEqual([]);
@@ -583,11 +611,11 @@ test.each([
     ["appointment", "12", "7", null],
   ],
 ] as const)("waits for the provider until %s", async (_case, responses, time, expectedPage) => {
-  FakeView.way = WAIT_FOR_PROVIDER;
+  FakeView.submitMethod = WAIT_FOR_PROVIDER;
   const app = await openTestPaymentPage();
   app.view.submitClicked();
   await advanceTime();
-  app.replies[GET] = [...responses];
+  app.replies[STATUS_REQUEST] = [...responses];
   await advanceTime(time - 1000);
   expect(app.visits).toEqual([]);
   await advanceTime(30 * MINUTE_MS);
@@ -597,11 +625,11 @@ test.each([
 
 test("charges a card entered for one payment instead of the stored one, and does not store it", async () => {
   const storedCard = createPaymentStatusResponse(0, { user_payment: { user_paymentid: "44", card_type: "VISA" } });
-  const app = await openTestPaymentPage({ [GET]: [storedCard], [PAY]: ["lost"] });
+  const app = await openTestPaymentPage({ [STATUS_REQUEST]: [storedCard], [PAY_REQUEST]: ["lost"] });
   expect(app.view.paymentModel).toMatchObject({ user_paymentid: "44", user_payment: { card_type: "visa" } });
   app.view.submitClicked();
   await advanceTime();
-  const { data } = app.sent.find(({ call }) => call === PAY) ?? {};
+  const { data } = app.sent.find(({ call }) => call === PAY_REQUEST) ?? {};
   expect(data).toMatchObject({ payment_method_nonce: "once", resid: "12", amount: "45.00" });
   for (const name of ["user_paymentid", "return", "notify_url", "business"]) expect(data).not.toHaveProperty(name);
   expect(Object.keys(app.stored)).toHaveLength(1);

@@ -26,8 +26,8 @@ const requestWithClinicForm = {
 
 const requestWithUnknownPrescription = { ...request, prescription_code: "050A1", user_idnumber: "X" };
 
-function open(members: { [Name in keyof Kiv]?: unknown } = {}) {
-  const visits: unknown[][] = [];
+function createRequestKiv(members: { [Name in keyof Kiv]?: unknown } = {}) {
+  const openedPages: unknown[][] = [];
   const alerts: { type?: string; msg?: string }[] = [];
   const KIV = fakeKiv({
     localStorage: createTestWindowStore(),
@@ -50,54 +50,60 @@ function open(members: { [Name in keyof Kiv]?: unknown } = {}) {
     checkAjaxResponse: () => undefined,
     getMainLoggedUserData: () => ({}),
     getCurrentRoute: () => "availabilities/query/a%3D1/forceQuery/b%3D2",
-    changePage: (...visit: unknown[]) => visits.push(visit),
+    changePage: (...page: unknown[]) => openedPages.push(page),
     ajaxRest: async () => ({ result: "OK" }),
     ...members,
   });
   KIV.commands.setHandler("KIV:alert", (alert) => void alerts.push(alert as (typeof alerts)[number]));
-  return { KIV, visits, alerts };
+  return { KIV, openedPages, alerts };
 }
 
 const visitor = { isLoggedIn: () => false };
-const withFamily = {
+const userWithFamily = {
   config: { get: () => "en", allowFamilies: () => true },
   isOneTimeUser: () => false,
   getLoggedUserDataField: () => "ANNA",
 };
-const requestPage = ["availabilities", "deferred/query/a%3D1"];
-const signIn = (page: string, route: string) => ["login", null, { anchor: { page, route } }];
+const summaryPage = ["availabilities", "deferred/query/a%3D1"];
+const createSignInPage = (page: string, route: string) => ["login", null, { anchor: { page, route } }];
 
 test.each([
-  ["the user sees a summary", {}, request, "1", requestPage],
-  ["the user sees a summary if the service has no setting for it", {}, request, undefined, requestPage],
-  ["a visitor signs in and then sees a summary", visitor, request, 1, signIn("availabilities", "deferred/query/a%3D1")],
-  ["a visitor signs in", visitor, request, "0", signIn("search", "deferred")],
+  ["the user sees a summary", {}, request, "1", summaryPage],
+  ["the user sees a summary if the service has no setting for it", {}, request, undefined, summaryPage],
+  [
+    "a visitor signs in and then sees a summary",
+    visitor,
+    request,
+    1,
+    createSignInPage("availabilities", "deferred/query/a%3D1"),
+  ],
+  ["a visitor signs in", visitor, request, "0", createSignInPage("search", "deferred")],
   [
     "a visitor signs in, even if the clinic has its own form",
     visitor,
     requestWithClinicForm,
     0,
-    signIn("search", "deferred"),
+    createSignInPage("search", "deferred"),
   ],
-  ["staff select the patient", { isAdminLoggedIn: () => true }, request, "0", requestPage],
+  ["staff select the patient", { isAdminLoggedIn: () => true }, request, "0", summaryPage],
   [
     "staff select the patient, even if the clinic has its own form",
     { isAdminLoggedIn: () => true },
     requestWithClinicForm,
     0,
-    requestPage,
+    summaryPage,
   ],
   [
     "the user selects the patient if the prescription belongs to nobody in the family",
-    withFamily,
+    userWithFamily,
     requestWithUnknownPrescription,
     "0",
-    requestPage,
+    summaryPage,
   ],
 ])("before a request is sent, %s", async (_, members, deferredObject, showSummary, expected) => {
-  const { KIV, visits } = open(members);
+  const { KIV, openedPages } = createRequestKiv(members);
   expect(await startDeferredRequest(KIV, { deferredObject, showSummary })).toBe(false);
-  expect(visits).toEqual([expected]);
+  expect(openedPages).toEqual([expected]);
   expect(KIV.localStorage.get("deferredObject")).toEqual({ ...deferredObject, lang: "en" });
   expect(submittedUrls).toEqual([]);
 });
@@ -106,34 +112,34 @@ test.each([
   ["is kept if a patient has typed it", false],
   ["is deleted if staff have typed it, because the next caller must not see it", true],
 ])("the draft of a request without a selected patient %s", async (_, isStaff) => {
-  const { KIV } = open({ isAdminLoggedIn: () => isStaff });
+  const { KIV } = createRequestKiv({ isAdminLoggedIn: () => isStaff });
   KIV.localStorage.set("deferredFormValues", { activityid: "303", patientId: undefined, values: {} });
   await startDeferredRequest(KIV, { deferredObject: request, showSummary: 1 });
   expect(KIV.localStorage.has("deferredFormValues")).toBe(!isStaff);
 });
 
 test("opens the clinic's own form at once for signed-in users", async () => {
-  const { KIV } = open();
+  const { KIV } = createRequestKiv();
   vi.spyOn(window, "open").mockReturnValue({} as Window);
   expect(await startDeferredRequest(KIV, { deferredObject: requestWithClinicForm, showSummary: 0 })).toBe(true);
   expect(submittedUrls).toEqual(["https://clinic.example/form"]);
 });
 
 test("opens the clinic's own form with the patient's data, and only if these could be loaded", async () => {
-  const fields: (string | undefined)[] = [];
+  const sentNames: (string | undefined)[] = [];
   vi.spyOn(HTMLFormElement.prototype, "submit").mockImplementation(function (this: HTMLFormElement) {
-    fields.push(this.querySelector<HTMLInputElement>("[name=requested_for_fname]")?.value);
+    sentNames.push(this.querySelector<HTMLInputElement>("[name=requested_for_fname]")?.value);
   });
   vi.spyOn(window, "open").mockReturnValue({} as Window);
-  const { KIV } = open({ getLoggedUserData: () => ({ fname: "Anna", parents: { 8: "Leo" } }) });
+  const { KIV } = createRequestKiv({ getLoggedUserData: () => ({ fname: "Anna", parents: { 8: "Leo" } }) });
   updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "8" } });
-  const answers = [{ result: "ERROR", msg: "Busy" }, { result: "OK" }];
-  const leo = { get: (name: string) => (name === "fname" ? "Leo" : ""), fetch: async () => answers.shift() };
-  KIV.reqres.setHandlers({ "user:entity:new": () => leo as never });
+  const responses = [{ result: "ERROR", msg: "Busy" }, { result: "OK" }];
+  const familyMember = { get: (name: string) => (name === "fname" ? "Leo" : ""), fetch: async () => responses.shift() };
+  KIV.reqres.setHandlers({ "user:entity:new": () => familyMember as never });
   expect(await startDeferredRequest(KIV, { deferredObject: requestWithClinicForm, showSummary: 0 })).toBe(false);
-  expect(fields).toEqual([]);
+  expect(sentNames).toEqual([]);
   expect(await startDeferredRequest(KIV, { deferredObject: requestWithClinicForm, showSummary: 0 })).toBe(true);
-  expect(fields).toEqual(["Leo"]);
+  expect(sentNames).toEqual(["Leo"]);
 });
 
 test.each([
@@ -143,33 +149,36 @@ test.each([
   ["lost", async () => ({ result: "ERROR", exception: "NO_ANSWER" }), false, ["warning"]],
   ["refused by an exception", async () => ({ result: "EXCEPTION", exception: "PROVIDER_X" }), false, ["danger"]],
   ["sent in an expired session", async () => ({ exception: "VELQUIN_NOT_LOGGED_IN" }), false, []],
-])("shows the result of a request, unless the session has expired: %s", async (_, ajaxRest, expected, types) => {
-  const { KIV, alerts, visits } = open({ ajaxRest });
-  expect(await startDeferredRequest(KIV, { deferredObject: request, showSummary: 0 })).toBe(expected);
-  expect(alerts.map(({ type }) => type)).toEqual(types);
-  expect(visits).toEqual([]);
-});
+])(
+  "shows the result of a request, unless the session has expired: %s",
+  async (_, ajaxRest, expected, expectedAlertTypes) => {
+    const { KIV, alerts, openedPages } = createRequestKiv({ ajaxRest });
+    expect(await startDeferredRequest(KIV, { deferredObject: request, showSummary: 0 })).toBe(expected);
+    expect(alerts.map(({ type }) => type)).toEqual(expectedAlertTypes);
+    expect(openedPages).toEqual([]);
+  },
+);
 
 test("ends the kiosk session after a request, unless the clinic has refused it", async () => {
   const ajaxRest = vi.fn().mockResolvedValueOnce({ result: "ERROR", msg: "No" }).mockResolvedValue({ result: "OK" });
-  const { KIV, visits } = open({ isKioskKiv: () => "7", ajaxRest });
+  const { KIV, openedPages } = createRequestKiv({ isKioskKiv: () => "7", ajaxRest });
   await startDeferredRequest(KIV, { deferredObject: request, showSummary: 0 });
-  expect(visits).toEqual([]);
+  expect(openedPages).toEqual([]);
   await startDeferredRequest(KIV, { deferredObject: request, showSummary: 0 });
-  expect(visits).toMatchObject([["availabilities", "kiosk/request", { alert: { type: "success" } }]]);
+  expect(openedPages).toMatchObject([["availabilities", "kiosk/request", { alert: { type: "success" } }]]);
 });
 
 test("sends one request for each service, and retries only those that have failed", async () => {
-  const sent: [string | undefined, Record<string, unknown>][] = [];
+  const sentRequests: [string | undefined, Record<string, unknown>][] = [];
   let isBusy = true;
   const patient = { fname: "Ugo", lname: "Sartori", birthday_formatted: "14/02/1983" };
   const ajaxRest = async ({ searchPath, ajax }: RequestOptions) => {
     if (searchPath === "users/1001") return { result: "OK", return: patient };
     if (isBusy && searchPath?.includes("305")) return { result: "ERROR", msg: "Busy" };
-    sent.push([searchPath, ajax?.data as Record<string, unknown>]);
-    return { result: "OK", return: sent.length };
+    sentRequests.push([searchPath, ajax?.data as Record<string, unknown>]);
+    return { result: "OK", return: sentRequests.length };
   };
-  const { KIV } = open({ ajaxRest, isAdminLoggedIn: () => true });
+  const { KIV } = createRequestKiv({ ajaxRest, isAdminLoggedIn: () => true });
   updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "1001" } });
   const requestForServices = {
     activityid: "303",
@@ -180,29 +189,29 @@ test("sends one request for each service, and retries only those that have faile
       { activityid: "306", activityTitle: "Check" },
     ],
   };
-  const answers = { activityTitle: "Visit", custom_0: "Yes" };
-  const filledIn = { formValues: answers, patientId: "1001" };
-  const outcome = await sendDeferredRequestToClinic(KIV, requestForServices, filledIn);
-  expect(outcome).toMatchObject({ kind: "refused", msg: "Busy" });
+  const formValues = { activityTitle: "Visit", custom_0: "Yes" };
+  const filledForm = { formValues, patientId: "1001" };
+  const result = await sendDeferredRequestToClinic(KIV, requestForServices, filledForm);
+  expect(result).toMatchObject({ kind: "refused", msg: "Busy" });
   // The message names both services, so that nobody requests the first one again.
-  expect(getDeferredRequestAlert(outcome)?.msg).toBe("Ugo Sartori (14/02/1983): Kiv Request Partly Sent Busy");
-  expect(getDeferredRequestAlert({ ...outcome, kind: "unanswered" })).toMatchObject({
+  expect(getDeferredRequestAlert(result)?.msg).toBe("Ugo Sartori (14/02/1983): Kiv Request Partly Sent Busy");
+  expect(getDeferredRequestAlert({ ...result, kind: "unanswered" })).toMatchObject({
     msg: "Ugo Sartori (14/02/1983): Kiv Request Partly Unanswered",
   });
   expect(getBookingDraft(KIV, "receivedServiceIds")).toEqual(["303"]);
   isBusy = false;
-  const { missingPart } = outcome as { missingPart: typeof requestForServices };
-  expect(await sendDeferredRequestToClinic(KIV, missingPart, filledIn)).toMatchObject({
+  const { missingPart } = result as { missingPart: typeof requestForServices };
+  expect(await sendDeferredRequestToClinic(KIV, missingPart, filledForm)).toMatchObject({
     kind: "sent",
     id: 2,
     otherIds: [3],
   });
-  expect(sent.map(([path, data]) => [path, data.activityTitle])).toEqual([
+  expect(sentRequests.map(([path, data]) => [path, data.activityTitle])).toEqual([
     ["activities/303/_apprequest", "Visit"],
     ["activities/305/_apprequest", "Laser"],
     ["activities/306/_apprequest", "Check"],
   ]);
-  for (const [, data] of sent)
+  for (const [, data] of sentRequests)
     expect(data).toMatchObject({ custom_0: "Yes", areaid: "1", requested_for_userid: "1001" });
 });
 
@@ -214,29 +223,31 @@ test.each([
   ["a doctor", { resourceid: "3", resourceName: "Dr. Rossi" }, { resourceid: "3", resourceName: "Dr. Rossi" }],
   ["a prescription", { prescription_code: "050A1", user_idnumber: "X" }, { prescription_code: "050A1" }],
 ])("the request contains the search criteria: %s", (_, criteria, expected) => {
-  const asked = buildFallbackDeferredObject(open().KIV, { querystring: { activityid: "303", ...criteria } });
+  const deferredRequest = buildFallbackDeferredObject(createRequestKiv().KIV, {
+    querystring: { activityid: "303", ...criteria },
+  });
   const names = ["areaid", "areaTitle", "areaProvince", "resourceid", "resourceName", "prescription_code"] as const;
-  const nonEmptyFields = Object.entries(pickKeys(asked, names)).filter(([, value]) => value);
+  const nonEmptyFields = Object.entries(pickKeys(deferredRequest, names)).filter(([, value]) => value);
   expect(Object.fromEntries(nonEmptyFields)).toEqual(expected);
 });
 
 test("sends a prescription only for its own patient", async () => {
-  const sent: unknown[] = [];
-  const { KIV } = open({
+  const sentRequests: unknown[] = [];
+  const { KIV } = createRequestKiv({
     config: { get: () => "en", allowFamilies: () => true, getInstanceConfig: () => undefined },
     isOneTimeUser: () => false,
     getLoggedUserDataField: () => "ANNA",
     getLoggedUserData: () => ({ fname: "Anna", parents: { 8: "Leo" }, parents_info: { 8: { idnumber: "LEO" } } }),
     ajaxRest: async ({ ajax }: RequestOptions) => {
       const { requested_for_userid, prescription_code } = (ajax?.data ?? {}) as Record<string, unknown>;
-      sent.push([requested_for_userid, prescription_code]);
+      sentRequests.push([requested_for_userid, prescription_code]);
       return { result: "OK" };
     },
   });
   const requestWithPrescription = { ...request, prescription_code: "050A1", user_idnumber: "LEO" };
   await sendDeferredRequestToClinic(KIV, requestWithPrescription);
   await sendDeferredRequestToClinic(KIV, requestWithPrescription, { formValues: {}, patientId: "5" });
-  expect(sent).toEqual([
+  expect(sentRequests).toEqual([
     ["8", "050A1"],
     ["5", undefined],
   ]);
@@ -247,30 +258,30 @@ test("reports that the user has left while the patient was loading, so that no o
     if (searchPath === "users/1001") markPageAsLeft();
     return { result: "OK" };
   };
-  const { KIV } = open({ ajaxRest, isAdminLoggedIn: () => true });
+  const { KIV } = createRequestKiv({ ajaxRest, isAdminLoggedIn: () => true });
   updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "1001" } });
   const { kind, requestContext } = await sendDeferredRequestToClinic(KIV, request);
   expect([kind, requestContext?.isStillOnPage()]).toEqual(["sent", false]);
 });
 
 test("sends no request if another user has signed in meanwhile", async () => {
-  const sent: unknown[] = [];
+  const sentRequests: unknown[] = [];
   let userid = "5";
   const ajaxRest = async ({ searchPath, ajax }: RequestOptions) => {
     if (searchPath === "users/1001") userid = "6";
-    if (ajax?.options?.method === "POST") sent.push(searchPath);
+    if (ajax?.options?.method === "POST") sentRequests.push(searchPath);
     return { result: "OK" };
   };
-  const { KIV, alerts } = open({ ajaxRest, isAdminLoggedIn: () => true, getLoggedUserId: () => userid });
+  const { KIV, alerts } = createRequestKiv({ ajaxRest, isAdminLoggedIn: () => true, getLoggedUserId: () => userid });
   updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "1001" } });
-  expect([await sendDeferredRequestToClinic(KIV, request), sent, alerts]).toEqual([{ kind: "told" }, [], []]);
+  expect([await sendDeferredRequestToClinic(KIV, request), sentRequests, alerts]).toEqual([{ kind: "told" }, [], []]);
 });
 
 test("uses a separate subject for the same request for another patient", async () => {
-  const { KIV } = open({ ajaxRest: async () => ({ result: "ERROR", exception: "NO_ANSWER" }) });
+  const { KIV } = createRequestKiv({ ajaxRest: async () => ({ result: "ERROR", exception: "NO_ANSWER" }) });
   const startedSubjects: string[] = [];
   KIV.on("change:begins", (subject) => void startedSubjects.push(subject));
-  for (const requestedFor of ["5", "8", "5"])
-    await sendDeferredRequestToClinic(KIV, request, { formValues: {}, patientId: requestedFor });
+  for (const patientId of ["5", "8", "5"])
+    await sendDeferredRequestToClinic(KIV, request, { formValues: {}, patientId });
   expect(new Set(startedSubjects).size).toBe(2);
 });

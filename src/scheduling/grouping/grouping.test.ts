@@ -20,7 +20,7 @@ describe("the week table", () => {
     ["D", "areaid", ["1", "2"], ["09:00", "09:00 10:00"]],
   ] as const)(
     "has a row for each doctor or location with merger type %s",
-    (mergerType, key, keys, expectedFirstDays) => {
+    (mergerType, key, expectedKeys, expectedFirstDays) => {
       const { KIV } = fakeKivWithSlotList();
       const rows = groupAvailabilitiesByMergerKey(
         KIV,
@@ -29,12 +29,12 @@ describe("the week table", () => {
           createSlot("2026-03-02 10:00", { resourceid: "3", areaid: "2" }),
           createSlot("2026-03-02 09:00", { resourceid: "3", areaid: "1" }),
           createSlot("2026-03-03 09:00", { resourceid: "7", areaid: "1" }),
-          // A slot in another location's next free week.
+          // This slot belongs to the next page, because it is a week later.
           createSlot("2026-03-09 09:00", { resourceid: "20", areaid: "4" }),
         ],
         { mergerType },
       );
-      expect(rows.map((row) => row[key])).toEqual(keys);
+      expect(rows.map((row) => row[key])).toEqual(expectedKeys);
       expect(rows.map((row) => formatTimes(row)[0])).toEqual(expectedFirstDays);
     },
   );
@@ -93,12 +93,12 @@ describe("the week table", () => {
 
   it.each(["Europe/Rome", "Pacific/Auckland", "America/Los_Angeles"])(
     "keeps days and times when the clocks change, with a device in %s",
-    (zone) => {
-      process.env.TZ = zone;
-      expect(new Date(0).getTimezoneOffset()).toBe({ "Europe/Rome": -60, "Pacific/Auckland": -720 }[zone] ?? 480);
+    (timeZone) => {
+      process.env.TZ = timeZone;
+      expect(new Date(0).getTimezoneOffset()).toBe({ "Europe/Rome": -60, "Pacific/Auckland": -720 }[timeZone] ?? 480);
       const { KIV } = fakeKivWithSlotList();
       // The clocks change on 29 March and 25 October in Europe, and on 5 April in New Zealand.
-      for (const [firstDate, days] of [
+      for (const [firstDate, expectedDayNames] of [
         ["2026-03-27", "Fri Sat Sun Mon Tue Wed Thu"],
         ["2026-04-03", "Fri Sat Sun Mon Tue Wed Thu"],
         ["2026-10-24", "Sat Sun Mon Tue Wed Thu Fri"],
@@ -108,8 +108,8 @@ describe("the week table", () => {
         const slots = dates.flatMap((date) => [createSlot(`${date} 02:30`), createSlot(`${date} 23:45`)]);
         const [row] = groupAvailabilitiesByMergerKey(KIV, slots);
         expect(row && formatTimes(row)).toEqual(dates.map(() => "02:30 23:45"));
-        const names = Object.values(row?.days ?? {}).map(({ dayUi }) => dayUi.name);
-        expect(names.join(" ")).toBe(days);
+        const dayNames = Object.values(row?.days ?? {}).map(({ dayUi }) => dayUi.name);
+        expect(dayNames.join(" ")).toBe(expectedDayNames);
       }
     },
   );
@@ -125,10 +125,10 @@ describe("the day list for staff", () => {
       createSlot("2026-03-02 10:00", { resourceid: "13", areaid: "3", resource_score: 5, resourceName: "Al" }),
       createSlot("2026-03-02 09:00", { resourceid: "4", areaid: "3" }),
     ];
-    const doctors = (byScore: boolean) =>
-      groupSolutionsByDate(KIV, slots, byScore).map(({ datas }) => datas.map(([first]) => first?.resourceid));
-    expect(doctors(false)).toEqual([["4", "1", "12", "13"], ["5"]]);
-    expect(doctors(true)).toEqual([["12", "13", "1"], []]);
+    const getDoctorIds = (byScore: boolean) =>
+      groupSolutionsByDate(KIV, slots, byScore).map(({ datas }) => datas.map(([firstSlot]) => firstSlot?.resourceid));
+    expect(getDoctorIds(false)).toEqual([["4", "1", "12", "13"], ["5"]]);
+    expect(getDoctorIds(true)).toEqual([["12", "13", "1"], []]);
     expect(groupSolutionsByDate(KIV, slots)[0]).toMatchObject({
       date: "Monday 02 March 2026",
       start_date: "02/03/2026",
@@ -139,27 +139,27 @@ describe("the day list for staff", () => {
 it("groups thousands of slots quickly", () => {
   const { KIV } = fakeKivWithSlotList();
   const slots = Array.from({ length: 20_000 }, (_, position) => {
-    const [day, minute] = [2 + (position % 7), Math.floor(position / 7) % 48];
-    const clock = `${String(8 + Math.floor(minute / 4)).padStart(2, "0")}:${String((minute % 4) * 15).padStart(2, "0")}`;
-    return createSlot(`2026-03-0${day} ${clock}`, { resourceid: String(Math.floor(position / 336)) });
+    const [day, quarterHour] = [2 + (position % 7), Math.floor(position / 7) % 48];
+    const time = `${String(8 + Math.floor(quarterHour / 4)).padStart(2, "0")}:${String((quarterHour % 4) * 15).padStart(2, "0")}`;
+    return createSlot(`2026-03-0${day} ${time}`, { resourceid: String(Math.floor(position / 336)) });
   });
   // Measures processor time, because other tests run at the same time.
-  const measureFastestRun = (group: () => unknown) =>
+  const measureFastestRun = (groupSlots: () => unknown) =>
     Math.min(
       ...Array.from({ length: 10 }, () => {
         const start = process.cpuUsage();
-        group();
+        groupSlots();
         const { user, system } = process.cpuUsage(start);
         return (user + system) / 1000;
       }),
     );
-  const [week, days] = [
+  const [weekTableMs, dayListMs] = [
     measureFastestRun(() => groupAvailabilitiesByMergerKey(KIV, slots)),
     measureFastestRun(() => groupSolutionsByDate(KIV, slots)),
   ];
   // The limit is far above the usual time, but far below the time of a search through the whole list for each slot.
-  expect(week).toBeLessThan(50);
-  expect(days).toBeLessThan(50);
+  expect(weekTableMs).toBeLessThan(50);
+  expect(dayListMs).toBeLessThan(50);
 });
 
 it("takes the header from the first slot", () => {

@@ -10,44 +10,44 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-function open(...setup: Parameters<typeof fakeKivWithSlotList>) {
+function openSlotList(...setup: Parameters<typeof fakeKivWithSlotList>) {
   const page = fakeKivWithSlotList(...setup);
   const { KIV } = page;
   store.loadAvailabilitiesSearch(KIV, { activityid: "12", insuranceid: "6", insurance_tags: "public" }, false);
   const app = KIV.AvailabilitiesApp;
   const run = (action: (KIV: Kiv) => store.StoreThunk<unknown>) => app.store?.dispatch(action(KIV));
-  const state = () => {
+  const getState = () => {
     if (!app.store) throw new Error("There is no store");
     return app.store.getState();
   };
-  return { ...page, run, state };
+  return { ...page, run, getState };
 }
 
-const other = { insurance_comparison_insuranceid: "1", insurance_comparison_insurance_title: "Self" };
+const otherInsurance = { insurance_comparison_insuranceid: "1", insurance_comparison_insurance_title: "Self" };
 
 test("shows the list before the comparison is loaded, and offers the comparison only if it has slots", async () => {
-  const { run, next, state, alerts } = open();
+  const { run, next, getState, alerts } = openSlotList();
   run(store.fetchAvailabilities);
-  await next().respond(createSlotResponse([createSlot("2026-03-09 09:00")], { additional_data: other }));
-  expect(state()).toMatchObject({ isSearching: false, comparisonBanner: false });
-  const compared = next();
-  expect(compared.query).toMatchObject({ activityid: "12", insuranceid: "1" });
-  expect(compared.query).not.toHaveProperty("insurance_tags");
-  await compared.respond(createSlotResponse([createSlot("2026-03-02 09:00")]));
-  expect(state()).toMatchObject({
+  await next().respond(createSlotResponse([createSlot("2026-03-09 09:00")], { additional_data: otherInsurance }));
+  expect(getState()).toMatchObject({ isSearching: false, comparisonBanner: false });
+  const comparisonRequest = next();
+  expect(comparisonRequest.query).toMatchObject({ activityid: "12", insuranceid: "1" });
+  expect(comparisonRequest.query).not.toHaveProperty("insurance_tags");
+  await comparisonRequest.respond(createSlotResponse([createSlot("2026-03-02 09:00")]));
+  expect(getState()).toMatchObject({
     comparisonBanner: true,
     comparedAvailabilities: { firstStartDate: "02/03/2026", emptyAvailabilities: false },
   });
   run(store.nextWeek);
-  await next().respond(createSlotResponse([createSlot("2026-03-16 09:00")], { additional_data: other }));
+  await next().respond(createSlotResponse([createSlot("2026-03-16 09:00")], { additional_data: otherInsurance }));
   expect(next).toThrow();
 
   // In the comparison, both lists begin with their first slot.
   run(store.initComparedSlot);
-  const first = next();
-  expect(first.query).toMatchObject({ insuranceid: "6", start_date: "09/03/2026" });
-  await first.respond(createSlotResponse([createSlot("2026-03-09 09:00")]));
-  const { currentData, comparedData } = state().comparedSlots;
+  const ownInsuranceRequest = next();
+  expect(ownInsuranceRequest.query).toMatchObject({ insuranceid: "6", start_date: "09/03/2026" });
+  await ownInsuranceRequest.respond(createSlotResponse([createSlot("2026-03-09 09:00")]));
+  const { currentData, comparedData } = getState().comparedSlots;
   expect([currentData, comparedData].map(([group]) => group?.startDate)).toEqual(["09/03/2026", "02/03/2026"]);
   expect(next).toThrow();
 
@@ -65,11 +65,11 @@ test.each([
     createSlotResponse([createSlot("2026-03-02 09:00")], { fallbacked: 1 }),
   ],
 ])("offers no comparison if its search %s", async (_, response) => {
-  const { run, next, state, alerts } = open({ searchAvailabilitiesFallback: { enabled: 1, behaviour: 1 } });
+  const { run, next, getState, alerts } = openSlotList({ searchAvailabilitiesFallback: { enabled: 1, behaviour: 1 } });
   run(store.fetchAvailabilities);
-  await next().respond(createSlotResponse([createSlot("2026-03-09 09:00")], { additional_data: other }));
+  await next().respond(createSlotResponse([createSlot("2026-03-09 09:00")], { additional_data: otherInsurance }));
   await next().respond(response);
-  expect(state()).toMatchObject({ comparisonBanner: false, comparedAvailabilities: { searchParams: null } });
+  expect(getState()).toMatchObject({ comparisonBanner: false, comparedAvailabilities: { searchParams: null } });
   expect(alerts).toEqual([]);
 });
 
@@ -77,21 +77,21 @@ test.each([
   ["a patient can send a request", false],
   ["staff see no comparison", true],
 ])("with an insurance that only accepts requests, %s", async (_, isStaff) => {
-  const { run, next, requests, state } = open({}, { isAdminLoggedIn: () => isStaff });
+  const { run, next, requests, getState } = openSlotList({}, { isAdminLoggedIn: () => isStaff });
   run(store.fetchAvailabilities);
-  const facts = { ...other, insurance_comparison_is_deferred: "1" };
-  await next().respond(createSlotResponse([createSlot("2026-03-09 09:00")], { additional_data: facts }));
+  const additionalData = { ...otherInsurance, insurance_comparison_is_deferred: "1" };
+  await next().respond(createSlotResponse([createSlot("2026-03-09 09:00")], { additional_data: additionalData }));
   expect(requests).toEqual([]);
-  expect(state().deferredComparisonData !== null).toBe(!isStaff);
-  expect(state().comparisonBanner).toBe(!isStaff);
+  expect(getState().deferredComparisonData !== null).toBe(!isStaff);
+  expect(getState().comparisonBanner).toBe(!isStaff);
 });
 
 test("shows the first compared slot to staff even if its doctor has no score", async () => {
-  const { run, next, state } = open({}, { isAdminLoggedIn: () => true });
-  const getShownRows = () => JSON.stringify(state().slots.data);
+  const { run, next, getState } = openSlotList({}, { isAdminLoggedIn: () => true });
+  const getShownRows = () => JSON.stringify(getState().slots.data);
   const scoredDoctor = { resourceid: "1", resource_score: 5 };
   run(store.fetchAvailabilities);
-  await next().respond(createSlotResponse([createSlot("2026-03-09 09:00")], { additional_data: other }));
+  await next().respond(createSlotResponse([createSlot("2026-03-09 09:00")], { additional_data: otherInsurance }));
   await next().respond(
     createSlotResponse([
       createSlot("2026-03-02 09:15", { resourceid: "2" }),
@@ -106,11 +106,11 @@ test("shows the first compared slot to staff even if its doctor has no score", a
 });
 
 test("a request from a comparison names both insurances", async () => {
-  const { KIV, run, next } = open();
+  const { KIV, run, next } = openSlotList();
   run(store.fetchAvailabilities);
-  const facts = { ...other, insurance_comparison_is_deferred: 1 };
+  const additionalData = { ...otherInsurance, insurance_comparison_is_deferred: 1 };
   const slot = createSlot("2026-03-09 09:00", { insurance_title: "Regional" });
-  await next().respond(createSlotResponse([slot], { additional_data: facts }));
+  await next().respond(createSlotResponse([slot], { additional_data: additionalData }));
   run(store.deferredComparisonButtonClicked);
   expect(KIV.localStorage.get("deferredObject")).toMatchObject({
     insuranceid: "1",

@@ -12,12 +12,12 @@ import { confirmUpdate } from "./send-reschedule.ts";
 
 type Setup = Parameters<typeof fakeKivWithSlotList>;
 
-function open(query: store.SearchCriteria = {}, ...setup: Setup) {
+function openSlotList(query: store.SearchCriteria = {}, ...setup: Setup) {
   const page = fakeKivWithSlotList(...setup);
   const { KIV } = page;
   store.loadAvailabilitiesSearch(KIV, { activityid: "12", ...query }, KIV.AvailabilitiesApp.isMultipleSearch(query));
   const app = KIV.AvailabilitiesApp;
-  const state = () => {
+  const getState = () => {
     if (!app.store) throw new Error("The page has no store");
     return app.store.getState();
   };
@@ -28,13 +28,13 @@ function open(query: store.SearchCriteria = {}, ...setup: Setup) {
     const done = app.store?.dispatch(action(KIV, ...rest));
     return { done };
   };
-  const times = () =>
-    store.getWeekRows(state()).map(({ days }) =>
+  const getShownTimes = () =>
+    store.getWeekRows(getState()).map(({ days }) =>
       Object.values(days)
         .flatMap(({ slots, start_date }) => slots.map(({ startTime }) => `${start_date?.slice(0, 5)} ${startTime}`))
         .join(", "),
     );
-  return { ...page, state, run, times };
+  return { ...page, getState, run, getShownTimes };
 }
 
 beforeEach(() => pendingChanges.clear());
@@ -45,27 +45,27 @@ const createWeekResponse = (...times: string[]) => createSlotResponse(times.map(
 
 describe("a search", () => {
   it("searches all locations in parallel, and shows the successful responses", async () => {
-    const { run, requests, state, times } = open({ areaid: ["3", "4"] });
+    const { run, requests, getState, getShownTimes } = openSlotList({ areaid: ["3", "4"] });
     run(store.fetchAvailabilities);
     expect(requests.map(({ query }) => query.areaid)).toEqual(["3", "4"]);
     expect(requests[0]?.query).toMatchObject({ activityid: "12", bypass_availabilities_fallback: true });
     await requests[1]?.respond(createErrorResponse());
-    expect(state().isSearching).toBe(true);
+    expect(getState().isSearching).toBe(true);
     await requests[0]?.respond({
       ...createWeekResponse("2026-03-02 09:00"),
       return: { ...createWeekResponse("2026-03-02 09:00").return, searchid: "s3" },
     } as SlotResponse);
-    expect(times()).toEqual(["02/03 09:00"]);
-    expect(state()).toMatchObject({
+    expect(getShownTimes()).toEqual(["02/03 09:00"]);
+    expect(getState()).toMatchObject({
       isSearching: false,
       weekNavigation: { top: true },
       availabilities: { firstStartDate: "02/03/2026" },
     });
-    expect(state().availabilities.multipleData).toMatchObject({ 3: { searchid: "s3" } });
+    expect(getState().availabilities.multipleData).toMatchObject({ 3: { searchid: "s3" } });
   });
 
   it("ignores the response to an outdated search", async () => {
-    const { run, next, times } = open();
+    const { run, next, getShownTimes } = openSlotList();
     run(store.fetchAvailabilities);
     const firstRequest = next();
     run(store.goToDateResults, new Date(2026, 4, 4));
@@ -73,83 +73,87 @@ describe("a search", () => {
     expect(secondRequest.query.start_date).toBe("04/05/2026");
     await secondRequest.respond(createWeekResponse("2026-05-04 09:00"));
     await firstRequest.respond(createWeekResponse("2026-03-02 09:00"));
-    expect(times()).toEqual(["04/05 09:00"]);
+    expect(getShownTimes()).toEqual(["04/05 09:00"]);
   });
 
   it("continues if a history entry has no comparison to show", async () => {
-    const { run, next, state, times } = open();
+    const { run, next, getState, getShownTimes } = openSlotList();
     run(store.fetchAvailabilities);
     // The history state after the page was reloaded while it showed the slots of another insurance.
-    for (const step of [null, { isCompared: true }]) {
-      window.history.replaceState(step, "");
+    for (const historyState of [null, { isCompared: true }]) {
+      window.history.replaceState(historyState, "");
       run(store.syncViewWithHistory);
-      expect(state()).toMatchObject({ isSearching: true, currentAvailabilitiesView: store.DEFAULT_VIEW });
+      expect(getState()).toMatchObject({ isSearching: true, currentAvailabilitiesView: store.DEFAULT_VIEW });
     }
     window.history.replaceState(null, "");
     await next().respond(createWeekResponse("2026-03-02 09:00"));
-    expect(times()).toEqual(["02/03 09:00"]);
+    expect(getShownTimes()).toEqual(["02/03 09:00"]);
   });
 
   it("shows no error of a search that the patient has left", async () => {
-    const { KIV, run, next, requests, alerts } = open({ areaid: "3" });
+    const { KIV, run, next, requests, alerts } = openSlotList({ areaid: "3" });
     run(store.fetchAvailabilities);
-    const left = next();
+    const abandonedRequest = next();
     store.loadAvailabilitiesSearch(KIV, { activityid: "13" }, false);
-    await left.respond({ result: "ERROR", exception: "NO_ANSWER", msg: "Offline" });
+    await abandonedRequest.respond({ result: "ERROR", exception: "NO_ANSWER", msg: "Offline" });
     expect([alerts, requests]).toEqual([[], []]);
   });
 
   it("shows one alert if several locations are unreachable, and handles an expired session once", async () => {
-    const checkAjaxResponse = vi.fn((answer: unknown) => answer);
-    const { run, requests, alerts, state } = open({ areaid: ["1", "2", "3", "4"] }, {}, { checkAjaxResponse });
+    const checkAjaxResponse = vi.fn((response: unknown) => response);
+    const { run, requests, alerts, getState } = openSlotList(
+      { areaid: ["1", "2", "3", "4"] },
+      {},
+      { checkAjaxResponse },
+    );
     run(store.fetchAvailabilities);
     const noConnection = { result: "ERROR", exception: "NO_ANSWER", msg: "Offline" } as const;
     const expiredSession = { result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN" } as const;
-    for (const [position, answer] of [noConnection, expiredSession, expiredSession, noConnection].entries()) {
-      await requests[position]?.respond(answer);
+    for (const [position, response] of [noConnection, expiredSession, expiredSession, noConnection].entries()) {
+      await requests[position]?.respond(response);
     }
     expect(alerts).toEqual([{ msg: "Offline", showReloadPage: true }]);
     expect(checkAjaxResponse).toHaveBeenCalledTimes(1);
-    expect(state()).toMatchObject({ isSearching: false, slots: { data: [] } });
+    expect(getState()).toMatchObject({ isSearching: false, slots: { data: [] } });
   });
 
   it("asks before retrying on an overloaded platform, and then retries automatically", async () => {
     vi.useFakeTimers({ toFake: ["setTimeout"] });
-    const busy = createErrorResponse("VELQUIN_MAX_API_THROUGHPUT_REACHED");
-    const limit = { search_availabilities: { enableRetryClient: 1, maxRetryClientAttempts: 2 } };
-    const { run, next, requests, state } = open({}, { apiConcurrentTroughputLimit: limit });
-    const answer = async (request: FakeSlotRequest) => {
-      void request.respond(busy);
+    const busyResponse = createErrorResponse("VELQUIN_MAX_API_THROUGHPUT_REACHED");
+    const retryRules = { search_availabilities: { enableRetryClient: 1, maxRetryClientAttempts: 2 } };
+    const { run, next, requests, getState } = openSlotList({}, { apiConcurrentTroughputLimit: retryRules });
+    const respondBusy = async (request: FakeSlotRequest) => {
+      void request.respond(busyResponse);
       await vi.advanceTimersByTimeAsync(5000);
     };
     run(store.fetchAvailabilities);
-    await answer(next());
-    expect(state()).toMatchObject({ retryDialog: true, isSearching: false });
+    await respondBusy(next());
+    expect(getState()).toMatchObject({ retryDialog: true, isSearching: false });
     run(store.newRetryAttempts);
-    await answer(next());
-    await answer(next());
+    await respondBusy(next());
+    await respondBusy(next());
     expect(requests).toHaveLength(0);
-    expect(state()).toMatchObject({ retryDialog: false, isSearching: false, slots: { data: [] } });
+    expect(getState()).toMatchObject({ retryDialog: false, isSearching: false, slots: { data: [] } });
     vi.useRealTimers();
   });
 
   it("offers other locations if the chosen one has no slots", async () => {
-    const { run, next, state, times, openedPages } = open({ areaid: "3", start_date: "01/03/2026" });
+    const { run, next, getState, getShownTimes, openedPages } = openSlotList({ areaid: "3", start_date: "01/03/2026" });
     run(store.fetchAvailabilities);
     await next().respond(createSlotResponse([]));
-    expect(state()).toMatchObject({ isSearching: false, neighbourDialog: false });
+    expect(getState()).toMatchObject({ isSearching: false, neighbourDialog: false });
     const neighbourRequest = next();
     expect(neighbourRequest.query).toMatchObject({ activityid: "12", bypass_availabilities_fallback: true });
     for (const name of ["areaid", "start_date"]) expect(neighbourRequest.query).not.toHaveProperty(name);
     await neighbourRequest.respond(createSlotResponse([createSlot("2026-03-05 09:00", { areaid: "8" })]));
-    expect(state().neighbourDialog).toBe(true);
+    expect(getState().neighbourDialog).toBe(true);
 
     run(store.showNeighbourSolutions);
-    expect(times()).toEqual(["05/03 09:00"]);
+    expect(getShownTimes()).toEqual(["05/03 09:00"]);
     run(store.nextWeek);
     expect(next().query.start_date).toBe("12/03/2026");
     run(store.backToDefaultView);
-    expect(state()).toMatchObject({
+    expect(getState()).toMatchObject({
       currentAvailabilitiesView: store.DEFAULT_VIEW,
       isSearching: false,
       slots: { data: [] },
@@ -161,36 +165,40 @@ describe("a search", () => {
 
   it("continues with other locations after the patient has agreed", async () => {
     const fallbackSettings = { searchAvailabilitiesFallback: { enabled: 1, behaviour: 1 } };
-    const { run, next, times, alerts } = open({ areaid: "3" }, fallbackSettings);
+    const { run, next, getShownTimes, alerts } = openSlotList({ areaid: "3" }, fallbackSettings);
     const findElsewhere = (time: string) =>
       next().respond(createSlotResponse([createSlot(time, { areaid: "8" })], { fallbacked: 1 }));
     run(store.fetchAvailabilities);
     await findElsewhere("2026-03-05 09:00");
-    expect(times()).toEqual([]);
+    expect(getShownTimes()).toEqual([]);
     run(store.showNeighbourSolutions);
     run(store.nextWeek);
     await findElsewhere("2026-03-12 09:00");
-    expect([times(), alerts]).toEqual([["12/03 09:00"], []]);
+    expect([getShownTimes(), alerts]).toEqual([["12/03 09:00"], []]);
     run(store.confirmRetry);
     await findElsewhere("2026-03-12 10:00");
-    expect(times()).toEqual(["12/03 10:00"]);
+    expect(getShownTimes()).toEqual(["12/03 10:00"]);
   });
 });
 
 it("offers a request if the clinic arranges the service itself, and asks visitors to sign in for it", async () => {
-  const { KIV, run, next, requests, state, openedPages } = open({ areaid: ["3"] }, {}, { isLoggedIn: () => false });
-  const listOf = (entry: Record<string, unknown>) => () => {
+  const { KIV, run, next, requests, getState, openedPages } = openSlotList(
+    { areaid: ["3"] },
+    {},
+    { isLoggedIn: () => false },
+  );
+  const createListHandler = (entry: Record<string, unknown>) => () => {
     const record = { get: (name: string) => entry[name], toJSON: () => entry };
     return Object.assign([record], { fetch: async () => ({ result: "OK" }) }) as never;
   };
   KIV.reqres.setHandlers({
-    "activity:entities:new": listOf({ activityid: 12, activityTitle: "Home visit" }),
-    "area:entities:new": listOf({ areaid: 3, areaTitle: "Borgo" }),
+    "activity:entities:new": createListHandler({ activityid: 12, activityTitle: "Home visit" }),
+    "area:entities:new": createListHandler({ areaid: 3, areaTitle: "Borgo" }),
   });
   run(store.fetchAvailabilities);
   await next().respond(createSlotResponse([], { additional_data: { kivBookability: "2" } }));
   const querystring = { activityTitle: "Home visit", areaTitle: "Borgo" };
-  await vi.waitFor(() => expect(state()).toMatchObject({ deferredBanner: true, querystring }), 5000);
+  await vi.waitFor(() => expect(getState()).toMatchObject({ deferredBanner: true, querystring }), 5000);
   expect(requests).toHaveLength(0);
   run(store.sendDeferredRequest);
   expect(KIV.localStorage.get("deferredObject")).toMatchObject({ activityid: "12", areaid: "3", kivBookability: "2" });
@@ -199,7 +207,7 @@ it("offers a request if the clinic arranges the service itself, and asks visitor
 });
 
 it("saves the search of a visitor who has to sign in before sending a request", async () => {
-  const { KIV, run, next, openedPages } = open(
+  const { KIV, run, next, openedPages } = openSlotList(
     { areaid: ["3"], activityTitle: "Visit" },
     {},
     { isLoggedIn: () => false },
@@ -212,15 +220,15 @@ it("saves the search of a visitor who has to sign in before sending a request", 
 });
 
 it("offers a request if only the second searched location accepts requests", async () => {
-  const { run, next, state } = open({ areaid: ["3", "4"], activityTitle: "Home visit" });
+  const { run, next, getState } = openSlotList({ areaid: ["3", "4"], activityTitle: "Home visit" });
   run(store.fetchAvailabilities);
   await next().respond(createErrorResponse("VELQUIN_CHECK_NO_AVAILABILITIES"));
   await next().respond(createSlotResponse([], { additional_data: { kivBookability: "2" } }));
-  expect(state().deferredBanner).toBe(true);
+  expect(getState().deferredBanner).toBe(true);
 });
 
 it("keeps criteria that the patient has left empty when returning to the search", () => {
-  const { run, openedPages } = open({ insuranceid: "", areaid: "3" });
+  const { run, openedPages } = openSlotList({ insuranceid: "", areaid: "3" });
   run(store.handleBackButton);
   const [page, route] = openedPages[0] as [string, string];
   expect(page).toBe("search");
@@ -230,70 +238,70 @@ it("keeps criteria that the patient has left empty when returning to the search"
 });
 
 describe("paging", () => {
-  async function opened(...times: string[]) {
-    const page = open();
-    const show = async (...shown: string[]) => {
+  async function openWithSlots(...times: string[]) {
+    const page = openSlotList();
+    const respondWithSlots = async (...slotTimes: string[]) => {
       const request = page.next();
-      await request.respond(createWeekResponse(...shown));
+      await request.respond(createWeekResponse(...slotTimes));
       return request.query.start_date;
     };
     page.run(store.fetchAvailabilities);
-    await show(...times);
-    return { ...page, show, page: () => store.currentPage(page.state()) };
+    await respondWithSlots(...times);
+    return { ...page, respondWithSlots, getPage: () => store.currentPage(page.getState()) };
   }
 
   it("searches from the day after the shown week, and returns to the same page", async () => {
     // The clocks change on 29 March.
-    const { run, show, page, times, next } = await opened("2026-03-27 09:00");
+    const { run, respondWithSlots, getPage, getShownTimes, next } = await openWithSlots("2026-03-27 09:00");
     run(store.nextWeek);
-    expect(await show("2026-04-05 09:00")).toBe("03/04/2026");
-    expect([page(), times()]).toEqual([2, ["05/04 09:00"]]);
+    expect(await respondWithSlots("2026-04-05 09:00")).toBe("03/04/2026");
+    expect([getPage(), getShownTimes()]).toEqual([2, ["05/04 09:00"]]);
     run(store.nextWeek);
-    expect(await show("2026-04-12 09:00")).toBe("12/04/2026");
+    expect(await respondWithSlots("2026-04-12 09:00")).toBe("12/04/2026");
     run(store.prevWeek);
-    expect(await show("2026-04-05 09:00")).toBe("05/04/2026");
+    expect(await respondWithSlots("2026-04-05 09:00")).toBe("05/04/2026");
     run(store.prevWeek);
-    expect(await show("2026-03-27 09:00")).toBe("27/03/2026");
+    expect(await respondWithSlots("2026-03-27 09:00")).toBe("27/03/2026");
     run(store.prevWeek);
-    expect(page()).toBe(1);
+    expect(getPage()).toBe(1);
     expect(next).toThrow();
   });
 
   it("keeps the shown week if there is no later one", async () => {
-    const { run, show, page, times, alerts, state } = await opened("2026-03-02 09:00");
+    const { run, respondWithSlots, getPage, getShownTimes, alerts, getState } = await openWithSlots("2026-03-02 09:00");
     run(store.nextWeek);
-    await show();
-    expect([page(), times(), state().isSearching]).toEqual([1, ["02/03 09:00"], false]);
+    await respondWithSlots();
+    expect([getPage(), getShownTimes(), getState().isSearching]).toEqual([1, ["02/03 09:00"], false]);
     expect(alerts).toHaveLength(1);
     run(store.nextWeek);
-    expect(await show("2026-03-10 09:00")).toBe("09/03/2026");
+    expect(await respondWithSlots("2026-03-10 09:00")).toBe("09/03/2026");
     expect(alerts).toEqual([]);
   });
 
   it("keeps the shown week if there are no slots from a chosen day on", async () => {
-    const { run, show, page, times, alerts } = await opened("2026-03-02 09:00");
+    const { run, respondWithSlots, getPage, getShownTimes, alerts } = await openWithSlots("2026-03-02 09:00");
     run(store.goToDateResults, new Date(2026, 2, 10));
-    await show("2026-03-10 09:00");
+    await respondWithSlots("2026-03-10 09:00");
     for (const day of [16, 30]) {
       run(store.goToDateResults, new Date(2026, 2, day));
-      await show();
-      expect([page(), times()]).toEqual([3, ["10/03 09:00"]]);
+      await respondWithSlots();
+      expect([getPage(), getShownTimes()]).toEqual([3, ["10/03 09:00"]]);
       expect(alerts).toEqual([{ type: "warning", msg: "Kiv No Availabilities From" }]);
     }
   });
 
   it("goes back from a chosen day week by week, and skips weeks without slots", async () => {
-    const { run, show, page } = await opened("2026-03-02 09:00");
+    const { run, respondWithSlots, getPage } = await openWithSlots("2026-03-02 09:00");
     run(store.goToDateResults, new Date(2026, 2, 25));
-    expect(await show("2026-03-25 09:00")).toBe("25/03/2026");
-    expect(page()).toBe(5);
+    expect(await respondWithSlots("2026-03-25 09:00")).toBe("25/03/2026");
+    expect(getPage()).toBe(5);
     run(store.prevWeek);
-    expect(await show("2026-03-25 09:00")).toBe("18/03/2026");
-    expect(await show("2026-03-12 09:00")).toBe("11/03/2026");
-    expect(page()).toBe(3);
+    expect(await respondWithSlots("2026-03-25 09:00")).toBe("18/03/2026");
+    expect(await respondWithSlots("2026-03-12 09:00")).toBe("11/03/2026");
+    expect(getPage()).toBe(3);
     run(store.goToDateResults, new Date(2026, 2, 1));
-    expect(await show("2026-03-01 09:00")).toBe("01/03/2026");
-    expect(page()).toBe(1);
+    expect(await respondWithSlots("2026-03-01 09:00")).toBe("01/03/2026");
+    expect(getPage()).toBe(1);
   });
 
   it("starts at the day of the appointment that is being moved", async () => {
@@ -301,92 +309,92 @@ describe("paging", () => {
     onTestFinished(() => void vi.useRealTimers());
     const { KIV, next } = fakeKivWithSlotList();
     KIV.localStorage.set("rescheduleReservation", { resid: "77", start_date: "18/03/2026" });
-    const begin = async (...answers: [asked: string | undefined, time?: string][]) => {
+    const startSearch = async (...requestsAndSlots: [expectedStartDate: string | undefined, time?: string][]) => {
       store.loadAvailabilitiesSearch(KIV, { reservationid: "77" }, false);
       void KIV.AvailabilitiesApp.store?.dispatch(store.fetchAvailabilities(KIV));
-      for (const [asked, time] of answers) {
-        const search = next();
-        expect(search.query.start_date).toBe(asked);
-        await search.respond(time ? createWeekResponse(time) : createWeekResponse());
+      for (const [expectedStartDate, time] of requestsAndSlots) {
+        const request = next();
+        expect(request.query.start_date).toBe(expectedStartDate);
+        await request.respond(time ? createWeekResponse(time) : createWeekResponse());
       }
       return KIV.AvailabilitiesApp.store;
     };
-    const pageStore = await begin(["18/03/2026", "2026-03-19 09:00"]);
-    for (const earlier of ["11/03/2026", "04/03/2026", "02/03/2026"]) {
+    const pageStore = await startSearch(["18/03/2026", "2026-03-19 09:00"]);
+    for (const expectedStartDate of ["11/03/2026", "04/03/2026", "02/03/2026"]) {
       void pageStore?.dispatch(store.prevWeek(KIV));
-      const search = next();
-      expect(search.query.start_date).toBe(earlier);
-      await search.respond(createWeekResponse(`${earlier.split("/").reverse().join("-")} 10:00`));
+      const request = next();
+      expect(request.query.start_date).toBe(expectedStartDate);
+      await request.respond(createWeekResponse(`${expectedStartDate.split("/").reverse().join("-")} 10:00`));
     }
     expect(pageStore && store.currentPage(pageStore.getState())).toBe(1);
 
     // The date of a follow-up appointment can be later than all slots.
-    const early = await begin(["18/03/2026"], [undefined, "2026-03-03 09:00"]);
-    expect(early && store.currentPage(early.getState())).toBe(1);
+    const storeWithEarlySlots = await startSearch(["18/03/2026"], [undefined, "2026-03-03 09:00"]);
+    expect(storeWithEarlySlots && store.currentPage(storeWithEarlySlots.getState())).toBe(1);
   });
 });
 
 describe("a chosen slot", () => {
   const slot = createSlot("2026-03-02 09:00", { city: "Padova", activityTitle: "Visit" });
 
-  async function chosen(
+  async function chooseSlot(
     query: store.SearchCriteria = {},
     members: Setup[1] = {},
-    stored: Record<string, unknown> = {},
+    storedValues: Record<string, unknown> = {},
   ) {
     const trigger = vi.fn();
     const page = fakeKivWithSlotList({}, members);
-    page.KIV.localStorage.set(stored);
+    page.KIV.localStorage.set(storedValues);
     page.KIV.trigger = trigger;
     store.loadAvailabilitiesSearch(page.KIV, { activityid: "12", ...query }, false);
-    const { store: made } = page.KIV.AvailabilitiesApp;
-    if (!made) throw new Error("The page has no store");
-    void made.dispatch(store.fetchAvailabilities(page.KIV));
+    const { store: pageStore } = page.KIV.AvailabilitiesApp;
+    if (!pageStore) throw new Error("The page has no store");
+    void pageStore.dispatch(store.fetchAvailabilities(page.KIV));
     await page.next().respond(createSlotResponse([createSlot("2026-03-02 08:00"), slot]));
-    void made.dispatch(store.selectAvailability(page.KIV, slot.id));
-    return { ...page, trigger, made };
+    void pageStore.dispatch(store.selectAvailability(page.KIV, slot.id));
+    return { ...page, trigger, pageStore };
   }
 
   it("is locked and opens the summary, unless it is taken or the patient has left", async () => {
-    const free = await chosen();
-    const lock = free.next();
-    expect(lock).toMatchObject({ path: "availabilities/_lock", data: { resourceid: "7", startTime: "09:00" } });
-    expect(lock.data).not.toHaveProperty("city");
-    await lock.respond({ result: "OK" });
-    expect(free.trigger).toHaveBeenCalledWith("availabilities:summary", slot.id);
+    const freeSlotApp = await chooseSlot();
+    const lockRequest = freeSlotApp.next();
+    expect(lockRequest).toMatchObject({ path: "availabilities/_lock", data: { resourceid: "7", startTime: "09:00" } });
+    expect(lockRequest.data).not.toHaveProperty("city");
+    await lockRequest.respond({ result: "OK" });
+    expect(freeSlotApp.trigger).toHaveBeenCalledWith("availabilities:summary", slot.id);
 
-    const taken = await chosen();
-    await taken.next().respond(createErrorResponse());
-    expect(taken.made.getState().lockRequestErrorDialog).toBe(true);
-    expect(taken.trigger).not.toHaveBeenCalled();
+    const takenSlotApp = await chooseSlot();
+    await takenSlotApp.next().respond(createErrorResponse());
+    expect(takenSlotApp.pageStore.getState().lockRequestErrorDialog).toBe(true);
+    expect(takenSlotApp.trigger).not.toHaveBeenCalled();
 
-    const left = await chosen();
-    left.KIV.AvailabilitiesApp.onStop?.();
-    await left.next().respond({ result: "OK" });
-    expect(left.trigger).not.toHaveBeenCalled();
+    const leftApp = await chooseSlot();
+    leftApp.KIV.AvailabilitiesApp.onStop?.();
+    await leftApp.next().respond({ result: "OK" });
+    expect(leftApp.trigger).not.toHaveBeenCalled();
   });
 
   it("is available on the summary even if a refresh has removed it from the list", async () => {
-    const { KIV, made, next } = await chosen();
-    const lock = next();
-    const rows = () => store.getWeekRows(made.getState()).length;
-    const later = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 3_600_000);
+    const { KIV, pageStore, next } = await chooseSlot();
+    const lockRequest = next();
+    const getRowCount = () => store.getWeekRows(pageStore.getState()).length;
+    const dateSpy = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 3_600_000);
     const refresh = async (response: SlotResponse) => {
-      void made.dispatch(refreshSlots(KIV));
+      void pageStore.dispatch(refreshSlots(KIV));
       await next().respond(response);
     };
     await refresh(createErrorResponse("NO_ANSWER"));
-    expect([rows(), store.findSlotOrSolution(made.getState(), slot.id)]).toEqual([1, slot]);
+    expect([getRowCount(), store.findSlotOrSolution(pageStore.getState(), slot.id)]).toEqual([1, slot]);
     await refresh(createWeekResponse("2026-03-02 10:00"));
-    expect(store.findSlotOrSolution(made.getState(), slot.id)).toBeUndefined();
-    await lock.respond({ result: "OK" });
+    expect(store.findSlotOrSolution(pageStore.getState(), slot.id)).toBeUndefined();
+    await lockRequest.respond({ result: "OK" });
     expect(store.findChosenSlotInDraft(KIV, slot.id)?.entry).toEqual(slot);
-    later.mockRestore();
+    dateSpy.mockRestore();
   });
 
   it("is saved during the sign-in, without the other slots of the week", async () => {
-    const { KIV, made, openedPages } = await chosen();
-    made.dispatch(store.handOffToLogin(KIV, slot.id));
+    const { KIV, pageStore, openedPages } = await chooseSlot();
+    pageStore.dispatch(store.handOffToLogin(KIV, slot.id));
     const route = `availabilities/query/activityid=12/summary/${slot.id}`;
     expect(openedPages).toEqual([["login", null, { anchor: { page: "availabilities", route }, replace: false }]]);
     expect(KIV.localStorage.get("last_availability_selected")).toEqual(slot);
@@ -401,136 +409,169 @@ describe("a chosen slot", () => {
 
   it("replaces the appointment's slot after the patient has confirmed", async () => {
     const rescheduleReservation = { resid: "77", start_date: "20/03/2026", startTime: "10:00" };
-    const moving = () => chosen({ reservationid: "77", userid: "6" }, {}, { rescheduleReservation });
-    const { KIV, made, next, openedPages } = await moving();
-    expect(made.getState()).toMatchObject({
+    const openRescheduling = () => chooseSlot({ reservationid: "77", userid: "6" }, {}, { rescheduleReservation });
+    const { KIV, pageStore, next, openedPages } = await openRescheduling();
+    expect(pageStore.getState()).toMatchObject({
       querystring: { start_date: "20/03/2026" },
       rescheduling: { confirmDialog: true, nextReservation: { startTime: "09:00" } },
     });
-    void made.dispatch(confirmUpdate(KIV));
-    void made.dispatch(confirmUpdate(KIV));
-    const move = next();
+    void pageStore.dispatch(confirmUpdate(KIV));
+    void pageStore.dispatch(confirmUpdate(KIV));
+    const moveRequest = next();
     expect(next).toThrow();
-    expect(move).toMatchObject({ path: "reservations/77", data: { start_date: "02/03/2026" } });
-    await move.respond({ result: "OK", additional_return: { reservations: { 77: { resid: "77", msg: "Moved" } } } });
+    expect(moveRequest).toMatchObject({ path: "reservations/77", data: { start_date: "02/03/2026" } });
+    await moveRequest.respond({
+      result: "OK",
+      additional_return: { reservations: { 77: { resid: "77", msg: "Moved" } } },
+    });
     expect(openedPages).toEqual([["77", "6", { type: "success", msg: "Moved" }]]);
     expect(KIV.localStorage.get("last_reservation_modified")).toMatchObject({ resid: "77" });
     expect(KIV.localStorage.get("rescheduleReservation")).toMatchObject({ msg: "Moved" });
 
-    const lost = await moving();
-    void lost.made.dispatch(confirmUpdate(lost.KIV));
-    await lost.next().respond(noResponse);
-    const now = { resid: "77", start_date: slot.start_date, startTime: "9:00 am", resourceid: slot.resourceid };
-    await lost.next().respond({ result: "OK", return: now });
-    expect(lost.openedPages).toEqual([["77", "6", { type: "success", msg: "Kiv Move Arrived" }]]);
+    const lostResponseApp = await openRescheduling();
+    void lostResponseApp.pageStore.dispatch(confirmUpdate(lostResponseApp.KIV));
+    await lostResponseApp.next().respond(noResponse);
+    const movedAppointment = {
+      resid: "77",
+      start_date: slot.start_date,
+      startTime: "9:00 am",
+      resourceid: slot.resourceid,
+    };
+    await lostResponseApp.next().respond({ result: "OK", return: movedAppointment });
+    expect(lostResponseApp.openedPages).toEqual([["77", "6", { type: "success", msg: "Kiv Move Arrived" }]]);
 
-    const unknown = await moving();
-    void unknown.made.dispatch(confirmUpdate(unknown.KIV));
-    await unknown.next().respond(noResponse);
-    await unknown.next().respond(noResponse);
-    expect(unknown.openedPages).toEqual([]);
-    expect(unknown.alerts).toMatchObject([{ type: "warning", msg: "Kiv Change Unknown" }]);
+    const unknownResultApp = await openRescheduling();
+    void unknownResultApp.pageStore.dispatch(confirmUpdate(unknownResultApp.KIV));
+    await unknownResultApp.next().respond(noResponse);
+    await unknownResultApp.next().respond(noResponse);
+    expect(unknownResultApp.openedPages).toEqual([]);
+    expect(unknownResultApp.alerts).toMatchObject([{ type: "warning", msg: "Kiv Change Unknown" }]);
 
     pendingChanges.clear();
-    const cancelled = await moving();
-    void cancelled.made.dispatch(confirmUpdate(cancelled.KIV));
-    await cancelled.next().respond(createErrorResponse());
-    const cancelledResponse = { result: "OK", return: { ...now, startTime: "10:00", is_pending: 3 } } as const;
-    await cancelled.next().respond(cancelledResponse);
-    await cancelled.next().respond(cancelledResponse);
-    expect(cancelled.openedPages).toEqual([["77", "6", { type: "warning", msg: "Kiv Move Cancelled" }]]);
-    expect(cancelled.alerts).toEqual([]);
+    const cancelledApp = await openRescheduling();
+    void cancelledApp.pageStore.dispatch(confirmUpdate(cancelledApp.KIV));
+    await cancelledApp.next().respond(createErrorResponse());
+    const cancelledResponse = {
+      result: "OK",
+      return: { ...movedAppointment, startTime: "10:00", is_pending: 3 },
+    } as const;
+    await cancelledApp.next().respond(cancelledResponse);
+    await cancelledApp.next().respond(cancelledResponse);
+    expect(cancelledApp.openedPages).toEqual([["77", "6", { type: "warning", msg: "Kiv Move Cancelled" }]]);
+    expect(cancelledApp.alerts).toEqual([]);
 
-    const late = await moving();
-    void late.made.dispatch(confirmUpdate(late.KIV));
-    await late.next().respond(createErrorResponse("VELQUIN_RESERVATION_CONFLICT"));
-    await late.next().respond({ result: "OK", return: { ...now, startTime: "10:00" } });
-    expect(late.alerts).toHaveLength(1);
-    expect(late.made.getState().rescheduling).toMatchObject({ confirmDialog: false, loading: false });
-    expect(late.next().path).toBe("availabilities");
+    const conflictApp = await openRescheduling();
+    void conflictApp.pageStore.dispatch(confirmUpdate(conflictApp.KIV));
+    await conflictApp.next().respond(createErrorResponse("VELQUIN_RESERVATION_CONFLICT"));
+    await conflictApp.next().respond({ result: "OK", return: { ...movedAppointment, startTime: "10:00" } });
+    expect(conflictApp.alerts).toHaveLength(1);
+    expect(conflictApp.pageStore.getState().rescheduling).toMatchObject({ confirmDialog: false, loading: false });
+    expect(conflictApp.next().path).toBe("availabilities");
   });
 
   it("cannot be chosen again while staff are moving the appointment to it", async () => {
     const rescheduleReservation = { resid: "77", start_date: "20/03/2026", startTime: "10:00" };
-    const { KIV, made, next } = await chosen(
+    const { KIV, pageStore, next } = await chooseSlot(
       { reservationid: "77" },
       { isAdminLoggedIn: () => true },
       { rescheduleReservation },
     );
-    const done = made.dispatch(confirmUpdate(KIV));
-    void made.dispatch(store.selectAvailability(KIV, slot.id));
-    expect(made.getState().rescheduling.confirmDialog).toBe(false);
+    const done = pageStore.dispatch(confirmUpdate(KIV));
+    void pageStore.dispatch(store.selectAvailability(KIV, slot.id));
+    expect(pageStore.getState().rescheduling.confirmDialog).toBe(false);
     await next().respond(createErrorResponse());
     await next().respond({ result: "OK", return: rescheduleReservation });
     await done;
   });
 
   it("is checked after a lost response, and the alert says whether the appointment was moved", async () => {
-    const from = { resid: "77", start_date: "20/03/2026", startTime: "10:00" };
-    const { KIV, made, next, alerts } = await chosen({ reservationid: "77" }, {}, { rescheduleReservation: from });
+    const previousAppointment = { resid: "77", start_date: "20/03/2026", startTime: "10:00" };
+    const { KIV, pageStore, next, alerts } = await chooseSlot(
+      { reservationid: "77" },
+      {},
+      { rescheduleReservation: previousAppointment },
+    );
     const loseResponse = async () => {
-      void made.dispatch(confirmUpdate(KIV));
+      void pageStore.dispatch(confirmUpdate(KIV));
       await next().respond(noResponse);
       await next().respond(noResponse);
     };
-    for (const [now, msg] of [
-      [from, "Kiv Change Not Made"],
-      [{ ...from, startTime: "11:00" }, "Kiv Move Elsewhere"],
-      [{ ...from, is_pending: 3 }, "Kiv Move Cancelled"],
+    for (const [currentAppointment, msg] of [
+      [previousAppointment, "Kiv Change Not Made"],
+      [{ ...previousAppointment, startTime: "11:00" }, "Kiv Move Elsewhere"],
+      [{ ...previousAppointment, is_pending: 3 }, "Kiv Move Cancelled"],
     ] as const) {
       await loseResponse();
       window.dispatchEvent(new Event("online"));
       await undefined;
-      await next().respond({ result: "OK", return: now });
+      await next().respond({ result: "OK", return: currentAppointment });
       expect(alerts.at(-1)).toMatchObject({ type: "warning", msg: expect.stringContaining(msg) });
     }
     await loseResponse();
-    void made.dispatch(confirmUpdate(KIV));
+    void pageStore.dispatch(confirmUpdate(KIV));
     // Checks the appointment first, before it is moved again.
     const checkRequest = await vi.waitFor(next);
-    await checkRequest.respond({ result: "OK", return: from });
-    const later = next();
+    await checkRequest.respond({ result: "OK", return: previousAppointment });
+    const moveRequest = next();
     window.dispatchEvent(new Event("online"));
     expect(next).toThrow();
-    await later.respond({ result: "OK" });
+    await moveRequest.respond({ result: "OK" });
   });
 
   it("opens the appointment's page if it was cancelled while the response was lost", async () => {
     const rescheduleReservation = { resid: "77", start_date: "20/03/2026", startTime: "10:00" };
-    const { KIV, made, next, openedPages } = await chosen({ reservationid: "77" }, {}, { rescheduleReservation });
+    const { KIV, pageStore, next, openedPages } = await chooseSlot(
+      { reservationid: "77" },
+      {},
+      { rescheduleReservation },
+    );
     vi.useFakeTimers();
     onTestFinished(() => void vi.useRealTimers());
-    void made.dispatch(confirmUpdate(KIV));
-    const cancelled = { result: "OK", return: { ...rescheduleReservation, is_pending: 3 } } as const;
-    for (const answer of [noResponse, cancelled, cancelled, cancelled]) {
-      void next().respond(answer);
+    void pageStore.dispatch(confirmUpdate(KIV));
+    const cancelledResponse = { result: "OK", return: { ...rescheduleReservation, is_pending: 3 } } as const;
+    for (const response of [noResponse, cancelledResponse, cancelledResponse, cancelledResponse]) {
+      void next().respond(response);
       await vi.advanceTimersByTimeAsync(5000);
     }
     expect(openedPages).toMatchObject([["77", undefined, { msg: "Kiv Move Cancelled" }]]);
   });
 
-  const now = { resid: "77", start_date: "21/03/2026", is_pending: 0, is_reschedulable: 1 };
+  const currentAppointment = { resid: "77", start_date: "21/03/2026", is_pending: 0, is_reschedulable: 1 };
   it.each<[string, string, string | undefined, ResponseEnvelope]>([
     ["the clinic's system fails", "unknown", undefined, { result: "EXCEPTION", exception: "PROVIDER_ERROR" }],
     ["there is no response", "unknown", undefined, { result: "ERROR", exception: "NO_ANSWER" }],
-    ["it was cancelled meanwhile", "ended", "Kiv Move Cancelled", { result: "OK", return: { ...now, is_pending: 3 } }],
-    ["it is too late", "ended", "Kiv Move Too Late", { result: "OK", return: { ...now, is_reschedulable: "0" } }],
-    ["it was moved meanwhile", "movable", undefined, { result: "OK", return: now }],
-  ])("offers new times only for an appointment that can be moved: %s", async (_, outcome, msg, response) => {
+    [
+      "it was cancelled meanwhile",
+      "ended",
+      "Kiv Move Cancelled",
+      { result: "OK", return: { ...currentAppointment, is_pending: 3 } },
+    ],
+    [
+      "it is too late",
+      "ended",
+      "Kiv Move Too Late",
+      { result: "OK", return: { ...currentAppointment, is_reschedulable: "0" } },
+    ],
+    ["it was moved meanwhile", "movable", undefined, { result: "OK", return: currentAppointment }],
+  ])("offers new times only for an appointment that can be moved: %s", async (_, expectedStatus, msg, response) => {
     const rescheduleReservation = { resid: "77", start_date: "20/03/2026" };
-    const { KIV, made, next, openedPages } = await chosen({ reservationid: "77" }, {}, { rescheduleReservation });
-    const recalled = refreshOrAbortRescheduling(KIV, "77", "6");
+    const { KIV, pageStore, next, openedPages } = await chooseSlot(
+      { reservationid: "77" },
+      {},
+      { rescheduleReservation },
+    );
+    const statusPromise = refreshOrAbortRescheduling(KIV, "77", "6");
     await next().respond(response);
-    expect(await recalled).toBe(outcome);
+    expect(await statusPromise).toBe(expectedStatus);
     expect(openedPages).toEqual(msg ? [["77", "6", { type: "warning", msg }]] : []);
-    const { start_date } = made.getState().rescheduling.prevReservation;
-    expect(start_date).toBe(outcome === "movable" ? "21/03/2026" : "20/03/2026");
+    const { start_date } = pageStore.getState().rescheduling.prevReservation;
+    expect(start_date).toBe(expectedStatus === "movable" ? "21/03/2026" : "20/03/2026");
   });
 
   it("never turns an appointment into one for another service", async () => {
     const rescheduleReservation = { resid: "77", activityid: "13", start_date: "20/03/2026", startTime: "10:00" };
-    const { KIV, made, next, alerts } = await chosen({ reservationid: "77" }, {}, { rescheduleReservation });
-    void made.dispatch(confirmUpdate(KIV));
+    const { KIV, pageStore, next, alerts } = await chooseSlot({ reservationid: "77" }, {}, { rescheduleReservation });
+    void pageStore.dispatch(confirmUpdate(KIV));
     expect(next).toThrow();
     expect(alerts).toMatchObject([{ msg: "Kiv Move Other Service" }]);
   });

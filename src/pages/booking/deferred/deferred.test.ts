@@ -9,7 +9,7 @@ import { loadRequestForm, saveRequestForm } from "./request-form.ts";
 import { createDeferredPageStore, setCustomFieldsValue } from "./store.ts";
 
 type KivArguments = Parameters<typeof createBookingKiv>;
-const question = (type: number, policy: number | string = 2, enabled: number | string = "1") => ({
+const createFieldSetting = (type: number, policy: number | string = 2, enabled: number | string = "1") => ({
   enabled,
   policy,
   properties: { type },
@@ -23,30 +23,34 @@ const createListHandler =
     }));
     return Object.assign(models, { fetch: async () => ({ result: "OK" }) }) as never;
   };
-const createCatalogue = (fields: object) => ({
+const createCatalogueHandlers = (fields: object) => ({
   "activity:entities:new": createListHandler(fields),
   "insurance:entities:new": createListHandler({ insuranceid: 3, insurance_title: "Cassa" }),
 });
 
-async function open(request: DeferredRequest, catalogueFields: object = {}, ...kivArguments: KivArguments) {
-  const harness = createBookingKiv(...kivArguments);
-  const { KIV, page } = harness;
+async function openRequestForm(request: DeferredRequest, catalogueFields: object = {}, ...kivArguments: KivArguments) {
+  const app = createBookingKiv(...kivArguments);
+  const { KIV, page } = app;
   KIV.config.set({ lang: "en" });
   page.route = "availabilities/deferred/query/a%3D1";
   KIV.localStorage.set("deferredObject", request);
-  KIV.reqres.setHandlers(createCatalogue({ activityid: request.activityid, ...catalogueFields }));
+  KIV.reqres.setHandlers(createCatalogueHandlers({ activityid: request.activityid, ...catalogueFields }));
   const store = createDeferredPageStore(KIV, request, "77");
   await store.dispatch(loadRequestForm(KIV));
-  return { ...harness, store };
+  return { ...app, store };
 }
 
 const settingsWithFields = {
-  customsReservationConfigurations: { custom_0: question(2), custom_1: question(6), custom_2: question(6, 1) },
+  customsReservationConfigurations: {
+    custom_0: createFieldSetting(2),
+    custom_1: createFieldSetting(6),
+    custom_2: createFieldSetting(6, 1),
+  },
 };
 const request = { activityid: "12", activityTitle: "Check", res_custom_policy: ["custom_0", "custom_2"] };
 
 test("loads the name of the service from the catalogue if a link contains only its id", async () => {
-  const { store } = await open(
+  const { store } = await openRequestForm(
     { activityid: "12", activityTitle: "" },
     { res_custom_policy: [], activityTitle: "Check" },
   );
@@ -60,8 +64,8 @@ test.each([
   ["translated after a change of language", "it", "Visita", "Cassa"],
   ["unchanged if the language is the same", "en", "Check", "Fund"],
 ])("the names of a request's service and insurance are %s", async (_, lang, activityTitle, insuranceTitle) => {
-  const insuredRequest = { ...request, lang, insuranceid: "3", insuranceTitle: "Fund" };
-  const { store } = await open(insuredRequest, { activityTitle: "Visita" });
+  const requestWithInsurance = { ...request, lang, insuranceid: "3", insuranceTitle: "Fund" };
+  const { store } = await openRequestForm(requestWithInsurance, { activityTitle: "Visita" });
   expect(store.getState().global).toMatchObject({
     deferredObject: { activityTitle, insuranceTitle, lang: "en", res_custom_policy: request.res_custom_policy },
     summaryInfo: { activity: activityTitle },
@@ -69,7 +73,7 @@ test.each([
 });
 
 test("selects the user if the URL contains an unknown patient", async () => {
-  const { store, KIV } = await open(request);
+  const { store, KIV } = await openRequestForm(request);
   expect(store.getState().userSelect.selectedUser).toEqual(getBookableUsers(KIV)[0]);
 });
 
@@ -79,8 +83,8 @@ test("sends a survey only for the patient who has filled it in, and restores it 
     res_custom_policy: ["custom_3"],
     res_custom_survey_field: { custom_3: "s1" },
   };
-  const settings = { customsReservationConfigurations: { custom_3: question(5) } };
-  const { KIV, store } = await open(requestWithSurvey, {}, settings);
+  const settings = { customsReservationConfigurations: { custom_3: createFieldSetting(5) } };
+  const { KIV, store } = await openRequestForm(requestWithSurvey, {}, settings);
   const getSurveyValue = (state = store.getState()) => state.requestFields.data?.customFields.custom_3?.data;
   store.dispatch(setCustomFieldsValue({ key: "custom_3", value: "pain" }));
   store.dispatch(selectBookableUser(KIV, "6"));
@@ -90,26 +94,30 @@ test("sends a survey only for the patient who has filled it in, and restores it 
 
   // The user adds a patient on another page, which leads back here.
   saveRequestForm(KIV, store.getState());
-  const returnStore = createDeferredPageStore(KIV, requestWithSurvey, "6");
-  await returnStore.dispatch(loadRequestForm(KIV));
-  expect(getSurveyValue(returnStore.getState())).toBeNull();
-  returnStore.dispatch(selectBookableUser(KIV, "5"));
-  expect(getSurveyValue(returnStore.getState())).toBe("pain");
+  const storeAfterReturn = createDeferredPageStore(KIV, requestWithSurvey, "6");
+  await storeAfterReturn.dispatch(loadRequestForm(KIV));
+  expect(getSurveyValue(storeAfterReturn.getState())).toBeNull();
+  storeAfterReturn.dispatch(selectBookableUser(KIV, "5"));
+  expect(getSurveyValue(storeAfterReturn.getState())).toBe("pain");
 });
 
 test("restores the uploaded files if another search gives the service's id as a number", async () => {
-  const { KIV, store } = await open(request, {}, settingsWithFields);
+  const { KIV, store } = await openRequestForm(request, {}, settingsWithFields);
   const files = [{ id: "custom_0", downloadid: "1", token: "", filename: "referral.pdf" }];
   store.dispatch(replaceDocuments(files));
   saveRequestForm(KIV, store.getState());
-  const returnStore = createDeferredPageStore(KIV, { ...request, activityid: 12 }, "5");
-  await returnStore.dispatch(loadRequestForm(KIV));
-  expect(returnStore.getState().uploadDocument.documents.data).toEqual(files);
+  const storeAfterReturn = createDeferredPageStore(KIV, { ...request, activityid: 12 }, "5");
+  await storeAfterReturn.dispatch(loadRequestForm(KIV));
+  expect(storeAfterReturn.getState().uploadDocument.documents.data).toEqual(files);
 });
 
 test("sends nothing before required fields are filled in, and keeps the values after a refusal", async () => {
   const requestWithFields = { ...request, res_custom_policy: ["custom_0", "custom_1", "custom_2"] };
-  const { KIV, store, sent, replies, openedPages, alerts } = await open(requestWithFields, {}, settingsWithFields);
+  const { KIV, store, sent, replies, openedPages, alerts } = await openRequestForm(
+    requestWithFields,
+    {},
+    settingsWithFields,
+  );
   await store.dispatch(bookDeferred(KIV));
   expect(sent).toEqual([]);
   expect(store.getState().requestFields.data?.customFields.custom_0?.error).toBeTruthy();
@@ -144,11 +152,14 @@ test.each([
     "clinic.example",
   ],
   ["becomes a normal request if the catalogue has no URL", {}, undefined],
-])("a request for a service with the clinic's own form %s", async (_, catalogueFields, target) => {
-  const { store } = await open({ activityid: "12", kivBookability: 3 }, { res_custom_policy: [], ...catalogueFields });
+])("a request for a service with the clinic's own form %s", async (_, catalogueFields, formUrl) => {
+  const { store } = await openRequestForm(
+    { activityid: "12", kivBookability: 3 },
+    { res_custom_policy: [], ...catalogueFields },
+  );
   const { deferredObject } = store.getState().global;
-  expect(deferredObject.kivBookabilityOptions?.deferredTarget).toBe(target);
-  expect(deferredObject.kivBookability).toBe(target ? 3 : null);
+  expect(deferredObject.kivBookabilityOptions?.deferredTarget).toBe(formUrl);
+  expect(deferredObject.kivBookability).toBe(formUrl ? 3 : null);
 });
 
 test("uploads each document and reports missing ones", async () => {

@@ -7,7 +7,7 @@ import { start } from "../policy-select/index.ts";
 import { getFramedArea } from "./get-framed-area.ts";
 import { getCardUsability } from "./list.tsx";
 
-const card = (fields: Partial<PolicySubscription> = {}): PolicySubscription => ({
+const createCard = (fields: Partial<PolicySubscription> = {}): PolicySubscription => ({
   policy_subscriptionid: "1",
   insuranceid: "50",
   insurance_title: "Salus",
@@ -22,7 +22,7 @@ let storedCards: PolicySubscription[];
 let unmount: (() => void) | undefined;
 
 beforeEach(() => {
-  storedCards = [card()];
+  storedCards = [createCard()];
   document.body.innerHTML = '<div id="qv-policy-number-select"></div>';
 });
 afterEach(() => {
@@ -32,7 +32,7 @@ afterEach(() => {
 });
 
 /** Opens the dialog as the profile does. */
-async function open() {
+async function openDialog() {
   const KIV = fakeKiv({
     getLoggedUserId: () => 7,
     localStorage: createTestWindowStore({}, "7"),
@@ -58,30 +58,30 @@ async function open() {
     unmount = start(KIV, "5");
   });
 }
-const button = (name: string | RegExp) => screen.findByRole("button", { name });
-const clickButton = async (name: string | RegExp) => fireEvent.click(await button(name));
+const findButton = (name: string | RegExp) => screen.findByRole("button", { name });
+const clickButton = async (name: string | RegExp) => fireEvent.click(await findButton(name));
 
 it("the dialog loads the cards each time it opens, never opens twice, and closes when the page changes", async () => {
-  await open();
-  await button(/^Salus - Ana/);
-  storedCards = [card({ holder: "Leo" })];
-  await open();
-  await button(/^Salus - Leo/);
+  await openDialog();
+  await findButton(/^Salus - Ana/);
+  storedCards = [createCard({ holder: "Leo" })];
+  await openDialog();
+  await findButton(/^Salus - Leo/);
   expect(screen.getAllByRole("dialog")).toHaveLength(1);
   act(() => void window.dispatchEvent(new HashChangeEvent("hashchange")));
   expect(screen.queryByRole("dialog")).toBeNull();
 
   storedCards = [];
-  await open();
+  await openDialog();
   await clickButton("Cancel");
   await waitFor(() => expect(screen.queryByRole("dialog")).toBeNull());
 });
 
 it("lets the user delete an expired card, but not change it", async () => {
-  storedCards = [card({ is_expired: 1 })];
-  await open();
+  storedCards = [createCard({ is_expired: 1 })];
+  await openDialog();
   await clickButton(/^Salus - Ana/);
-  await button("KIV Button Delete Policy");
+  await findButton("KIV Button Delete Policy");
   expect(screen.queryByRole("button", { name: "KIV Take Card Photos" })).toBeNull();
   expect(screen.queryByRole("button", { name: "KIV Button Update Policy" })).toBeNull();
 });
@@ -102,13 +102,13 @@ it.each([
     `${IPHONE_USER_AGENT} CriOS/120.0 Safari/604.1`,
     /iOS Browser/,
   ],
-])("explains that the camera %s, and returns to the card", async (_, cameraError, userAgent, text) => {
+])("explains that the camera %s, and returns to the card", async (_, cameraError, userAgent, expectedText) => {
   const mediaDevices = cameraError && { getUserMedia: () => Promise.reject(cameraError) };
   vi.stubGlobal("navigator", { ...navigator, userAgent, mediaDevices });
-  await open();
+  await openDialog();
   await clickButton(/^Salus - Ana/);
   await clickButton("KIV Take Card Photos");
-  expect((await screen.findByRole("alert")).textContent).toMatch(text);
+  expect((await screen.findByRole("alert")).textContent).toMatch(expectedText);
   await clickButton("Kiv Policy Back To Card");
   expect(screen.getByLabelText<HTMLInputElement>(/Kiv Policy Number/).value).toBe("12345678");
 });
@@ -121,7 +121,7 @@ it("stops a camera that starts after the user has left its view", async () => {
       grantAccess = resolve;
     });
   vi.stubGlobal("navigator", { ...navigator, userAgent: "", mediaDevices: { getUserMedia } });
-  await open();
+  await openDialog();
   await clickButton(/^Salus - Ana/);
   await clickButton("KIV Take Card Photos");
   await clickButton("Close");
@@ -136,7 +136,7 @@ it.each([
   ["unfit", { insuranceid: "51" }],
   ["unfit", { number: "1" }],
 ] as const)("calls a card '%s' if it has %o", (expectedUsability, fields) => {
-  expect(getCardUsability(card(fields), { insuranceid: "50" })).toBe(expectedUsability);
+  expect(getCardUsability(createCard(fields), { insuranceid: "50" })).toBe(expectedUsability);
 });
 
 it("photographs only the area inside the frame", () => {

@@ -24,7 +24,7 @@ import { fetchUserPolicySubscription, fillField, setPolicyViewType, setPrevPolic
 import { addPolicy, deletePolicy, updateUserPolicy } from "./card-actions.ts";
 import { fillFromCardDraft } from "./card-draft.ts";
 
-const card = (id: string, fields: Partial<PolicySubscription> = {}): PolicySubscription => ({
+const createCard = (id: string, fields: Partial<PolicySubscription> = {}): PolicySubscription => ({
   policy_subscriptionid: id,
   userid: "5",
   insuranceid: "50",
@@ -51,16 +51,19 @@ const insurers = [
 
 type Reply = ResponseEnvelope | Promise<ResponseEnvelope>;
 let replies: Record<string, Reply>;
-let sentRequests: { call: string; data: unknown }[];
+let sentRequests: { requestName: string; data: unknown }[];
 
-const list = (results: unknown[]): ResponseEnvelope => ({ result: "OK", return: { results } });
+const createListResponse = (results: unknown[]): ResponseEnvelope => ({ result: "OK", return: { results } });
 
 beforeEach(() => {
   sentRequests = [];
-  replies = { "GET users_policy_subscriptions": list([]), "GET insurances": list(insurers) };
+  replies = {
+    "GET users_policy_subscriptions": createListResponse([]),
+    "GET insurances": createListResponse(insurers),
+  };
 });
 
-function open({ booked: bookedSlot = {}, query: querystring = {}, dateFormat = "eu", isMobile = false } = {}) {
+function openCards({ bookedSlot = {}, querystring = {}, dateFormat = "eu", isMobile = false } = {}) {
   const KIV = fakeKiv({
     getLoggedUserId: () => 7,
     localStorage: createTestWindowStore({}, "7"),
@@ -69,7 +72,7 @@ function open({ booked: bookedSlot = {}, query: querystring = {}, dateFormat = "
     config: { isMobile: () => isMobile, getInstanceConfig: () => dateFormat },
     ajaxRest: async ({ searchPath, ajax }: RequestOptions) => {
       const requestName = `${ajax?.options?.method} ${searchPath}`;
-      sentRequests.push({ call: requestName, data: ajax?.data });
+      sentRequests.push({ requestName, data: ajax?.data });
       return replies[requestName] ?? { result: "OK", return: {} };
     },
   });
@@ -77,26 +80,26 @@ function open({ booked: bookedSlot = {}, query: querystring = {}, dateFormat = "
   const store = StoreFactory<StateWithInsuranceCards>(getInitialPoliciesState(true, "5", bookedSlot), {
     policies: policiesReducer,
   });
-  const state = () => store.getState().policies;
-  const fields = () => state().addPolicyFields;
-  const load = () => store.dispatch(fetchUserPolicySubscription(KIV, "5"));
-  const choose = (id: string) => {
-    const option = fields().name.options.options?.find(({ value }) => value === id);
+  const getCardsState = () => store.getState().policies;
+  const getFields = () => getCardsState().addPolicyFields;
+  const loadCards = () => store.dispatch(fetchUserPolicySubscription(KIV, "5"));
+  const chooseInsurer = (id: string) => {
+    const option = getFields().name.options.options?.find(({ value }) => value === id);
     store.dispatch(fillField("name", option ?? null));
   };
-  return { KIV, store, state, fields, load, choose };
+  return { KIV, store, getCardsState, getFields, loadCards, chooseInsurer };
 }
 
 it("lists the cards by insurer, ignoring case, and opens the form if there are none", async () => {
-  const { state, load } = open();
-  await load();
-  expect(state()).toMatchObject({ innerLoader: false, policyView: { type: POLICY_VIEW_INFO_ADD } });
+  const { getCardsState, loadCards } = openCards();
+  await loadCards();
+  expect(getCardsState()).toMatchObject({ innerLoader: false, policyView: { type: POLICY_VIEW_INFO_ADD } });
 
   const titles = ["adige", "Zeta", "Salus", "Salus"];
-  replies["GET users_policy_subscriptions"] = list(
-    titles.map((title, index) => card(`${index}`, { insurance_title: title })),
+  replies["GET users_policy_subscriptions"] = createListResponse(
+    titles.map((title, index) => createCard(`${index}`, { insurance_title: title })),
   );
-  const { state: getFilledState, load: loadFilled } = open();
+  const { getCardsState: getFilledState, loadCards: loadFilled } = openCards();
   await loadFilled();
   expect(getFilledState().userPolicies.map((policy) => policy.policy_subscriptionid)).toEqual(["2", "3", "1", "0"]);
   expect(getFilledState().policyView.type).toBe(POLICY_VIEW_LIST);
@@ -107,129 +110,138 @@ it.each([
   ["51", { charsLimit: null }, { disabled: true, required: false }],
   ["52", { charsLimit: null }, { disabled: false, required: true }],
 ])("applies the rules of insurer %s to the form", async (id, number, photo) => {
-  const { store, fields, load, choose } = open();
-  await load();
+  const { store, getFields, loadCards, chooseInsurer } = openCards();
+  await loadCards();
   store.dispatch(fillField("number", "1"));
-  choose(id);
-  expect(fields()).toMatchObject({ number: { ...number, value: "", disabled: false }, photo });
+  chooseInsurer(id);
+  expect(getFields()).toMatchObject({ number: { ...number, value: "", disabled: false }, photo });
 });
 
 it.each([
-  ["the same insurer", "50", { booked: slot }, "1234"],
+  ["the same insurer", "50", { bookedSlot: slot }, "1234"],
   ["any insurer", "50", {}, "1234"],
-  ["another insurer", "51", { booked: slot }, ""],
+  ["another insurer", "51", { bookedSlot: slot }, ""],
 ])(
   "fills a new card with the draft from before a reload, unless the booking requires another insurer: %s",
   async (_, insuranceid, setting, number) => {
-    const { KIV, store, fields, load } = open(setting);
+    const { KIV, store, getFields, loadCards } = openCards(setting);
     saveDraft(KIV, "insurance-card-5", { insuranceid, holder: "Ana", number: "1234", expiration: "" });
-    await load();
+    await loadCards();
     store.dispatch(fillFromCardDraft(KIV));
-    expect(fields().number.value).toBe(number);
+    expect(getFields().number.value).toBe(number);
     // The draft does not replace newer values.
     store.dispatch(fillField("number", "99"));
     store.dispatch(fillFromCardDraft(KIV));
-    expect(fields().number.value).toBe("99");
+    expect(getFields().number.value).toBe("99");
   },
 );
 
 it.each([
-  ["preselects the insurer of a booking", { booked: slot }, "50", 1],
-  ["preselects the insurer of a link", { query: { insuranceid: "51" } }, "51", 1],
-  ["ignores an unknown insurer of a link", { query: { insuranceid: "7" } }, undefined, 3],
+  ["preselects the insurer of a booking", { bookedSlot: slot }, "50", 1],
+  ["preselects the insurer of a link", { querystring: { insuranceid: "51" } }, "51", 1],
+  ["ignores an unknown insurer of a link", { querystring: { insuranceid: "7" } }, undefined, 3],
 ])("%s", async (_, setting, value, optionCount) => {
-  const { KIV, store, state, fields, load } = open(setting);
-  replies["GET users_policy_subscriptions"] = list([card("1", { insuranceid: "52", insurance_title: "Aurora" })]);
-  await load();
+  const { KIV, store, getCardsState, getFields, loadCards } = openCards(setting);
+  replies["GET users_policy_subscriptions"] = createListResponse([
+    createCard("1", { insuranceid: "52", insurance_title: "Aurora" }),
+  ]);
+  await loadCards();
   const expectInsurer = () => {
-    expect(fields().name.value?.value).toBe(value);
-    expect(fields().name.disabled).toBe(value !== undefined);
-    expect(fields().name.options.options).toHaveLength(optionCount);
+    expect(getFields().name.value?.value).toBe(value);
+    expect(getFields().name.disabled).toBe(value !== undefined);
+    expect(getFields().name.options.options).toHaveLength(optionCount);
   };
   expectInsurer();
   // Values of a saved card that was opened before do not appear in the form for a new card.
   store.dispatch(setPolicyViewType(KIV, POLICY_VIEW_INFO_UPDATE, "1"));
-  expect(fields()).toMatchObject({ name: { value: { value: "52" } }, number: { value: "12345678" } });
+  expect(getFields()).toMatchObject({ name: { value: { value: "52" } }, number: { value: "12345678" } });
   store.dispatch(setPolicyViewType(KIV, POLICY_VIEW_INFO_ADD));
   expectInsurer();
-  expect(fields()).toMatchObject({ number: { value: "" }, photo: { required: false } });
-  expect(sentRequests.some(({ call }) => call === "GET insurances")).toBe(state().availabilitySelected !== slot);
+  expect(getFields()).toMatchObject({ number: { value: "" }, photo: { required: false } });
+  expect(sentRequests.some(({ requestName }) => requestName === "GET insurances")).toBe(
+    getCardsState().availabilitySelected !== slot,
+  );
 });
 
 it("adds only a card with the right length, and sends its date in the platform's format", async () => {
-  const { KIV, store, state, fields, load, choose } = open({ dateFormat: "us" });
-  await load();
-  choose("50");
+  const { KIV, store, getCardsState, getFields, loadCards, chooseInsurer } = openCards({ dateFormat: "us" });
+  await loadCards();
+  chooseInsurer("50");
   store.dispatch(fillField("holder", "Ana"));
   store.dispatch(fillField("number", "1234567"));
   store.dispatch(fillField("expiration", "03/31/2030"));
   await store.dispatch(addPolicy(KIV));
-  expect(fields().number.validation.error).toBe(true);
-  expect(sentRequests.some(({ call }) => call.startsWith("POST"))).toBe(false);
+  expect(getFields().number.validation.error).toBe(true);
+  expect(sentRequests.some(({ requestName }) => requestName.startsWith("POST"))).toBe(false);
 
   store.dispatch(fillField("number", "12345678"));
-  expect(fields().number.validation.error).toBe(false);
+  expect(getFields().number.validation.error).toBe(false);
   const refusal = { result: "ERROR" as const, exception: "VELQUIN_USER_POLICY_SUBSCRIPTION_DUPLICATE" };
   replies["POST users_policy_subscriptions"] = refusal;
   await store.dispatch(addPolicy(KIV));
-  expect(state()).toMatchObject({ error: { text: "KIV Duplicated User Policy" }, innerLoader: false });
-  expect(fields().number.value).toBe("12345678");
+  expect(getCardsState()).toMatchObject({ error: { text: "KIV Duplicated User Policy" }, innerLoader: false });
+  expect(getFields().number.value).toBe("12345678");
 
   // The list already contains a card with this number. The app must not treat it as the result of the previous attempt.
-  replies["GET users_policy_subscriptions"] = list([card("1")]);
+  replies["GET users_policy_subscriptions"] = createListResponse([createCard("1")]);
   await store.dispatch(addPolicy(KIV));
-  expect(state()).toMatchObject({
+  expect(getCardsState()).toMatchObject({
     error: { text: "KIV Duplicated User Policy" },
     userPolicies: [{ number: "12345678" }],
   });
 
-  replies["GET users_policy_subscriptions"] = list([]);
+  replies["GET users_policy_subscriptions"] = createListResponse([]);
   store.dispatch(setUserInsuranceCards([]));
   replies["POST users_policy_subscriptions"] = { result: "OK", return: "9" };
   await store.dispatch(addPolicy(KIV));
   expect(sentRequests.at(-1)?.data).toMatchObject({ userid: "5", insuranceid: "50", expiration: "31/03/2030" });
-  expect(state()).toMatchObject({ selected: null, showDialog: true, policyView: { type: POLICY_VIEW_LIST } });
-  expect(state().userPolicies).toMatchObject([{ policy_subscriptionid: "9", number: "12345678" }]);
+  expect(getCardsState()).toMatchObject({ selected: null, showDialog: true, policyView: { type: POLICY_VIEW_LIST } });
+  expect(getCardsState().userPolicies).toMatchObject([{ policy_subscriptionid: "9", number: "12345678" }]);
 });
 
 it("selects a card that was added or completed for the booking", async () => {
-  const { KIV, store, state, load } = open({ booked: { ...slot, insurance_card_auth_image_upload: 2 } });
-  replies["GET users_policy_subscriptions"] = list([card("1", { card_auth_image_upload: 2 })]);
-  await load();
+  const { KIV, store, getCardsState, loadCards } = openCards({
+    bookedSlot: { ...slot, insurance_card_auth_image_upload: 2 },
+  });
+  replies["GET users_policy_subscriptions"] = createListResponse([createCard("1", { card_auth_image_upload: 2 })]);
+  await loadCards();
   store.dispatch(setPolicyViewType(KIV, POLICY_VIEW_INFO_UPDATE, "1"));
   store.dispatch(setPolicyViewType(KIV, POLICY_VIEW_STREAM, "1", POLICY_VIEW_INFO_UPDATE));
   store.dispatch(setPrevPolicyView());
   store.dispatch(fillField("photo", ["data:front", "data:rear"]));
   await store.dispatch(updateUserPolicy(KIV));
   const images = { front_img_content: "data:front", rear_img_content: "data:rear" };
-  expect(sentRequests.at(-1)).toEqual({ call: "PUT users_policy_subscriptions/1", data: images });
-  expect(state()).toMatchObject({ selected: { policy_subscriptionid: "1" }, showDialog: false });
+  expect(sentRequests.at(-1)).toEqual({ requestName: "PUT users_policy_subscriptions/1", data: images });
+  expect(getCardsState()).toMatchObject({ selected: { policy_subscriptionid: "1" }, showDialog: false });
 
   store.dispatch(setPolicyViewType(KIV, POLICY_VIEW_INFO_ADD));
   store.dispatch(fillField("number", "87654321"));
   replies["POST users_policy_subscriptions"] = { result: "OK", return: "9" };
   await store.dispatch(addPolicy(KIV));
-  expect(state()).toMatchObject({ selected: { policy_subscriptionid: "9", number: "87654321" } });
+  expect(getCardsState()).toMatchObject({ selected: { policy_subscriptionid: "9", number: "87654321" } });
 });
 
 it("deletes a card and clears its selection", async () => {
-  const { KIV, store, state } = open();
-  store.dispatch(setUserInsuranceCards([card("1"), card("2")]));
-  store.dispatch(setSelected(card("1")));
+  const { KIV, store, getCardsState } = openCards();
+  store.dispatch(setUserInsuranceCards([createCard("1"), createCard("2")]));
+  store.dispatch(setSelected(createCard("1")));
   const deleteCard = async (id: string) => {
     store.dispatch(setShowDeletePolicyConfirm(true, id));
     await store.dispatch(deletePolicy(KIV));
   };
   replies["DELETE users_policy_subscriptions/1"] = { result: "ERROR" };
-  replies["GET users_policy_subscriptions"] = list([card("1"), card("2")]);
+  replies["GET users_policy_subscriptions"] = createListResponse([createCard("1"), createCard("2")]);
   await deleteCard("1");
-  expect(state()).toMatchObject({ error: { text: "Something Went Wrong" }, showDeletePolicyConfirm: { show: false } });
-  expect(state().userPolicies).toHaveLength(2);
+  expect(getCardsState()).toMatchObject({
+    error: { text: "Something Went Wrong" },
+    showDeletePolicyConfirm: { show: false },
+  });
+  expect(getCardsState().userPolicies).toHaveLength(2);
   replies = {};
   await deleteCard("1");
-  expect(state()).toMatchObject({ selected: null, policyView: { type: POLICY_VIEW_LIST } });
+  expect(getCardsState()).toMatchObject({ selected: null, policyView: { type: POLICY_VIEW_LIST } });
   await deleteCard("2");
-  expect(state().policyView.type).toBe(POLICY_VIEW_INFO_ADD);
+  expect(getCardsState().policyView.type).toBe(POLICY_VIEW_INFO_ADD);
 });
 
 describe("a change without a response", () => {
@@ -240,7 +252,7 @@ describe("a change without a response", () => {
   it.each([
     [
       "selects the new card for the booking if the platform has stored it",
-      [card("9")],
+      [createCard("9")],
       { selected: { number: "12345678" }, showDialog: false },
     ],
     [
@@ -249,51 +261,51 @@ describe("a change without a response", () => {
       { selected: null, error: { text: "Kiv Change Not Made" }, innerLoader: false },
     ],
   ])("%s", async (_, storedCards, expected) => {
-    const { KIV, store, state, fields, load } = open({ booked: slot });
-    await load();
+    const { KIV, store, getCardsState, getFields, loadCards } = openCards({ bookedSlot: slot });
+    await loadCards();
     store.dispatch(fillField("number", "12345678"));
     replies["POST users_policy_subscriptions"] = noResponse;
     const addingPromise = store.dispatch(addPolicy(KIV));
     // The platform stores the card only after the request has lost its response.
     await vi.advanceTimersByTimeAsync(0);
-    replies["GET users_policy_subscriptions"] = list(storedCards);
+    replies["GET users_policy_subscriptions"] = createListResponse(storedCards);
     await vi.advanceTimersByTimeAsync(5000);
     await addingPromise;
-    expect(state()).toMatchObject(expected);
-    if (storedCards.length === 0) expect(fields().number.value).toBe("12345678");
+    expect(getCardsState()).toMatchObject(expected);
+    if (storedCards.length === 0) expect(getFields().number.value).toBe("12345678");
   });
 
   it("counts as successful if the deleted card is gone", async () => {
-    const { KIV, store, state } = open();
-    store.dispatch(setUserInsuranceCards([card("1"), card("2")]));
+    const { KIV, store, getCardsState } = openCards();
+    store.dispatch(setUserInsuranceCards([createCard("1"), createCard("2")]));
     store.dispatch(setShowDeletePolicyConfirm(true, "1"));
     replies["DELETE users_policy_subscriptions/1"] = noResponse;
-    replies["GET users_policy_subscriptions"] = list([card("2")]);
+    replies["GET users_policy_subscriptions"] = createListResponse([createCard("2")]);
     await store.dispatch(deletePolicy(KIV));
-    expect(state()).toMatchObject({ error: null, userPolicies: [{ policy_subscriptionid: "2" }] });
+    expect(getCardsState()).toMatchObject({ error: null, userPolicies: [{ policy_subscriptionid: "2" }] });
   });
 });
 
 it("never shows one patient's cards for another patient, even if a response arrives late", async () => {
-  const { KIV, store, state, load } = open({ booked: slot });
-  store.dispatch(setUserInsuranceCards([card("1")]));
-  store.dispatch(setSelected(card("1")));
+  const { KIV, store, getCardsState, loadCards } = openCards({ bookedSlot: slot });
+  store.dispatch(setUserInsuranceCards([createCard("1")]));
+  store.dispatch(setSelected(createCard("1")));
   store.dispatch(setPolicyUserId("5"));
   store.dispatch(setAvailabilitySelected({ ...slot, id: "s2" }));
-  expect(state().selected).not.toBeNull();
+  expect(getCardsState().selected).not.toBeNull();
 
-  const cardsOfPreviousPatient = list([card("1")]);
+  const cardsOfPreviousPatient = createListResponse([createCard("1")]);
   let respond = (_: ResponseEnvelope) => {};
   const createPendingResponse = () =>
     new Promise<ResponseEnvelope>((resolve) => {
       respond = resolve;
     });
   replies["GET users_policy_subscriptions"] = createPendingResponse();
-  const loadingPromise = load();
+  const loadingPromise = loadCards();
   store.dispatch(setPolicyUserId("6"));
   respond(cardsOfPreviousPatient);
   await loadingPromise;
-  expect(state()).toMatchObject({ userid: "6", selected: null, userPolicies: [] });
+  expect(getCardsState()).toMatchObject({ userid: "6", selected: null, userPolicies: [] });
 
   store.dispatch(setPolicyUserId("5"));
   store.dispatch(fillField("name", { value: "50", label: "Salus" }));
@@ -305,12 +317,12 @@ it("never shows one patient's cards for another patient, even if a response arri
   store.dispatch(setPolicyUserId("6"));
   respond({ result: "OK", return: "9" });
   await addingPromise;
-  expect(state()).toMatchObject({ selected: null, userPolicies: [] });
+  expect(getCardsState()).toMatchObject({ selected: null, userPolicies: [] });
   expect(onAlert.mock.calls).toMatchObject([[{ type: "success", msg: expect.stringMatching(/^Salus: /) }]]);
 
-  store.dispatch(setSelected(card("3", { userid: "6" })));
+  store.dispatch(setSelected(createCard("3", { userid: "6" })));
   store.dispatch(setAvailabilitySelected({ ...slot, insuranceid: "52" }));
-  expect(state().selected).toBeNull();
+  expect(getCardsState().selected).toBeNull();
 });
 
 it.each([
@@ -328,6 +340,6 @@ it.each([
   ["a digit is missing", { number: "1234567" }, false, true],
   ["any length is allowed", { number: "1", card_auth_digit_number: "" }, false, false],
 ] as const)("checks photos and number of a card: %s", (_, fields, areMissing, isLengthWrong) => {
-  const policy = card("1", fields);
+  const policy = createCard("1", fields);
   expect([mustAddPhotos(policy), hasWrongCardNumberLength(policy)]).toEqual([areMissing, isLengthWrong]);
 });

@@ -14,31 +14,37 @@ afterEach(() => {
   getPageGlobals().fromMobileApp = undefined;
 });
 
-const external = {
+const externalPageSettings = {
   generalPrivacyCommunicationType: "2",
   privacyUrl: "https://clinic.example/privacy",
   ot_generalPrivacyCommunicationType: 2,
   ot_userInfoPolicy: { kivPrivacy: { url: "https://clinic.example/guests" } },
 };
-const ssoMembers = { isSSOUser: () => true };
+const externalSignInMembers = { isSSOUser: () => true };
 const guestPageUrl = "https://clinic.example/guest.php?service=Privacy&dbName=demo&lang=es&ignore_css=true";
 
 it.each([
-  ["a patient's external page", external, {}, false, external.privacyUrl],
-  ["a one-time user's external page", external, { isOneTimeUser: () => true }, false, "https://clinic.example/guests"],
-  ["the external page for a one-time registration", external, {}, true, "https://clinic.example/guests"],
+  ["a patient's external page", externalPageSettings, {}, false, externalPageSettings.privacyUrl],
+  [
+    "a one-time user's external page",
+    externalPageSettings,
+    { isOneTimeUser: () => true },
+    false,
+    "https://clinic.example/guests",
+  ],
+  ["the external page for a one-time registration", externalPageSettings, {}, true, "https://clinic.example/guests"],
   ["the platform's page", {}, {}, false, guestPageUrl],
   [
     "the platform's page after an external sign-in",
-    external,
-    ssoMembers,
+    externalPageSettings,
+    externalSignInMembers,
     false,
     `${guestPageUrl}&ssoRegistration=true`,
   ],
   [
     "the platform's page for a registration after an external sign-in",
     {},
-    ssoMembers,
+    externalSignInMembers,
     true,
     `${guestPageUrl}&ssoRegistration=true&otRegistration=true`,
   ],
@@ -52,10 +58,10 @@ it.each([
 it.each([
   ["a browser", false],
   ["the phone app", true],
-])("opens the clinic's own privacy page after each click in %s", async (_, isPhone) => {
-  getPageGlobals().fromMobileApp = isPhone;
+])("opens the clinic's own privacy page after each click in %s", async (_, isPhoneApp) => {
+  getPageGlobals().fromMobileApp = isPhoneApp;
   const openUrl = vi.fn();
-  const harness = createBookingKiv(
+  const app = createBookingKiv(
     {},
     {
       checkUserLanguage: () => "es",
@@ -63,12 +69,12 @@ it.each([
       bridge: { browserView: { isAvailable: async () => false }, inAppBrowser: { open: openUrl } },
     },
   );
-  const store = createStoreWithSlots(harness, slot());
+  const store = createStoreWithSlots(app, slot());
   const privacy_url = "https://clinic.example/privacy?a=1";
   store.dispatch(setSelectedAvailabilities([slot({ privacy_url, generalPrivacyCommunicationType: "2" })]));
   store.dispatch(setBookingData({ privacy: makeBookingField<unknown>(false, { required: true, error: true }) }));
   render(
-    <KivProvider value={harness.KIV}>
+    <KivProvider value={app.KIV}>
       <Provider store={store}>
         <PrivacyConsent />
       </Provider>

@@ -21,10 +21,10 @@ type Members = Parameters<typeof createBookingKiv>[1];
 const trustedMembers = { isUserTrusted: () => true };
 
 /** Opens the summary of these slots for a patient. */
-async function open(chosenSlots: Availability[], settings: Settings = {}, members: Members = {}) {
-  const harness = createBookingKiv(settings, { ...trustedMembers, ...members });
-  const { KIV } = harness;
-  const store = createStoreWithSlots(harness, ...chosenSlots);
+async function openSummary(chosenSlots: Availability[], settings: Settings = {}, members: Members = {}) {
+  const app = createBookingKiv(settings, { ...trustedMembers, ...members });
+  const { KIV } = app;
+  const store = createStoreWithSlots(app, ...chosenSlots);
   const slots = addClientAvailabilityIds(chosenSlots);
   store.dispatch(setSelectedAvailabilities(slots));
   store.dispatch(setBookingData(buildBookingData(KIV, "5", slots, false)));
@@ -38,11 +38,11 @@ async function open(chosenSlots: Availability[], settings: Settings = {}, member
         </Provider>
       </KivProvider>,
     );
-  return { ...harness, store, draw: renderSummary, ...renderSummary() };
+  return { ...app, store, renderSummary, ...renderSummary() };
 }
 
 const getByE2eId = (name: string) => document.querySelector(`[data-e2eid="${name}"]`);
-const button = (name: string | RegExp) => screen.getByRole("button", { name });
+const getButton = (name: string | RegExp) => screen.getByRole("button", { name });
 const payableFields = { activityPrice: "50.5", payment_required: 1, coupon: 0 } as const;
 
 it.each([
@@ -50,7 +50,7 @@ it.each([
   ["the front desk", true, "50.50"],
 ])("shows %s the price that will be paid", async (_, isStaff, price) => {
   const discountedSlot = slot({ ...payableFields, online_activityPrice: "45", discounted_amount: 5, discount: 1 });
-  await open([discountedSlot], {}, { isAdminLoggedIn: () => isStaff });
+  await openSummary([discountedSlot], {}, { isAdminLoggedIn: () => isStaff });
   expect(getByE2eId("summary-price")?.textContent).toContain(price);
 });
 
@@ -95,23 +95,23 @@ describe("a patient whom the clinic does not trust", () => {
       "PAGE_SUMMARY",
     ],
   ])("%s", (_, settings, members, chosenSlot, pageKind) => {
-    const harness = createBookingKiv(settings, members);
-    const store = createStoreWithSlots(harness, chosenSlot);
+    const app = createBookingKiv(settings, members);
+    const store = createStoreWithSlots(app, chosenSlot);
     store.dispatch(setSelectedAvailabilities([chosenSlot]));
-    expect(getPageKind(harness.KIV, store.getState())).toBe(pageKind);
+    expect(getPageKind(app.KIV, store.getState())).toBe(pageKind);
   });
 
   it("sends a request, and can send it again after an error", async () => {
-    const { replies, sent, openedPages } = await open(
+    const { replies, sent, openedPages } = await openSummary(
       [slotWithoutPayment],
       { allowBooking: 1 },
       { ...untrustedMembers, execute: vi.fn() },
     );
     replies["POST users/_untrustablemail"] = "lost";
-    fireEvent.click(button("Deferred Email Btn"));
-    await waitFor(() => button("Deferred Email Btn"));
+    fireEvent.click(getButton("Deferred Email Btn"));
+    await waitFor(() => getButton("Deferred Email Btn"));
     replies["POST users/_untrustablemail"] = { result: "OK" };
-    fireEvent.click(button("Deferred Email Btn"));
+    fireEvent.click(getButton("Deferred Email Btn"));
     await waitFor(() => expect(openedPages).toHaveLength(1));
     expect(sent.at(-1)?.data[0]).toMatchObject({
       start_date: "28/03/2026",
@@ -125,7 +125,7 @@ it.each([
   ["even if the user cannot select a family member", 0],
   ["if the user can select a family member", 1],
 ])("shows the patients of booking and prescription, %s", async (_, allowFamilies) => {
-  const { store } = await open([slot()], { allowFamilies });
+  const { store } = await openSummary([slot()], { allowFamilies });
   const findHeading = () => screen.queryByText("Kiv Book For");
   expect(findHeading() !== null).toBe(allowFamilies === 1);
   act(() => void store.dispatch(setBookingData({ userid: "6", prescribedPatientId: "5" })));
@@ -135,7 +135,7 @@ it.each([
 });
 
 it("asks for the patient again if the family member was removed on another device", async () => {
-  const { KIV, store } = await open([slot()], { allowFamilies: 1 });
+  const { KIV, store } = await openSummary([slot()], { allowFamilies: 1 });
   act(() => void store.dispatch(setBookingData({ userid: "6" })));
   act(() => void KIV.trigger("data:changed", "family"));
   expect(getByE2eId("summary-book-btn")?.getAttribute("aria-disabled")).toBe(null);
@@ -150,7 +150,7 @@ it("asks for the patient again if the family member was removed on another devic
 });
 
 it("disables the book button for staff until the patient is loaded", async () => {
-  const { store } = await open([slot()], {}, { isAdminLoggedIn: () => true });
+  const { store } = await openSummary([slot()], {}, { isAdminLoggedIn: () => true });
   // The request for the patient has not started yet, for example because its lazy code is still loading.
   expect(getByE2eId("summary-book-btn")?.getAttribute("aria-disabled")).toBe("true");
   act(() => void store.dispatch({ type: getPatient.pending.type, meta: { requestId: "late" } }));
@@ -163,26 +163,26 @@ it("disables the book button for staff until the patient is loaded", async () =>
 });
 
 it("shows the patient's name to a one-time user", async () => {
-  await open([slot()], {}, { isOneTimeUser: () => true });
+  await openSummary([slot()], {}, { isOneTimeUser: () => true });
   expect(screen.getAllByText("Ana Rossi")).toHaveLength(2);
 });
 
 it("shows no location for an appointment by phone", async () => {
   const hiddenFields = { insurance_isHiddenResource: 1, isHiddenArea: "1" } as const;
   const locationFields = { areaTitle: "Centro", address: "Via Roma 1" };
-  await open([slot({ ...hiddenFields, ...locationFields, activityTitle: "Telephone consultation" })]);
+  await openSummary([slot({ ...hiddenFields, ...locationFields, activityTitle: "Telephone consultation" })]);
   screen.getAllByText(/Telephone consultation/);
   expect(screen.queryByText(/Centro|Via Roma/)).toBeNull();
 });
 
 /** Opens the summary of these slots as one booking. */
 async function openWithSeveralSlots(...chosenSlots: Availability[]) {
-  const { store } = await open(chosenSlots);
+  const { store } = await openSummary(chosenSlots);
   cleanup();
-  const stateWithSeveral = { ...store.getState(), isMultiple: true, bookingMode: "BOOK" as const };
+  const stateWithSeveralSlots = { ...store.getState(), isMultiple: true, bookingMode: "BOOK" as const };
   render(
     <KivProvider value={createBookingKiv({}, trustedMembers).KIV}>
-      <Provider store={{ ...store, getState: () => stateWithSeveral }}>
+      <Provider store={{ ...store, getState: () => stateWithSeveralSlots }}>
         <SummaryRoot />
       </Provider>
     </KivProvider>,
@@ -205,13 +205,13 @@ it.each<[string, (1 | 2)[], string, string]>([
 
 it("adds the exact prices of several appointments, and hides prices if the insurer wants that", async () => {
   const twoSlots = [slot({ activityPrice: "20.50" }), slot({ id: "s2", activityid: "13", activityPrice: 15 })];
-  await open(twoSlots);
+  await openSummary(twoSlots);
   expect(getByE2eId("summary-price")?.textContent?.trim()).toBe("€\u00a020.50");
   cleanup();
   await openWithSeveralSlots(...twoSlots);
   expect(getByE2eId("summary-price")?.textContent?.trim()).toBe("€\u00a035.50");
   cleanup();
-  await open([slot({ activityPrice: "20.50", insurance_isHiddenPrice: 1 })]);
+  await openSummary([slot({ activityPrice: "20.50", insurance_isHiddenPrice: 1 })]);
   expect(getByE2eId("summary-price")).toBeNull();
 });
 
@@ -222,22 +222,22 @@ describe("the payment section", () => {
   ];
 
   it("shows the price of each way to pay", async () => {
-    const { store } = await open([slot({ ...payableFields, surcharges, online_activityPrice: "51.40" })]);
+    const { store } = await openSummary([slot({ ...payableFields, surcharges, online_activityPrice: "51.40" })]);
     expect(getByE2eId("summary-total-price")?.textContent).toBe("€\u00a051.40");
     expect(screen.getByText("+€ 2.90")).toBeTruthy();
     expect(screen.getByText("+5%")).toBeTruthy();
-    expect(button(/KIV Payment Online/).textContent).toContain("51.40");
+    expect(getButton(/KIV Payment Online/).textContent).toContain("51.40");
     const paymentOptions = screen.getByRole("heading", { name: "KIV Payment Selector Title" }).nextElementSibling;
-    expect(paymentOptions?.contains(button(/KIV Payment Online/))).toBe(true);
-    fireEvent.click(button(/^€\s56.40 - KIV Payment Cash/));
+    expect(paymentOptions?.contains(getButton(/KIV Payment Online/))).toBe(true);
+    fireEvent.click(getButton(/^€\s56.40 - KIV Payment Cash/));
     expect(store.getState().bookingMode).toBe("BOOK");
-    expect(button(/KIV Payment Cash/).getAttribute("aria-pressed")).toBe("true");
+    expect(getButton(/KIV Payment Cash/).getAttribute("aria-pressed")).toBe("true");
   });
 
   it("shows the amount of a prepayment even if the clinic hides its prices", async () => {
-    await open([slot({ ...payableFields, payment_required: 2 })], { price: 0 });
+    await openSummary([slot({ ...payableFields, payment_required: 2 })], { price: 0 });
     expect(getByE2eId("summary-price")).toBeNull();
-    button(/^Kiv Book and Pay €\s50.50$/);
+    getButton(/^Kiv Book and Pay €\s50.50$/);
   });
 
   const discountFields = { discount: "5.00", discounted_type: 1, discounted_amount: 5 };
@@ -253,7 +253,7 @@ describe("the payment section", () => {
     ["online and cash payment", {}, "KIV Payment Selector Title", true],
     ["no online payment", { payment_required: 0 }, null, false],
   ])("with %s shows only the available ways to pay", async (_, fields, title, hasChoice) => {
-    await open([slot({ ...payableFields, ...fields })]);
+    await openSummary([slot({ ...payableFields, ...fields })]);
     expect(title === null || screen.getByRole("heading", { name: title })).toBeTruthy();
     if (title === null) expect(screen.queryByText(/Payment Selector Title|Summary Payment Options/)).toBeNull();
     expect(screen.queryByText("KIV Payment Cash") !== null).toBe(hasChoice);
@@ -265,7 +265,7 @@ it.each([
   ["can book a slot that can be paid at the clinic", { payment_required: 1 }, true],
 ] as const)("a patient who may not pay online %s", async (_, fields, isBookable) => {
   const settings = { externalUserCertification: { enabled: 1 } };
-  await open([slot({ ...payableFields, ...fields })], settings, {
+  await openSummary([slot({ ...payableFields, ...fields })], settings, {
     getLoggedUser: () => ({ isUserCertified: () => false }),
   });
   expect(getByE2eId("summary-book-btn") !== null).toBe(isBookable);
@@ -297,8 +297,8 @@ describe("the clinic's own fields", () => {
 
   it("keep their values when the page renders again", async () => {
     const openURLNewTab = vi.fn();
-    const { store, draw: renderSummary, unmount } = await open([slotWithFields], settings, { DM: { openURLNewTab } });
-    fireEvent.click(button(/First visit/));
+    const { store, renderSummary, unmount } = await openSummary([slotWithFields], settings, { DM: { openURLNewTab } });
+    fireEvent.click(getButton(/First visit/));
     fireEvent.click(screen.getByRole("option", { name: "No" }));
     fireEvent.change(screen.getByRole("textbox", { name: /Since when/ }), { target: { value: "03/2025" } });
     fireEvent.click(screen.getByRole("checkbox"));
@@ -307,14 +307,14 @@ describe("the clinic's own fields", () => {
 
     unmount();
     renderSummary();
-    expect(button(/First visit.*No/)).toBeTruthy();
+    expect(getButton(/First visit.*No/)).toBeTruthy();
     expect(screen.getByRole<HTMLInputElement>("textbox", { name: /Since when/ }).value).toBe("03/2025");
     expect(screen.getByRole("checkbox", { checked: true })).toBeTruthy();
   });
 
   it("open the survey with the encoded id and the chosen patient", async () => {
-    await open([slotWithFields], settings);
-    fireEvent.click(button("KIV Summary Take Me To Survey"));
+    await openSummary([slotWithFields], settings);
+    fireEvent.click(getButton("KIV Summary Take Me To Survey"));
     const { searchParams } = new URL(document.querySelector("iframe")?.src ?? "");
     expect([searchParams.get("id"), searchParams.get("memberid")]).toEqual(["a&b", "5"]);
   });
@@ -326,21 +326,21 @@ it.each([
 ] as const)("saves %s while it is typed, however the dialog is closed", async (_, rowName, fieldName) => {
   const textField = { enabled: 1, policy: 1, properties: { type: 1, description_title: "Complaints" } };
   const settings = { customsReservationConfigurations: { custom_0: textField } };
-  const { store } = await open([slot({ res_custom_policy: ["custom_0"] })], settings);
+  const { store } = await openSummary([slot({ res_custom_policy: ["custom_0"] })], settings);
   const getFieldText = () => JSON.stringify(store.getState().bookingData[fieldName]);
-  const type = (value: string) => fireEvent.change(screen.getByRole("textbox"), { target: { value } });
-  fireEvent.click(button(rowName));
-  type("I use a wheelchair");
+  const typeText = (value: string) => fireEvent.change(screen.getByRole("textbox"), { target: { value } });
+  fireEvent.click(getButton(rowName));
+  typeText("I use a wheelchair");
   expect(getFieldText()).toContain("I use a wheelchair");
-  fireEvent.click(button("Close"));
-  fireEvent.click(await waitFor(() => button(/I use a wheelchair/)));
-  type("");
-  fireEvent.click(button("Insert"));
-  await waitFor(() => button(rowName));
+  fireEvent.click(getButton("Close"));
+  fireEvent.click(await waitFor(() => getButton(/I use a wheelchair/)));
+  typeText("");
+  fireEvent.click(getButton("Insert"));
+  await waitFor(() => getButton(rowName));
   expect(getFieldText()).not.toContain("wheelchair");
 });
 
 it("shows the weekday in the current language, not in that of the search", async () => {
-  await open([slot({ start_date_day_week: "sabato" })]);
+  await openSummary([slot({ start_date_day_week: "sabato" })]);
   screen.getByText(/^Saturday Abbr 28/);
 });

@@ -52,7 +52,7 @@ it.each([
 ])("finds the card brand of %s", (number, expected) => expect(findCardBrand(number)).toEqual(expected));
 
 const card = { number: "4000", holder: "Petra Lenz", expiry: "09/31", cvc: "" };
-const provider = (invalidFields: string[]) =>
+const createProvider = (invalidFields: string[]) =>
   ({
     validateCardNumber: () => !invalidFields.includes("number"),
     validateHolder: () => !invalidFields.includes("holder"),
@@ -67,7 +67,7 @@ it.each([
   [["cvc"], true, "Pay Invalid Cvc"],
   [["cvc"], false, { cvc: "000", exp_month: "09", exp_year: "2031", amount_int: 3500 }],
 ])("with an invalid %s (code required: %s), returns %j", (invalidFields, isCvcRequired, expected) => {
-  const request = createTokenRequest(provider(invalidFields), card, {
+  const request = createTokenRequest(createProvider(invalidFields), card, {
     amount: "35.00",
     currency: "EUR",
     isCvcRequired,

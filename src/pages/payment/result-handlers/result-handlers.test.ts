@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import * as leaving from "../../../core/navigation/leave-page.ts";
+import * as leavePage from "../../../core/navigation/leave-page.ts";
 import * as pageProblem from "../../../core/navigation/page-problem.ts";
 import { createPaymentRequestView, payRequestDone } from "../outcome/payment-request-result.ts";
 import { ResponseFailed, ResponsePending, ResponseSuccess } from "../outcome/payment-request-result-views.ts";
@@ -15,13 +15,13 @@ const provider = { ProviderUtilities: DEFAULT_PROVIDER_UTILITIES } as ProviderMo
 const providerWithoutData = {
   ProviderUtilities: { ...DEFAULT_PROVIDER_UTILITIES, checkReservationResponse: () => false },
 } as unknown as ProviderModule;
-const fromApp = { isFromAuthModePayment: () => true, isAuthModeEnabled: () => true };
-const schema = { schemaUrl: "tretigli" };
+const phoneAppMembers = { isFromAuthModePayment: () => true, isAuthModeEnabled: () => true };
+const schemaQuery = { schemaUrl: "tretigli" };
 
 let appUrlParams: URLSearchParams | undefined;
 beforeEach(() => {
   appUrlParams = undefined;
-  vi.spyOn(leaving, "replaceWithUrl").mockImplementation((url) => {
+  vi.spyOn(leavePage, "replaceWithUrl").mockImplementation((url) => {
     appUrlParams = new URLSearchParams(url.split("?")[1]);
   });
 });
@@ -33,9 +33,9 @@ const createHandlers = (
   options: Parameters<typeof createPaymentKiv>[0] = {},
 ) => {
   const app = createPaymentKiv(options);
-  const requests: unknown[][] = [];
-  app.KIV.on("payment:payRequest", (...details) => void requests.push(details));
-  return { ...app, requests, resultHandlers: createResultHandlers(app.KIV, entity, "12", "7") };
+  const payRequestEvents: unknown[][] = [];
+  app.KIV.on("payment:payRequest", (...details) => void payRequestEvents.push(details));
+  return { ...app, payRequestEvents, resultHandlers: createResultHandlers(app.KIV, entity, "12", "7") };
 };
 
 test.each<[string, PayableRecord, ProviderModule, string | undefined, string?]>([
@@ -48,12 +48,18 @@ test.each<[string, PayableRecord, ProviderModule, string | undefined, string?]>(
   ["is free", { activityPrice: "0.00", online_activityPrice: "" }, provider, "appointment", "success"],
   ["need not be paid online", { payment_required: 0 }, provider, "appointment", "warning"],
   ["is paid", { payment_status: 1 }, provider, "appointment", "success"],
-])("opens another page unless an appointment can be paid: one that %s", (_case, fields, module, expectedPage, type) => {
-  const { resultHandlers, visits } = createHandlers(createReservationResultHandlers, { ...appointment, ...fields });
-  expect(resultHandlers.redirectIfNotPayable(module)).toBe(expectedPage !== undefined);
-  expect(visits.map(([openedPage]) => openedPage)).toEqual(expectedPage ? [expectedPage] : []);
-  if (type) expect(visits[0]).toContainEqual(expect.objectContaining({ type }));
-});
+])(
+  "opens another page unless an appointment can be paid: one that %s",
+  (_case, fields, providerModule, expectedPage, type) => {
+    const { resultHandlers, visits: openedPages } = createHandlers(createReservationResultHandlers, {
+      ...appointment,
+      ...fields,
+    });
+    expect(resultHandlers.redirectIfNotPayable(providerModule)).toBe(expectedPage !== undefined);
+    expect(openedPages.map(([openedPage]) => openedPage)).toEqual(expectedPage ? [expectedPage] : []);
+    if (type) expect(openedPages[0]).toContainEqual(expect.objectContaining({ type }));
+  },
+);
 
 test.each([
   ["VELQUIN_RESERVATION_ERROR", "list", "warning"],
@@ -65,7 +71,10 @@ test.each([
     const browserCase = createHandlers(createReservationResultHandlers, appointment);
     expect(browserCase.resultHandlers.onRefused(createErrorResponse(exception))).toBe(expectedPage !== undefined);
     expect(browserCase.visits[0]?.[0]).toBe(expectedPage);
-    const appCase = createHandlers(createReservationResultHandlers, appointment, { members: fromApp, query: schema });
+    const appCase = createHandlers(createReservationResultHandlers, appointment, {
+      members: phoneAppMembers,
+      query: schemaQuery,
+    });
     expect(appCase.resultHandlers.onRefused(createErrorResponse(exception))).toBe(true);
     expect([appCase.visits, appUrlParams?.get("response"), appUrlParams?.get("alertType")]).toEqual([
       [],
@@ -77,8 +86,8 @@ test.each([
 
 test("returns to the phone app after the payment, but not with an unsafe URL scheme", () => {
   createHandlers(createReservationResultHandlers, appointment, {
-    members: fromApp,
-    query: schema,
+    members: phoneAppMembers,
+    query: schemaQuery,
   }).resultHandlers.onPaid("Thanks & bye");
   expect(Object.fromEntries(appUrlParams ?? [])).toMatchObject({
     response: "success",
@@ -87,7 +96,7 @@ test("returns to the phone app after the payment, but not with an unsafe URL sch
   });
   appUrlParams = undefined;
   const unsafeSchemeCase = createHandlers(createReservationResultHandlers, appointment, {
-    members: fromApp,
+    members: phoneAppMembers,
     query: { schemaUrl: "javascript" },
   });
   unsafeSchemeCase.resultHandlers.onPaid();
@@ -100,40 +109,40 @@ test.each([
   ["E_VELQUIN_DOWNLOAD_EXPIRED", "dossier/user/7/episodes/5"],
   ["CARD_REFUSED", undefined],
 ])("after the error %s of a document, stays on the page only if the patient can retry", (exception, route) => {
-  const { resultHandlers, visits } = createHandlers(createDocumentResultHandlers, paidDocument);
+  const { resultHandlers, visits: openedPages } = createHandlers(createDocumentResultHandlers, paidDocument);
   expect(resultHandlers.onRefused(createErrorResponse(exception))).toBe(route !== undefined);
-  expect(visits[0]?.[2]).toBe(route);
+  expect(openedPages[0]?.[2]).toBe(route);
   // The patient can open the payment page again, because the clinic may accept the next attempt.
   expect(resultHandlers.redirectIfNotPayable(provider)).toBe(false);
 });
 
 test("waits until a document is paid and can be opened", () => {
   const { resultHandlers } = createHandlers(createDocumentResultHandlers, paidDocument);
-  const states = [
+  const records = [
     { is_downloadable: 1, payment_status: "2" },
     { is_downloadable: 1, payment_status: 1 },
     { is_downloadable: 0, payment_status: 5 },
   ] as const;
-  expect(states.map((state) => resultHandlers.shouldStopWaiting(state))).toEqual([true, false, false]);
+  expect(records.map((record) => resultHandlers.shouldStopWaiting(record))).toEqual([true, false, false]);
 });
 
 test("shows the result on the page if the phone app does not open", () => {
   vi.useFakeTimers();
-  const { resultHandlers, visits } = createHandlers(createReservationResultHandlers, appointment, {
-    members: fromApp,
-    query: schema,
+  const { resultHandlers, visits: openedPages } = createHandlers(createReservationResultHandlers, appointment, {
+    members: phoneAppMembers,
+    query: schemaQuery,
   });
   resultHandlers.onPaid();
-  expect(visits).toEqual([]);
+  expect(openedPages).toEqual([]);
   vi.runAllTimers();
   vi.useRealTimers();
-  expect(visits).toEqual([["appointment", "12", "7", expect.objectContaining({ type: "success" })]]);
+  expect(openedPages).toEqual([["appointment", "12", "7", expect.objectContaining({ type: "success" })]]);
 });
 
 test("returns to the document's episode in the phone app if the patient closes the provider's page", () => {
   createHandlers(createDocumentResultHandlers, paidDocument, {
-    members: fromApp,
-    query: schema,
+    members: phoneAppMembers,
+    query: schemaQuery,
   }).resultHandlers.onProviderResult("close");
   expect(Object.fromEntries(appUrlParams ?? [])).toMatchObject({
     alertType: "warning",
@@ -145,17 +154,20 @@ test("returns to the document's episode in the phone app if the patient closes t
 test.each([
   ["E_VELQUIN_REQUEST_EXPIRED", "failed"],
   ["CARD_REFUSED", undefined],
-])("after the error %s of a payment request, stays on the page only if the patient can retry", (exception, outcome) => {
-  const { resultHandlers, requests } = createHandlers(createRequestResultHandlers, { payment_status: 0 });
-  expect(resultHandlers.onRefused(createErrorResponse(exception))).toBe(outcome !== undefined);
-  expect(requests[0]?.[2]).toBe(outcome);
-  expect(resultHandlers.redirectIfNotPayable(provider)).toBe(false);
-});
+])(
+  "after the error %s of a payment request, stays on the page only if the patient can retry",
+  (exception, expectedResult) => {
+    const { resultHandlers, payRequestEvents } = createHandlers(createRequestResultHandlers, { payment_status: 0 });
+    expect(resultHandlers.onRefused(createErrorResponse(exception))).toBe(expectedResult !== undefined);
+    expect(payRequestEvents[0]?.[2]).toBe(expectedResult);
+    expect(resultHandlers.redirectIfNotPayable(provider)).toBe(false);
+  },
+);
 
 test("waits until the status of a payment request changes", () => {
   const { resultHandlers } = createHandlers(createRequestResultHandlers, { payment_status: 0 });
-  const states = ["0", 0, null, 1, 2];
-  expect(states.map((payment_status) => resultHandlers.shouldStopWaiting({ payment_status }))).toEqual([
+  const statuses = ["0", 0, null, 1, 2];
+  expect(statuses.map((payment_status) => resultHandlers.shouldStopWaiting({ payment_status }))).toEqual([
     false,
     false,
     true,
@@ -189,16 +201,21 @@ test.each([
 test("updates the page when a payment request is confirmed, and shows an error page if loading fails", async () => {
   vi.useFakeTimers();
   const app = createPaymentKiv();
-  const title = () => document.querySelector("h1")?.textContent;
-  const request = (payment_status: number) => createOkResponse({ payment_status, created: 1, price: "5" });
-  app.replies["GET payment_requests/9"] = ["lost", request(0), request(1), request(2)];
-  const failedPage = vi.spyOn(pageProblem, "showFailedPage").mockImplementation(() => {});
+  const getTitle = () => document.querySelector("h1")?.textContent;
+  const createStatusResponse = (payment_status: number) => createOkResponse({ payment_status, created: 1, price: "5" });
+  app.replies["GET payment_requests/9"] = [
+    "lost",
+    createStatusResponse(0),
+    createStatusResponse(1),
+    createStatusResponse(2),
+  ];
+  const showFailedPageSpy = vi.spyOn(pageProblem, "showFailedPage").mockImplementation(() => {});
   await payRequestDone(app.KIV, "9", "7", "success");
-  expect([failedPage.mock.calls.length, title()]).toEqual([1, undefined]);
+  expect([showFailedPageSpy.mock.calls.length, getTitle()]).toEqual([1, undefined]);
   payRequestDone(app.KIV, "9", "7", "success");
   await vi.advanceTimersByTimeAsync(6000);
-  expect(title()).toMatch(/Pending/);
+  expect(getTitle()).toMatch(/Pending/);
   await vi.advanceTimersByTimeAsync(6000);
-  expect(title()).toMatch(/Success/);
+  expect(getTitle()).toMatch(/Success/);
   vi.useRealTimers();
 });

@@ -22,19 +22,29 @@ const createRefundTier = (cancellation_advance: number, refund_percent: number) 
   refund_percent,
 });
 
-const conekta = { payment_method: "conekta" };
+const conektaFields = { payment_method: "conekta" };
 const fullRefundPolicy = { refund_cancel_policy_fromConfig: [createRefundTier(0, 100)] };
 
 test.each([
   ["half of the price, until a day before the appointment", 30, {}, ["50 % 13/05/2030 10:00"]],
   ["the full price, until two days before the appointment", 72, {}, ["100 % 12/05/2030 10:00"]],
   ["nothing, because it is too late", 10, {}, ["nothing"]],
-  ["nothing for payments by link, otherwise the full price", 72, conekta, ["not by link", "100 % 12/05/2030 10:00"]],
+  [
+    "nothing for payments by link, otherwise the full price",
+    72,
+    conektaFields,
+    ["not by link", "100 % 12/05/2030 10:00"],
+  ],
   ["everything at any time", 10, fullRefundPolicy, []],
-  ["the full price at any time, except for payments by link", 10, { ...conekta, ...fullRefundPolicy }, ["not by link"]],
+  [
+    "the full price at any time, except for payments by link",
+    10,
+    { ...conektaFields, ...fullRefundPolicy },
+    ["not by link"],
+  ],
   ["nothing, without a text, because the payment is optional", 30, { payment_required: 1 }, []],
-])("shows that a cancellation refunds %s", (_case, hours, changes, terms) => {
-  vi.useFakeTimers({ now: new Date(Date.UTC(2030, 4, 14, 8) - hours * 3_600_000) });
+])("shows that a cancellation refunds %s", (_case, hoursBefore, changedFields, expectedTerms) => {
+  vi.useFakeTimers({ now: new Date(Date.UTC(2030, 4, 14, 8) - hoursBefore * 3_600_000) });
   extendPhrases({
     "Kiv Partial Refund Within": "%{0} % %{1} %{2}",
     "Kiv Total Refund Within": "%{0} % %{1} %{2}",
@@ -43,9 +53,9 @@ test.each([
   });
   const refund_cancel_policy_fromConfig = [createRefundTier(0, 0), createRefundTier(24, 50), createRefundTier(48, 100)];
   const policy = { onlineReservationPaymentRefund: 1, payment_required: 2, refund_cancel_policy_fromConfig };
-  const data = getShownData({ ...policy, ...changes }, {}, { enablePayByLink: 1 });
+  const data = getShownData({ ...policy, ...changedFields }, {}, { enablePayByLink: 1 });
   vi.useRealTimers();
-  expect(data.refundTerms).toEqual(terms);
+  expect(data.refundTerms).toEqual(expectedTerms);
 });
 
 test("shows surcharges and discounts next to the price", () => {
@@ -96,29 +106,29 @@ test("removes scripts from the clinic's payment terms", () => {
 });
 
 const createAddressComponent = (long_name: string, ...types: string[]) => ({ long_name, types });
-const fields = (...parts: string[]) =>
-  parts.map((componentTypes) => ({ name: componentTypes.split(" ")[0] ?? "", parts: componentTypes }));
+const createAddressFields = (...componentTypeLists: string[]) =>
+  componentTypeLists.map((componentTypes) => ({ name: componentTypes.split(" ")[0] ?? "", parts: componentTypes }));
 
 test.each([
   [
     "number and street",
-    fields("route street_number"),
+    createAddressFields("route street_number"),
     [createAddressComponent("5", "street_number"), createAddressComponent("Via Roma", "route")],
     "Via Roma, 5",
   ],
   [
     "only the street, if it already contains the number",
-    fields("route street_number"),
+    createAddressFields("route street_number"),
     [createAddressComponent("1", "street_number"), createAddressComponent("Via 1 Maggio", "route")],
     "Via 1 Maggio",
   ],
   [
     "the street alone",
-    fields("route"),
+    createAddressFields("route"),
     [createAddressComponent("5", "street_number"), createAddressComponent("Via Roma", "route")],
     "Via Roma",
   ],
-  ["nothing, if no address was selected", fields("route"), undefined, ""],
+  ["nothing, if no address was selected", createAddressFields("route"), undefined, ""],
 ])("from a suggested address, fills in %s", (_case, addressFields, components, expected) => {
   expect(convertSuggestedAddress(addressFields, components).route).toBe(expected);
 });
@@ -134,13 +144,13 @@ test.each([
   [{ defaultPrefix: "+39" }, "address cp city province country"],
   [{ defaultPrefix: "+39", showStreetNumberInAddress: "1" }, "address street_number cp city province country"],
   [{ defaultPrefix: "+55" }, "address cp neighborhood city region country"],
-])("with the settings %j, shows the address fields '%s'", (settings, names) => {
-  const list = createBillingFormFields(createPaymentKiv({ settings }).KIV, { address: "Via Roma 5" });
-  expect(list.map(({ name }) => name).join(" ")).toBe(names);
-  expect(list[0]?.value).toBe("Via Roma 5");
+])("with the settings %j, shows the address fields '%s'", (settings, expectedNames) => {
+  const formFields = createBillingFormFields(createPaymentKiv({ settings }).KIV, { address: "Via Roma 5" });
+  expect(formFields.map(({ name }) => name).join(" ")).toBe(expectedNames);
+  expect(formFields[0]?.value).toBe("Via Roma 5");
 });
 
-const address = { address: "Via Roma 5", cp: "37121", city: "Verona", province: "VR", country: "Italy" };
+const billingAddress = { address: "Via Roma 5", cp: "37121", city: "Verona", province: "VR", country: "Italy" };
 const billingFormSettings = { kivShowAddressFieldsInPaymentSummary: "1", defaultPrefix: "+39", kivValidateZipCode: 1 };
 
 test.each([
@@ -154,19 +164,19 @@ test.each([
     true,
     0,
   ],
-])("%s", async (_case, settings, changes, isSaved, requests) => {
+])("%s", async (_case, settings, changedFields, isSaved, requestCount) => {
   const app = createPaymentKiv({ settings: { ...billingFormSettings, ...settings } });
-  for (const [name, value] of Object.entries({ ...address, ...changes })) {
+  for (const [name, value] of Object.entries({ ...billingAddress, ...changedFields })) {
     document.body.append(Object.assign(document.createElement("input"), { name, value }));
   }
   app.replies["PUT users/7"] = [createOkResponse({})];
-  expect([await saveBillingInformation(app.KIV, "7"), app.calls("PUT").length]).toEqual([isSaved, requests]);
+  expect([await saveBillingInformation(app.KIV, "7"), app.calls("PUT").length]).toEqual([isSaved, requestCount]);
   expect(app.alerts).toHaveLength(isSaved ? 0 : 1);
 });
 
 test("stops the payment if the platform refuses the billing address", async () => {
   const app = createPaymentKiv({ settings: billingFormSettings });
-  for (const [name, value] of Object.entries(address)) {
+  for (const [name, value] of Object.entries(billingAddress)) {
     document.body.append(Object.assign(document.createElement("input"), { name, value }));
   }
   app.replies["PUT users/7"] = [{ result: "ERROR", msg: "Unknown town" }];
@@ -234,10 +244,10 @@ test("does not submit a form without a valid provider URL, and tells the patient
     override template = "payment-page";
     override submitClicked() {
       this.progress.step = "provider";
-      this.openProviderPage(this.find<HTMLFormElement>("form"), send);
+      this.openProviderPage(this.find<HTMLFormElement>("form"), sendForm);
     }
   }
-  const send = vi.fn();
+  const sendForm = vi.fn();
   const app = createPaymentKiv();
   const view = new Page(app.KIV, { payment_model: {} });
   app.KIV.mainRegion.show(view, "never ages");
@@ -246,5 +256,5 @@ test("does not submit a form without a valid provider URL, and tells the patient
     view.find("form")?.setAttribute("action", action);
     view.submitClicked();
   }
-  expect([send.mock.calls.length, app.alerts.length]).toEqual([1, 3]);
+  expect([sendForm.mock.calls.length, app.alerts.length]).toEqual([1, 3]);
 });
