@@ -279,9 +279,9 @@ test("sends no request if another user has signed in meanwhile", async () => {
 
 test("uses a separate subject for the same request for another patient", async () => {
   const { KIV } = createRequestKiv({ ajaxRest: async () => ({ result: "ERROR", exception: "NO_ANSWER" }) });
-  const startedSubjects: string[] = [];
-  KIV.on("change:begins", (subject) => void startedSubjects.push(subject));
+  const changeSubjects: string[] = [];
+  KIV.on("change:begins", (subject) => void changeSubjects.push(subject));
   for (const patientId of ["5", "8", "5"])
     await sendDeferredRequestToClinic(KIV, request, { formValues: {}, patientId });
-  expect(new Set(startedSubjects).size).toBe(2);
+  expect(new Set(changeSubjects).size).toBe(2);
 });
