@@ -77,7 +77,7 @@ test("charges once after a double click, and then shows the appointment", async 
   app.view.submitClicked();
   await advanceTime();
   expect(app.calls("POST")).toEqual([PAY_REQUEST]);
-  expect(app.visits).toEqual([["appointment", "12", "7", { type: "success", msg: "Thank you" }]]);
+  expect(app.openedPages).toEqual([["appointment", "12", "7", { type: "success", msg: "Thank you" }]]);
   expect(app.stored).toEqual({});
 });
 
@@ -119,7 +119,7 @@ test.each([
 });
 
 test("returns to the patient's appointments if the payment is postponed", async () => {
-  const { view, visits: openedPages } = await openTestPaymentPage();
+  const { view, openedPages } = await openTestPaymentPage();
   view.clearPayment();
   expect(openedPages).toEqual([["list", "7"]]);
 });
@@ -130,7 +130,7 @@ test("does not charge again if another window has paid", async () => {
   });
   app.view.submitClicked();
   await advanceTime();
-  expect([app.calls("POST"), app.visits[0]?.[0]]).toEqual([[], "appointment"]);
+  expect([app.calls("POST"), app.openedPages[0]?.[0]]).toEqual([[], "appointment"]);
 });
 
 test("does not charge for an appointment that was cancelled meanwhile", async () => {
@@ -141,7 +141,7 @@ test("does not charge for an appointment that was cancelled meanwhile", async ()
   app.view.submitClicked();
   await advanceTime();
   const alert = { type: "warning", msg: expect.stringMatching(/Eye check.*: Kiv Reservation Cancelled/) };
-  expect([app.calls("POST"), app.visits]).toEqual([[], [["list", "7", alert, true]]]);
+  expect([app.calls("POST"), app.openedPages]).toEqual([[], [["list", "7", alert, true]]]);
 });
 
 test("charges only the price that the page shows", async () => {
@@ -207,7 +207,7 @@ test("charges nothing in a further step if another window has paid", async () =>
   app.replies[STATUS_REQUEST] = [createPaymentStatusResponse(2)];
   app.view.submit({ payment_ongoing: 1 });
   await advanceTime();
-  expect([app.calls("POST"), app.visits.length]).toEqual([[PAY_REQUEST], 1]);
+  expect([app.calls("POST"), app.openedPages.length]).toEqual([[PAY_REQUEST], 1]);
 });
 
 test("does not check a payment that was refused because the session had expired", async () => {
@@ -223,7 +223,7 @@ test("does not check a payment that was refused because the session had expired"
   );
   app.view.submitClicked();
   await advanceTime();
-  expect([app.stored, app.visits, app.alerts]).toEqual([{}, [], []]);
+  expect([app.stored, app.openedPages, app.alerts]).toEqual([{}, [], []]);
 });
 
 test("waits while another window is sending a payment", async () => {
@@ -233,7 +233,7 @@ test("waits while another window is sending a payment", async () => {
   await advanceTime(5000);
   app.replies[STATUS_REQUEST] = [createPaymentStatusResponse(2)];
   await advanceTime(5000);
-  expect([app.calls("POST"), app.visits.length]).toEqual([[], 1]);
+  expect([app.calls("POST"), app.openedPages.length]).toEqual([[], 1]);
 });
 
 test("releases the payment's lock when the response is discarded, so that the next user can pay", async () => {
@@ -262,10 +262,10 @@ test("lets the patient pay with another card after a refusal", async () => {
   app.view.submitClicked();
   await advanceTime();
   expect(app.alerts).toMatchObject([{ type: "danger", msg: "Your bank refuses." }]);
-  expect([onPaymentError.mock.calls.length, app.visits]).toEqual([1, []]);
+  expect([onPaymentError.mock.calls.length, app.openedPages]).toEqual([1, []]);
   app.view.submitClicked();
   await advanceTime();
-  expect([app.calls("POST").length, app.visits.length]).toEqual([2, 1]);
+  expect([app.calls("POST").length, app.openedPages.length]).toEqual([2, 1]);
 });
 
 test("shows success after a refusal if an earlier request has charged the patient", async () => {
@@ -280,7 +280,7 @@ test("shows success after a refusal if an earlier request has charged the patien
   });
   app.view.submitClicked();
   await advanceTime();
-  expect(app.visits).toEqual([["appointment", "12", "7", expect.objectContaining({ type: "success" })]]);
+  expect(app.openedPages).toEqual([["appointment", "12", "7", expect.objectContaining({ type: "success" })]]);
 });
 
 test("finds a successful payment after a lost response", async () => {
@@ -296,9 +296,9 @@ test("finds a successful payment after a lost response", async () => {
   });
   app.view.submitClicked();
   await advanceTime();
-  expect(app.visits).toEqual([]);
+  expect(app.openedPages).toEqual([]);
   await advanceTime(4000);
-  expect(app.visits[0]?.[3]).toMatchObject({ type: "success" });
+  expect(app.openedPages[0]?.[3]).toMatchObject({ type: "success" });
   expect(app.calls("POST")).toHaveLength(1);
 });
 
@@ -313,7 +313,7 @@ test("lets the patient pay again only after the payment has surely failed", asyn
   expect(app.alerts.at(-1)).toMatchObject({ type: "warning" });
   app.view.submitClicked();
   await advanceTime();
-  expect([app.calls("POST").length, app.visits.length]).toEqual([2, 1]);
+  expect([app.calls("POST").length, app.openedPages.length]).toEqual([2, 1]);
 });
 
 test("offers to check again, but not to pay, without a connection", async () => {
@@ -334,7 +334,7 @@ test("offers to check again, but not to pay, without a connection", async () => 
   app.replies[STATUS_REQUEST] = [createPaymentStatusResponse(2)];
   app.view.find<HTMLButtonElement>(".qv-payment__unknown button")?.click();
   await advanceTime();
-  expect(app.visits).toHaveLength(1);
+  expect(app.openedPages).toHaveLength(1);
 });
 
 test("checks the platform after a reload before the patient can pay", async () => {
@@ -357,7 +357,7 @@ test("checks the platform after a reload before the patient can pay", async () =
   );
   app.view.submitClicked();
   await advanceTime(MINUTE_MS);
-  expect([app.calls("POST"), app.visits.length]).toEqual([[], 1]);
+  expect([app.calls("POST"), app.openedPages.length]).toEqual([[], 1]);
 });
 
 test("charges nothing while the payment status is unknown", async () => {
@@ -375,7 +375,7 @@ test("charges nothing while the payment status is unknown", async () => {
   expect([app.calls("POST"), app.alerts.at(-1)?.type]).toEqual([[], "danger"]);
   app.view.submitClicked();
   await advanceTime();
-  expect([app.calls("POST").length, app.visits.length]).toEqual([1, 1]);
+  expect([app.calls("POST").length, app.openedPages.length]).toEqual([1, 1]);
 });
 
 test("shows an error if a further step is refused, although the platform reports the payment as submitted", async () => {
@@ -390,7 +390,7 @@ test("shows an error if a further step is refused, although the platform reports
   app.replies[STATUS_REQUEST] = [createPaymentStatusResponse(1)];
   app.view.submit({ payment_ongoing: 1 });
   await advanceTime();
-  expect([app.visits, app.alerts.at(-1)?.msg]).toEqual([[], "Not confirmed"]);
+  expect([app.openedPages, app.alerts.at(-1)?.msg]).toEqual([[], "Not confirmed"]);
 });
 
 test.each([
@@ -412,7 +412,7 @@ test.each([
     app.view.trigger("form:iframe:submit", reportedResult);
     app.view.trigger("form:iframe:submit", reportedResult);
     await advanceTime();
-    expect(app.visits).toEqual([expect.arrayContaining(["appointment", expect.objectContaining({ type })])]);
+    expect(app.openedPages).toEqual([expect.arrayContaining(["appointment", expect.objectContaining({ type })])]);
     expect(findPendingPayment(app.KIV, "reservation/12")?.step).toBe(pendingStep);
   },
 );
@@ -425,7 +425,7 @@ test("does not charge again after a payment at the provider, even before the cli
   openPaymentPage(app.KIV, "reservation", "12", "7");
   await advanceTime();
   const confirmingPage = ["appointment", "12", "7", { type: "success", msg: "Kiv Payment Being Confirmed" }, true];
-  expect([app.calls("POST"), app.visits]).toEqual([[], [confirmingPage, confirmingPage]]);
+  expect([app.calls("POST"), app.openedPages]).toEqual([[], [confirmingPage, confirmingPage]]);
 });
 
 test("checks an error of the provider until the platform responds", async () => {
@@ -436,11 +436,11 @@ test("checks an error of the provider until the platform responds", async () => 
   app.replies[STATUS_REQUEST] = ["lost"];
   app.view.trigger("form:iframe:submit", "error");
   await advanceTime(MINUTE_MS);
-  expect([app.visits, app.alerts]).toEqual([[], []]);
+  expect([app.openedPages, app.alerts]).toEqual([[], []]);
   app.replies[STATUS_REQUEST] = [createPaymentStatusResponse(2)];
   app.view.find<HTMLButtonElement>(".qv-payment__unknown button")?.click();
   await advanceTime();
-  expect(app.visits).toEqual([["appointment", "12", "7", expect.objectContaining({ type: "success" })]]);
+  expect(app.openedPages).toEqual([["appointment", "12", "7", expect.objectContaining({ type: "success" })]]);
 });
 
 test("tells the patient that the payment was received if the appointment was cancelled meanwhile", async () => {
@@ -450,7 +450,7 @@ test("tells the patient that the payment was received if the appointment was can
   app.view.submitClicked();
   await advanceTime();
   const alert = { type: "warning", msg: "Kiv Payment Of Cancelled Received" };
-  expect(app.visits).toEqual([["appointment", "12", "7", alert, true]]);
+  expect(app.openedPages).toEqual([["appointment", "12", "7", alert, true]]);
 });
 
 test("opens the appointment with an explanation if it cannot be paid online", async () => {
@@ -458,7 +458,7 @@ test("opens the appointment with an explanation if it cannot be paid online", as
   loadedProvider = undefined;
   const app = await openTestPaymentPage({ [STATUS_REQUEST]: [unpayableResponse] });
   loadedProvider = provider;
-  expect([app.visits[0]?.[0], app.visits[0]?.[3]]).toEqual([
+  expect([app.openedPages[0]?.[0], app.openedPages[0]?.[3]]).toEqual([
     "appointment",
     { type: "warning", msg: "Payment Forbidden Unverified Patient" },
   ]);
@@ -474,10 +474,10 @@ test("lets the patient pay for a document again after a refund, and checks a los
   await advanceTime();
   (app.KIV.mainRegion.currentView as FakeView).submitClicked();
   await advanceTime(5000);
-  expect([app.calls("POST"), app.visits]).toEqual([["POST downloads/9/_pay"], []]);
+  expect([app.calls("POST"), app.openedPages]).toEqual([["POST downloads/9/_pay"], []]);
   app.replies["GET downloads/9"] = [createDocumentResponse(2)];
   await advanceTime(5000);
-  expect(app.visits[0]?.[2]).toBe("user/7/documents/9");
+  expect(app.openedPages[0]?.[2]).toBe("user/7/documents/9");
 });
 
 test("ends a kiosk payment with the page that signs the patient out", async () => {
@@ -487,9 +487,9 @@ test("ends a kiosk payment with the page that signs the patient out", async () =
   );
   app.view.submitClicked();
   await advanceTime();
-  expect(app.visits).toEqual([["page", "availabilities", "kiosk/payment/12", { alert: expect.any(Object) }]]);
+  expect(app.openedPages).toEqual([["page", "availabilities", "kiosk/payment/12", { alert: expect.any(Object) }]]);
   app.view.clearPayment();
-  expect(app.visits.at(-1)?.slice(0, 3)).toEqual(["page", "availabilities", "kiosk/unpaid/12"]);
+  expect(app.openedPages.at(-1)?.slice(0, 3)).toEqual(["page", "availabilities", "kiosk/unpaid/12"]);
 });
 
 test("continues a payment that needs a further step, although the platform reports it as submitted", async () => {
@@ -503,7 +503,7 @@ test("continues a payment that needs a further step, although the platform repor
   app.replies[STATUS_REQUEST] = [createPaymentStatusResponse(1)];
   app.view.submit({ payment_ongoing: 1 });
   await advanceTime();
-  expect([app.calls("POST").length, app.visits.length]).toEqual([2, 1]);
+  expect([app.calls("POST").length, app.openedPages.length]).toEqual([2, 1]);
 });
 
 test.each<[string, ResponseEnvelope | "lost" | undefined, number, string]>([
@@ -537,7 +537,7 @@ test.each<[string, ResponseEnvelope | "lost" | undefined, number, string]>([
     if (!reply) leavePage();
     await advanceTime(30 * MINUTE_MS);
     const msg = expect.stringMatching(new RegExp(`^Cardiology: Visit, .*: ${expectedText}$`));
-    expect([app.calls("POST").length, app.visits, app.alerts]).toEqual([
+    expect([app.calls("POST").length, app.openedPages, app.alerts]).toEqual([
       reply ? 1 : 0,
       [],
       [expect.objectContaining({ msg })],
@@ -617,9 +617,9 @@ test.each([
   await advanceTime();
   app.replies[STATUS_REQUEST] = [...responses];
   await advanceTime(time - 1000);
-  expect(app.visits).toEqual([]);
+  expect(app.openedPages).toEqual([]);
   await advanceTime(30 * MINUTE_MS);
-  expect(app.visits).toEqual([expectedPage]);
+  expect(app.openedPages).toEqual([expectedPage]);
   expect(app.calls("POST")).toEqual([]);
 });
 

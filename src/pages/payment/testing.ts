@@ -122,7 +122,7 @@ export function createPaymentKiv({
     "KIV:clearAlert": () => {},
   });
   const calls = (method: string) => sent.filter(({ call }) => call.startsWith(method)).map(({ call }) => call);
-  return { KIV, replies, sent, calls, alerts, visits: openedPages, page, stored };
+  return { KIV, replies, sent, calls, alerts, openedPages, page, stored };
 }
 
 export const createOkResponse = (value?: unknown, msg = ""): ResponseEnvelope => ({ result: "OK", msg, return: value });

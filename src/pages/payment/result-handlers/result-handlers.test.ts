@@ -51,7 +51,7 @@ test.each<[string, PayableRecord, ProviderModule, string | undefined, string?]>(
 ])(
   "opens another page unless an appointment can be paid: one that %s",
   (_case, fields, providerModule, expectedPage, type) => {
-    const { resultHandlers, visits: openedPages } = createHandlers(createReservationResultHandlers, {
+    const { resultHandlers, openedPages } = createHandlers(createReservationResultHandlers, {
       ...appointment,
       ...fields,
     });
@@ -70,13 +70,13 @@ test.each([
   (exception, expectedPage, type) => {
     const browserCase = createHandlers(createReservationResultHandlers, appointment);
     expect(browserCase.resultHandlers.onRefused(createErrorResponse(exception))).toBe(expectedPage !== undefined);
-    expect(browserCase.visits[0]?.[0]).toBe(expectedPage);
+    expect(browserCase.openedPages[0]?.[0]).toBe(expectedPage);
     const appCase = createHandlers(createReservationResultHandlers, appointment, {
       members: phoneAppMembers,
       query: schemaQuery,
     });
     expect(appCase.resultHandlers.onRefused(createErrorResponse(exception))).toBe(true);
-    expect([appCase.visits, appUrlParams?.get("response"), appUrlParams?.get("alertType")]).toEqual([
+    expect([appCase.openedPages, appUrlParams?.get("response"), appUrlParams?.get("alertType")]).toEqual([
       [],
       "error",
       type,
@@ -100,7 +100,7 @@ test("returns to the phone app after the payment, but not with an unsafe URL sch
     query: { schemaUrl: "javascript" },
   });
   unsafeSchemeCase.resultHandlers.onPaid();
-  expect([appUrlParams, unsafeSchemeCase.visits[0]?.[0]]).toEqual([undefined, "appointment"]);
+  expect([appUrlParams, unsafeSchemeCase.openedPages[0]?.[0]]).toEqual([undefined, "appointment"]);
 });
 
 const paidDocument: PayableRecord = { downloadid: "12", episodeid: "5", price: "9", payment_status: 0 };
@@ -109,7 +109,7 @@ test.each([
   ["E_VELQUIN_DOWNLOAD_EXPIRED", "dossier/user/7/episodes/5"],
   ["CARD_REFUSED", undefined],
 ])("after the error %s of a document, stays on the page only if the patient can retry", (exception, route) => {
-  const { resultHandlers, visits: openedPages } = createHandlers(createDocumentResultHandlers, paidDocument);
+  const { resultHandlers, openedPages } = createHandlers(createDocumentResultHandlers, paidDocument);
   expect(resultHandlers.onRefused(createErrorResponse(exception))).toBe(route !== undefined);
   expect(openedPages[0]?.[2]).toBe(route);
   // The patient can open the payment page again, because the clinic may accept the next attempt.
@@ -128,7 +128,7 @@ test("waits until a document is paid and can be opened", () => {
 
 test("shows the result on the page if the phone app does not open", () => {
   vi.useFakeTimers();
-  const { resultHandlers, visits: openedPages } = createHandlers(createReservationResultHandlers, appointment, {
+  const { resultHandlers, openedPages } = createHandlers(createReservationResultHandlers, appointment, {
     members: phoneAppMembers,
     query: schemaQuery,
   });
