@@ -13,7 +13,7 @@ import {
 } from "./access.ts";
 
 const NOW = 1_780_000_000;
-const open: HealthRecordAccessState = {
+const completedState: HealthRecordAccessState = {
   isOfUserOrFamilyMember: true,
   hasAcceptedTerms: true,
   hasVerifiedIdentity: true,
@@ -47,13 +47,13 @@ it.each<[string, Partial<HealthRecordAccessState>, HealthRecordAccessStep | unde
     undefined,
   ],
 ])("returns the next required step: %s", (_, changedState, step) => {
-  expect(getNextAccessStep({ ...open, ...changedState })).toBe(step);
+  expect(getNextAccessStep({ ...completedState, ...changedState })).toBe(step);
 });
 
 describe("access of the signed-in user", () => {
   let stored: Record<string, unknown>;
   let enableBetaKivPage: object;
-  const user = () => KIV.getLoggedUser();
+  const getUser = () => KIV.getLoggedUser();
   const KIV = fakeKiv({
     querystring: {},
     permanentLocalStorage: {
@@ -76,9 +76,9 @@ describe("access of the signed-in user", () => {
       parents: { 30: "Eva" },
       parents_info: { 30: { ...activatedRecord, fname: "Eva" }, 31: activatedRecord },
     };
-    const signedIn = new User({ userid: 20, sessionid: "s", ...activatedRecord, ...relatives }, { KIV });
-    KIV.getLoggedUser = () => signedIn;
-    KIV.getLoggedUserData = () => signedIn.getLoggedUserData() || undefined;
+    const signedInUser = new User({ userid: 20, sessionid: "s", ...activatedRecord, ...relatives }, { KIV });
+    KIV.getLoggedUser = () => signedInUser;
+    KIV.getLoggedUserData = () => signedInUser.getLoggedUserData() || undefined;
     KIV.getLoggedUserId = () => 20;
     enableBetaKivPage = {};
     stored = { dossierOTPVerification: Date.now() / 1000 };
@@ -112,18 +112,18 @@ describe("access of the signed-in user", () => {
     ["a record that a pass has opened", "dossier/user/20", undefined, false],
     ["the page that already asks for the code", "dossier/user/20/auth", 1800, false],
     ["a shared document", "dossier/sharedDocuments/9/shares/1", 1800, false],
-  ])("asks for the code again only after the confirmation has expired: %s", (_, route, secondsAgo, isOver) => {
+  ])("asks for the code again only after the confirmation has expired: %s", (_, route, secondsAgo, isLocked) => {
     stored = secondsAgo ? { dossierOTPVerification: Date.now() / 1000 - secondsAgo } : {};
     KIV.getCurrentRoute = () => route;
     KIV.forceNavigate = vi.fn();
-    expect(lockExpiredRecord(KIV)).toBe(isOver);
-    expect(KIV.forceNavigate).toHaveBeenCalledTimes(isOver ? 1 : 0);
+    expect(lockExpiredRecord(KIV)).toBe(isLocked);
+    expect(KIV.forceNavigate).toHaveBeenCalledTimes(isLocked ? 1 : 0);
   });
 
   it("accepts a family member's one-time pass once, without changing other data", () => {
     stored = {};
     getLoggedHealthRecordUser(KIV)._setDossierTwoFactor({ userid: "30", dossier_strong_auth: 1 });
     expect([1, 2].map(() => isDossierAccessValid(KIV, "30"))).toEqual([true, false]);
-    expect(user().get("parents_info")?.["30"]).toMatchObject({ fname: "Eva", dossier_strong_auth: 1 });
+    expect(getUser().get("parents_info")?.["30"]).toMatchObject({ fname: "Eva", dossier_strong_auth: 1 });
   });
 });

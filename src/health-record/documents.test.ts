@@ -75,17 +75,17 @@ it("marks documents as new for a week, unless they were downloaded", () => {
 });
 
 it("groups episodes by year, the newest first, and those without a date last", () => {
-  const episode = (episodeid: string, start?: string) => ({ episodeid, start });
+  const createEpisode = (episodeid: string, start?: string) => ({ episodeid, start });
   const list = [
-    episode("a", "01/03/2021"),
-    episode("b"),
-    episode("c", "05/01/2023"),
-    episode("d", "01/03/2021"),
-    episode("e", "02/03/2021"),
+    createEpisode("a", "01/03/2021"),
+    createEpisode("b"),
+    createEpisode("c", "05/01/2023"),
+    createEpisode("d", "01/03/2021"),
+    createEpisode("e", "02/03/2021"),
   ];
   const groups = groupEpisodesByYear(KIV, list).map(({ year, episodes }) => [
     year,
-    episodes.map((one) => one.episodeid).join(""),
+    episodes.map((episode) => episode.episodeid).join(""),
   ]);
   expect(groups).toEqual([
     ["2023", "c"],
@@ -114,11 +114,11 @@ it("closes a share after it was used or has expired", () => {
 });
 
 it("builds the URL of a document, and lets the caller override default parameters", async () => {
-  const query = (record: Record<string, unknown>) =>
+  const getQuery = (record: Record<string, unknown>) =>
     DocumentLinks.getDocumentDownloadUrl(KIV, record).split("fn=document&")[1];
-  expect(query({ readonly: 1, token: "a/b" })).toBe("dbName=clinic&mobile=0&readonly=1&token=a%2Fb");
+  expect(getQuery({ readonly: 1, token: "a/b" })).toBe("dbName=clinic&mobile=0&readonly=1&token=a%2Fb");
   isMobile = true;
-  expect(query({ token: undefined, mobile: 0, action_performed: "dropbox" })).toBe(
+  expect(getQuery({ token: undefined, mobile: 0, action_performed: "dropbox" })).toBe(
     "dbName=clinic&mobile=0&token=&action_performed=dropbox",
   );
   const now = Math.floor(Date.now() / 1000);

@@ -61,8 +61,12 @@ it.each([null, undefined, ""])("parses an episode whose documents, types and tex
   ];
   const response = { result: "OK", return: episodes } as unknown as Parameters<typeof handleEpisodesResponse>[1];
   // The patient has just paid, and the clinic does not know yet.
-  const stored = { "document/1": [{ step: "paid", ownerid: "7", startedAt: Date.now() }] };
-  const KIV = fakeKiv({ querystring: {}, getLoggedUserId: () => "7", permanentLocalStorage: { get: () => stored } });
+  const pendingPayments = { "document/1": [{ step: "paid", ownerid: "7", startedAt: Date.now() }] };
+  const KIV = fakeKiv({
+    querystring: {},
+    getLoggedUserId: () => "7",
+    permanentLocalStorage: { get: () => pendingPayments },
+  });
   expect(handleEpisodesResponse(KIV, response)).toMatchObject({
     episodes: [{ downloads: [] }, { downloads: [{ downloadid: "1", type: "pdf", payment_status: 1 }] }],
   });
@@ -73,15 +77,19 @@ it.each([
   // The first payment was refunded.
   [3, 1],
   [2, 2],
-])("converts payment status %s to %s after the provider has reported a payment", (payment_status, shown) => {
+])("converts payment status %s to %s after the provider has reported a payment", (payment_status, expectedStatus) => {
   const downloads = [{ downloadid: "1", payment_status }];
   const response = { result: "OK", return: [{ episodeid: "2", downloads }] } as Parameters<
     typeof handleEpisodesResponse
   >[1];
-  const stored = { "document/1": [{ step: "paid", ownerid: "7", startedAt: Date.now() }] };
-  const KIV = fakeKiv({ querystring: {}, getLoggedUserId: () => "7", permanentLocalStorage: { get: () => stored } });
+  const pendingPayments = { "document/1": [{ step: "paid", ownerid: "7", startedAt: Date.now() }] };
+  const KIV = fakeKiv({
+    querystring: {},
+    getLoggedUserId: () => "7",
+    permanentLocalStorage: { get: () => pendingPayments },
+  });
   expect(handleEpisodesResponse(KIV, response)).toMatchObject({
-    episodes: [{ downloads: [{ payment_status: shown }] }],
+    episodes: [{ downloads: [{ payment_status: expectedStatus }] }],
   });
 });
 

@@ -79,14 +79,14 @@ test("a click on an action of a reservation card does not open the appointment",
   expect(screen.queryByText("Paid - Checkin Status Checkedin")).not.toBeNull();
 });
 
-const texts = { title: "To pay", description: "80", firstStepButtonTitle: "Book", secondStepButtonTitle: "Pay" };
+const buttonTexts = { title: "To pay", description: "80", firstStepButtonTitle: "Book", secondStepButtonTitle: "Pay" };
 
 test.each([
   ["desktop", false, () => click("Cancel")],
   ["phone", true, () => fireEvent.click(document.querySelector(".ui-book-sheet__shade") as Element)],
 ])(
   "the booking button on a %s books once, after a confirmation that a double tap cannot give",
-  (_, isPhone, goBack) => {
+  (_, isPhone, closeDialog) => {
     vi.useFakeTimers();
     const matches = (query: string) => isPhone && !query.includes("max-height");
     vi.stubGlobal("matchMedia", (query: string) => ({
@@ -96,15 +96,15 @@ test.each([
     }));
     const onClick = vi.fn();
     const validate = vi.fn().mockReturnValue(false);
-    render(<UiBookButton data={texts} onClick={onClick} validate={validate} />);
+    render(<UiBookButton data={buttonTexts} onClick={onClick} validate={validate} />);
     click("Book");
     expect(findByE2eId("summary-book-dialog-proceed")).toBeNull();
     validate.mockReturnValue(true);
     click("Book");
-    goBack();
+    closeDialog();
     expect(findByE2eId("summary-book-dialog-proceed")).not.toBeNull();
     vi.advanceTimersByTime(600);
-    goBack();
+    closeDialog();
     expect(onClick).not.toHaveBeenCalled();
     fireEvent.click(findByE2eId("summary-book-btn") as HTMLElement);
     click("Pay");
@@ -118,12 +118,12 @@ test.each([
 
 test("the search box searches after a pause and from three letters on, and a selected result closes the list", () => {
   vi.useFakeTimers();
-  const [onSearch, onChoose] = [vi.fn(), vi.fn()];
+  const [onSearch, onSelect] = [vi.fn(), vi.fn()];
   const Search = withClickOutside(UiSearchBox);
   const renderSearchBox = (names: string[]) => (
     <Search onSearch={onSearch}>
       {names.map((name) => (
-        <UiSearchResultItem key={name} firstRow={name} memberid={`id of ${name}`} onClick={onChoose} />
+        <UiSearchResultItem key={name} firstRow={name} memberid={`id of ${name}`} onClick={onSelect} />
       ))}
     </Search>
   );
@@ -141,7 +141,7 @@ test("the search box searches after a pause and from three letters on, and a sel
   type("Anna", 400);
   rerender(renderSearchBox(["Anna", "Hanna"]));
   click("Anna");
-  expect(onChoose.mock.calls).toEqual([["id of Anna"]]);
+  expect(onSelect.mock.calls).toEqual([["id of Anna"]]);
   expect(screen.queryByRole("button")).toBeNull();
 });
 

@@ -10,17 +10,17 @@ afterEach(cleanup);
 
 const load = vi.fn();
 /** Created in each test, because `test-setup.ts` has loaded all earlier components. */
-let lazyPart: LazyComponentLoader<object>;
+let lazyLoader: LazyComponentLoader<object>;
 const close = vi.fn();
 
 function Control({ open }: { open: boolean }) {
-  const LoadedPart = useLazyComponent(lazyPart, open, close);
-  return open && LoadedPart ? <LoadedPart /> : null;
+  const LoadedComponent = useLazyComponent(lazyLoader, open, close);
+  return open && LoadedComponent ? <LoadedComponent /> : null;
 }
 
 test("shows an alert if a lazy component cannot be loaded, and tries again when it is opened again", async () => {
   load.mockRejectedValueOnce(new Error("offline")).mockResolvedValue(() => <p>The list</p>);
-  lazyPart = createLazyComponentLoader(load);
+  lazyLoader = createLazyComponentLoader(load);
   const alert = vi.fn();
   const KIV = fakeKiv({ retryLoad: (load: () => Promise<void>) => load() });
   KIV.commands.setHandlers({ "KIV:alert:danger": alert });
@@ -41,7 +41,7 @@ test("shows an alert if a lazy component cannot be loaded, and tries again when 
 
 test("two dialogs that wait for the same code are rendered one after the other", async () => {
   const dialogCounts: number[] = [];
-  lazyPart = createLazyComponentLoader(async () => () => {
+  lazyLoader = createLazyComponentLoader(async () => () => {
     useEffect(() => void dialogCounts.push(screen.getAllByText("A dialog").length), []);
     return <p>A dialog</p>;
   });

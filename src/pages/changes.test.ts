@@ -24,9 +24,9 @@ it("lists every kind of change under its own name", async () => {
     /ChangeKind<[\s\S]*\bcheck[(:]/.test(sources[file] ?? ""),
   );
   const modules = await Promise.all(filesWithKinds.map((file) => import(/* @vite-ignore */ file) as Promise<object>));
-  const isKind = (value: unknown): value is ChangeKind<never> =>
+  const isChangeKind = (value: unknown): value is ChangeKind<never> =>
     typeof (value as ChangeKind<never>)?.check === "function";
-  const exportedNames = modules.flatMap((code) => Object.values(code).filter(isKind)).map(({ name }) => name);
+  const exportedNames = modules.flatMap((module) => Object.values(module).filter(isChangeKind)).map(({ name }) => name);
   expect(exportedNames.filter((name) => !(name in changeKindLoaders))).toEqual([]);
   expect(exportedNames.length).toBeGreaterThanOrEqual(Object.keys(changeKindLoaders).length);
 });

@@ -3,13 +3,13 @@ import { startPartialDownload } from "./partial-download.ts";
 
 const content = Uint8Array.from({ length: 100 }, (_, index) => index);
 /** For each request in turn: after how many bytes the connection breaks, or with which status the platform refuses. */
-let line: ({ breaksAfter: number } | { refuses: number } | undefined)[];
+let failures: ({ breaksAfter: number } | { refuses: number } | undefined)[];
 
 beforeEach(() => {
   vi.useFakeTimers();
   vi.stubGlobal("fetch", async (_: string, { headers }: { headers?: { Range: string } }) => {
     const [begin, last] = (headers?.Range.match(/\d+/g) ?? [0, 99]).map(Number);
-    const failure = line.shift();
+    const failure = failures.shift();
     if (failure && "refuses" in failure) return new Response("", { status: failure.refuses });
     const bytes = content.slice(begin, Number(last) + 1);
     const body = new ReadableStream({
@@ -25,26 +25,26 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-const open = async () => {
+const startDownload = async () => {
   const file = await startPartialDownload("/file", new AbortController().signal);
   if (file instanceof Uint8Array) throw new Error("came whole");
   return file;
 };
 
 it("continues after a lost connection", async () => {
-  line = [{ breaksAfter: 40 }, { breaksAfter: 0 }, { refuses: 503 }, { breaksAfter: 7 }];
-  const file = await open();
+  failures = [{ breaksAfter: 40 }, { breaksAfter: 0 }, { refuses: 503 }, { breaksAfter: 7 }];
+  const file = await startDownload();
   const receivedBytes: number[] = [];
-  const all = file.readAll((bytes) => receivedBytes.push(...bytes));
+  const download = file.readAll((bytes) => receivedBytes.push(...bytes));
   await vi.runAllTimersAsync();
-  await all;
+  await download;
   expect(receivedBytes).toEqual([...content]);
 
-  line = [{ breaksAfter: 3 }];
+  failures = [{ breaksAfter: 3 }];
   expect(await file.readPart(20, 30)).toEqual(content.slice(20, 30));
 });
 
 it("rejects if the platform refuses the rest of the file", async () => {
-  line = [{ breaksAfter: 40 }, { refuses: 403 }];
-  await expect((await open()).readAll(() => {})).rejects.toThrow("403");
+  failures = [{ breaksAfter: 40 }, { refuses: 403 }];
+  await expect((await startDownload()).readAll(() => {})).rejects.toThrow("403");
 });

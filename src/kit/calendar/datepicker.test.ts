@@ -10,11 +10,11 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const find = (selector: string) => document.querySelector<HTMLElement>(selector);
-const day = (key: string) => find(`[data-formatted-date="${key}"]`) as HTMLButtonElement;
-const getPreviousButton = () => find(".qv-datepicker-calendar__button--prev") as HTMLElement;
-const next = () => find(".qv-datepicker-calendar__button--next") as HTMLElement;
-const title = () => find(".qv-datepicker-calendar__month")?.textContent;
+const findElement = (selector: string) => document.querySelector<HTMLElement>(selector);
+const getDayButton = (key: string) => findElement(`[data-formatted-date="${key}"]`) as HTMLButtonElement;
+const getPreviousButton = () => findElement(".qv-datepicker-calendar__button--prev") as HTMLElement;
+const getNextButton = () => findElement(".qv-datepicker-calendar__button--next") as HTMLElement;
+const getMonthTitle = () => findElement(".qv-datepicker-calendar__month")?.textContent;
 const createDatepicker = (options: Partial<DatepickerOptions> = {}) => {
   const calendar = Datepicker({ dateToShow: new Date(), ...options });
   if (!calendar) throw new Error("no calendar");
@@ -31,20 +31,20 @@ test.each([
 
 test("days that begin before minDate are disabled", () => {
   createDatepicker({ minDate: new Date() });
-  expect([day("20310312").disabled, day("20310313").disabled]).toEqual([true, false]);
+  expect([getDayButton("20310312").disabled, getDayButton("20310313").disabled]).toEqual([true, false]);
   createDatepicker({ minDate: new Date(2031, 2, 12) });
-  expect([day("20310311").disabled, day("20310312").disabled]).toEqual([true, false]);
+  expect([getDayButton("20310311").disabled, getDayButton("20310312").disabled]).toEqual([true, false]);
 });
 
 test("a click on a day selects it and calls onDaySelect, and the calendar stays open", () => {
   const onDaySelect = vi.fn();
   const calendar = createDatepicker({ active: true, onDaySelect });
-  day("20310330").click();
+  getDayButton("20310330").click();
   expect(onDaySelect).toHaveBeenCalledWith(new Date(2031, 2, 30));
-  day("20310331").click();
-  expect([...document.querySelectorAll(".qv-datepicker-calendar__day--active")]).toEqual([day("20310331")]);
+  getDayButton("20310331").click();
+  expect([...document.querySelectorAll(".qv-datepicker-calendar__day--active")]).toEqual([getDayButton("20310331")]);
   expect(calendar.getSelectedDate()).toEqual(new Date(2031, 2, 31));
-  expect(find(".qv-datepicker--active")).not.toBeNull();
+  expect(findElement(".qv-datepicker--active")).not.toBeNull();
 });
 
 test.each([true, false])("an opened calendar scrolls to the selected day (open from the start: %s)", (active) => {
@@ -58,7 +58,7 @@ test.each([true, false])("an opened calendar scrolls to the selected day (open f
     calendar.toggle();
     vi.runAllTimers();
   }
-  expect(scrolledElements.at(-1)).toBe(day("20310330"));
+  expect(scrolledElements.at(-1)).toBe(getDayButton("20310330"));
 });
 
 test("the button for the previous month is hidden only in the current month", () => {
@@ -66,19 +66,19 @@ test("the button for the previous month is hidden only in the current month", ()
   const calendar = createDatepicker({ avoidBackOverMinDate: true, onMonthNav });
   const isHidden = () => getPreviousButton().classList.contains("qv-hidden");
   expect(isHidden()).toBe(true);
-  next().click();
-  expect([title(), isHidden()]).toEqual(["April 2031", false]);
+  getNextButton().click();
+  expect([getMonthTitle(), isHidden()]).toEqual(["April 2031", false]);
   expect(onMonthNav).toHaveBeenCalledWith(new Date(2031, 3, 1));
   getPreviousButton().click();
   expect(isHidden()).toBe(true);
   calendar.setSelectedDate(new Date(2032, 2, 5));
-  expect([title(), isHidden(), day("20320305").ariaPressed]).toEqual(["March 2032", false, "true"]);
+  expect([getMonthTitle(), isHidden(), getDayButton("20320305").ariaPressed]).toEqual(["March 2032", false, "true"]);
 });
 
 test("onOpen and onClose are called after the animation, and a click outside closes at once", () => {
   const [onOpen, onClose] = [vi.fn(), vi.fn()];
   const calendar = createDatepicker({ onOpen, onClose });
-  const isOpen = () => !!find(".qv-datepicker--active .qv-datepicker-calendar--active");
+  const isOpen = () => !!findElement(".qv-datepicker--active .qv-datepicker-calendar--active");
   calendar.toggle();
   expect([isOpen(), onOpen.mock.calls.length]).toEqual([true, 0]);
   vi.advanceTimersByTime(375);
@@ -91,20 +91,20 @@ test("onOpen and onClose are called after the animation, and a click outside clo
   vi.advanceTimersByTime(375);
   expect([isOpen(), onOpen.mock.calls.length, onClose.mock.calls.length]).toEqual([false, 1, 2]);
   calendar.toggle();
-  find(".qv-datepicker__outer-area")?.click();
+  findElement(".qv-datepicker__outer-area")?.click();
   expect(isOpen()).toBe(false);
 });
 
 test("arrow keys move into the next month, and the focus stays after the calendar is rendered again", () => {
   createDatepicker({ active: true });
-  day("20310330").focus();
+  getDayButton("20310330").focus();
   for (const key of ["ArrowDown", "ArrowLeft"]) {
     document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
   }
-  expect(document.activeElement).toBe(day("20310405"));
-  next().focus();
-  next().click();
-  expect(document.activeElement).toBe(next());
+  expect(document.activeElement).toBe(getDayButton("20310405"));
+  getNextButton().focus();
+  getNextButton().click();
+  expect(document.activeElement).toBe(getNextButton());
 });
 
 test("closing the calendar returns the focus to the button that opened it", () => {
@@ -113,8 +113,8 @@ test("closing the calendar returns the focus to the button that opened it", () =
   opener.focus();
   calendar.toggle();
   vi.advanceTimersByTime(375);
-  expect(document.activeElement).toBe(day("20310301"));
-  day("20310301").click();
+  expect(document.activeElement).toBe(getDayButton("20310301"));
+  getDayButton("20310301").click();
   expect(document.activeElement).toBe(opener);
 });
 

@@ -15,7 +15,7 @@ import {
   uploadDocumentReducer,
 } from "./documents-slice.ts";
 
-function page(mode: "online" | "offline") {
+function createPage(mode: "online" | "offline") {
   const ajaxRest = vi.fn();
   const alert = vi.fn();
   const KIV = fakeKiv({
@@ -28,15 +28,15 @@ function page(mode: "online" | "offline") {
   KIV.commands.setHandler("KIV:alert", alert);
   const store = StoreFactory(undefined, { uploadDocument: uploadDocumentReducer });
   store.dispatch(setInitData({ mode, reservation: { resid: "9@park", patientName: "Ines Costa" } }));
-  return { KIV, ajaxRest, alert, store, state: () => store.getState().uploadDocument };
+  return { KIV, ajaxRest, alert, store, getState: () => store.getState().uploadDocument };
 }
 
 const file = new File(["hello"], "letter.pdf", { type: "application/pdf" });
 
 test("a document stays in the store until there is an appointment to upload it to", async () => {
-  const { KIV, ajaxRest, store, state } = page("offline");
+  const { KIV, ajaxRest, store, getState } = createPage("offline");
   await store.dispatch(addDocument(KIV, { file, id: "custom_2", type: 3 }));
-  const [pendingDocument] = state().documents.data;
+  const [pendingDocument] = getState().documents.data;
   expect(createUploadBody(pendingDocument ?? {})).toEqual({
     filename: "letter.pdf",
     content: "data:application/pdf;base64,aGVsbG8=",
@@ -44,24 +44,24 @@ test("a document stays in the store until there is an appointment to upload it t
     custom_field: "custom_2",
   });
   await store.dispatch(deleteDocument(KIV, { downloadid: pendingDocument?.downloadid ?? "" }));
-  expect(state().documents.data).toEqual([]);
+  expect(getState().documents.data).toEqual([]);
   expect(ajaxRest).not.toHaveBeenCalled();
 });
 
 test("the list of documents changes only if the platform accepts the request", async () => {
-  const { KIV, ajaxRest, alert, store, state } = page("online");
+  const { KIV, ajaxRest, alert, store, getState } = createPage("online");
   ajaxRest.mockResolvedValueOnce({
     result: "OK",
     return: { results: [{ downloadid: 1, token: "old", filename: "<a>.pdf" }] },
   });
   await store.dispatch(loadDocuments(KIV, {}));
   const silentRequest = store.dispatch(loadDocuments(KIV, { silent: true }));
-  expect(state().documents.apiStatus).toBe(ApiStatus.fulfilled);
+  expect(getState().documents.apiStatus).toBe(ApiStatus.fulfilled);
   ajaxRest.mockResolvedValue({ result: "ERROR", msg: "No" });
   await silentRequest;
   await store.dispatch(loadDocuments(KIV, { background: true }));
   expect(ajaxRest).toHaveBeenLastCalledWith(expect.objectContaining({ background: true }));
-  expect(state().documents).toMatchObject({ apiStatus: ApiStatus.rejected, data: [{ downloadid: 1 }] });
+  expect(getState().documents).toMatchObject({ apiStatus: ApiStatus.rejected, data: [{ downloadid: 1 }] });
 
   await store.dispatch(deleteDocument(KIV, { downloadid: 1 }));
   expect(alert).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ msg: "&lt;a&gt;.pdf: No" }));
@@ -69,7 +69,7 @@ test("the list of documents changes only if the platform accepts the request", a
   await store.dispatch(deleteDocument(KIV, { downloadid: 1 }));
   expect(alert).toHaveBeenCalledTimes(1);
   await store.dispatch(addDocument(KIV, { file }));
-  expect(state()).toMatchObject({
+  expect(getState()).toMatchObject({
     documents: { data: [{ downloadid: 1 }] },
     deleteDocument: { apiStatus: ApiStatus.rejected },
     addDocument: { apiStatus: ApiStatus.rejected },
@@ -78,14 +78,14 @@ test("the list of documents changes only if the platform accepts the request", a
 
   ajaxRest.mockResolvedValue({ result: "OK", return: { token: "new" } });
   await store.dispatch(updateToken(KIV, { downloadid: 2 }));
-  expect(state().documents.data[0]?.token).toBe("old");
+  expect(getState().documents.data[0]?.token).toBe("old");
   await store.dispatch(updateToken(KIV, { downloadid: 1 }));
-  expect(state().documents.data[0]?.token).toBe("new");
+  expect(getState().documents.data[0]?.token).toBe("new");
 });
 
 /** An appointment with one document. With `isResponseLost`, requests are processed but no response arrives. */
 async function createPageWithLetter() {
-  const { KIV, ajaxRest, alert, store, state } = page("online");
+  const { KIV, ajaxRest, alert, store, getState } = createPage("online");
   const clinic = {
     storedDocuments: [{ downloadid: 1, filename: "letter.pdf" }],
     isResponseLost: false,
@@ -112,7 +112,7 @@ async function createPageWithLetter() {
     await vi.advanceTimersByTimeAsync(3000);
     await upload;
   };
-  return { KIV, alert, store, state, clinic, add: uploadFile };
+  return { KIV, alert, store, getState, clinic, uploadFile };
 }
 
 beforeEach(() => {
@@ -125,10 +125,10 @@ test.each([
   ["has arrived", true, ApiStatus.fulfilled],
   ["has not arrived", false, ApiStatus.rejected],
 ])("after a lost response, checks whether the document %s", async (_, processesChanges, expectedStatus) => {
-  const { clinic, add: uploadFile, state, alert } = await createPageWithLetter();
+  const { clinic, uploadFile, getState, alert } = await createPageWithLetter();
   clinic.processesChanges = processesChanges;
   await uploadFile();
-  expect([state().addDocument.apiStatus, state().documents.data.length]).toEqual([
+  expect([getState().addDocument.apiStatus, getState().documents.data.length]).toEqual([
     expectedStatus,
     processesChanges ? 2 : 1,
   ]);
@@ -136,21 +136,21 @@ test.each([
 });
 
 test("uploads a picture only once, even if the first response was lost and the file has a new date", async () => {
-  const { clinic, add: uploadFile, state } = await createPageWithLetter();
+  const { clinic, uploadFile, getState } = await createPageWithLetter();
   clinic.isResponseLost = true;
   await uploadFile();
   await uploadFile(new File(["hello"], "letter.pdf", { lastModified: 5 }));
-  expect([state().addDocument.error, clinic.uploadCount]).toEqual(["Kiv Change Unknown", 1]);
+  expect([getState().addDocument.error, clinic.uploadCount]).toEqual(["Kiv Change Unknown", 1]);
   // Includes the patient's name, because staff may be helping the next patient by then.
   expect([...pendingChanges.values()].map(({ subjectName }) => subjectName)).toEqual(["Ines Costa, letter.pdf"]);
   clinic.isResponseLost = false;
   await uploadFile(new File(["hello"], "letter.pdf", { lastModified: 6 }));
-  expect([state().addDocument.apiStatus, clinic.uploadCount]).toEqual([ApiStatus.fulfilled, 1]);
-  expect(state().documents.data.map(({ downloadid }) => downloadid)).toEqual([1, 2]);
+  expect([getState().addDocument.apiStatus, clinic.uploadCount]).toEqual([ApiStatus.fulfilled, 1]);
+  expect(getState().documents.data.map(({ downloadid }) => downloadid)).toEqual([1, 2]);
 });
 
 test("after a lost response, an older document with the same name is not mistaken for the new one", async () => {
-  const { KIV, ajaxRest, store, state } = page("online");
+  const { KIV, ajaxRest, store, getState } = createPage("online");
   const lostResponse = { result: "ERROR", exception: "NO_ANSWER" };
   ajaxRest.mockResolvedValueOnce(lostResponse).mockResolvedValueOnce(lostResponse);
   ajaxRest.mockResolvedValue({ result: "OK", return: { results: [{ downloadid: 1, filename: "letter.pdf" }] } });
@@ -158,19 +158,19 @@ test("after a lost response, an older document with the same name is not mistake
   await vi.waitFor(() => expect(ajaxRest).toHaveBeenCalledTimes(3));
   await vi.advanceTimersByTimeAsync(3000);
   await upload;
-  expect(state().addDocument.error).toBe("Kiv Booking Files Unknown");
+  expect(getState().addDocument.error).toBe("Kiv Booking Files Unknown");
 });
 
 test.each([
   ["carried out", true, ApiStatus.fulfilled],
   ["not carried out", false, ApiStatus.rejected],
 ])("after a lost response, checks whether the deletion was %s", async (_, processesChanges, expectedStatus) => {
-  const { KIV, clinic, store, state } = await createPageWithLetter();
+  const { KIV, clinic, store, getState } = await createPageWithLetter();
   clinic.processesChanges = processesChanges;
   const deletion = store.dispatch(deleteDocument(KIV, { downloadid: 1 }));
   await vi.advanceTimersByTimeAsync(3000);
   await deletion;
-  expect(state().deleteDocument.apiStatus).toBe(expectedStatus);
+  expect(getState().deleteDocument.apiStatus).toBe(expectedStatus);
 });
 
 test("adds numbers to pictures that have the same filename", () => {

@@ -12,12 +12,12 @@ import { KivProvider } from "../kiv-context.ts";
 import { getPatient, getPatients, searchPatientReducer, setSelectedUser } from "./patient-search.ts";
 import { PatientSearchField } from "./patient-search-field.tsx";
 
-const found = (...names: string[]): ResponseEnvelope => ({
+const createSearchResponse = (...names: string[]): ResponseEnvelope => ({
   result: "OK",
   return: { results: names.map((fname) => ({ fname, lname: "Rossi", memberid: fname })) },
 });
 
-function clinic({ legacy: legacySetting = 0, querystring = {}, isDoctor = false } = {}) {
+function createClinic({ searchesOwnSystem = 0, querystring = {}, isDoctor = false } = {}) {
   const ajaxRest = vi.fn<(request: { searchPath: string; querystring?: object }) => Promise<ResponseEnvelope>>();
   const alert = vi.fn();
   const KIV = fakeKiv({
@@ -27,24 +27,24 @@ function clinic({ legacy: legacySetting = 0, querystring = {}, isDoctor = false 
     isAdminLoggedIn: () => true,
     isResourceLoggedIn: () => isDoctor,
     getLoggedUserId: () => "201",
-    config: { getInstanceConfig: () => legacySetting },
+    config: { getInstanceConfig: () => searchesOwnSystem },
   });
   KIV.commands.setHandler("KIV:alert", alert);
   const store = StoreFactory(undefined, { searchPatient: searchPatientReducer });
-  return { KIV, ajaxRest, alert, store, state: () => store.getState().searchPatient };
+  return { KIV, ajaxRest, alert, store, getState: () => store.getState().searchPatient };
 }
 
 test("neither results nor errors of an earlier search replace the latest results", async () => {
-  const { KIV, ajaxRest, store, state } = clinic();
+  const { KIV, ajaxRest, store, getState } = createClinic();
   const resolvers: ((response: ResponseEnvelope) => void)[] = [];
   ajaxRest.mockImplementation(() => new Promise((resolve) => resolvers.push(resolve)));
-  const first = store.dispatch(getPatients(KIV, { query: "ann" }));
-  const second = store.dispatch(getPatients(KIV, { query: "anna" }));
-  resolvers[1]?.(found("Anna"));
-  await second;
+  const firstSearch = store.dispatch(getPatients(KIV, { query: "ann" }));
+  const secondSearch = store.dispatch(getPatients(KIV, { query: "anna" }));
+  resolvers[1]?.(createSearchResponse("Anna"));
+  await secondSearch;
   resolvers[0]?.({ result: "ERROR", msg: "Too many" });
-  await first;
-  expect(state().patients).toMatchObject({
+  await firstSearch;
+  expect(getState().patients).toMatchObject({
     status: ApiStatus.fulfilled,
     error: null,
     data: [{ firstRow: "Anna Rossi" }],
@@ -53,9 +53,9 @@ test("neither results nor errors of an earlier search replace the latest results
   const failedSearch = store.dispatch(getPatients(KIV, { query: "xxx" }));
   resolvers[2]?.({ result: "ERROR", msg: "" });
   await failedSearch;
-  expect(state().patients).toMatchObject({ status: ApiStatus.rejected, error: expect.stringMatching(/./) });
+  expect(getState().patients).toMatchObject({ status: ApiStatus.rejected, error: expect.stringMatching(/./) });
   await store.dispatch(getPatients(KIV, { query: null }));
-  expect(state().patients).toMatchObject({ error: null, data: [] });
+  expect(getState().patients).toMatchObject({ error: null, data: [] });
   expect(ajaxRest).toHaveBeenCalledTimes(3);
 });
 
@@ -63,30 +63,30 @@ test.each([
   [false, "1/2/1990 · +39320 · anna@x.example"],
   [true, "1/2/1990"],
 ])("if the clinic hides contacts from doctors (%s), the second row is: %s", async (isDoctor, secondRow) => {
-  const { KIV, ajaxRest, store, state } = clinic({ isDoctor });
+  const { KIV, ajaxRest, store, getState } = createClinic({ isDoctor });
   const annaFields = { fname: "Anna", memberid: 7, birthday: "1/2/1990", phone: "+39320", email: "anna@x.example" };
   ajaxRest.mockResolvedValue({ result: "OK", return: [annaFields] });
   await store.dispatch(getPatients(KIV, { query: "anna" }));
-  expect(state().patients.data[0]?.secondRow).toBe(secondRow);
+  expect(getState().patients.data[0]?.secondRow).toBe(secondRow);
 });
 
 test("a search that fails without a message shows a default error text", async () => {
-  const { KIV, ajaxRest, store, state } = clinic();
+  const { KIV, ajaxRest, store, getState } = createClinic();
   ajaxRest.mockRejectedValue(undefined);
   await store.dispatch(getPatients(KIV, { query: "anna" }));
-  expect(state().patients.error).toBe(t("KIV Patient Search Failed"));
+  expect(getState().patients.error).toBe(t("KIV Patient Search Failed"));
 });
 
 test("fetches a patient by the platform's id even if the clinic searches in its own system", async () => {
-  const { KIV, ajaxRest, store, state } = clinic({ legacy: 1 });
+  const { KIV, ajaxRest, store, getState } = createClinic({ searchesOwnSystem: 1 });
   ajaxRest.mockResolvedValue({ result: "OK", return: { fname: "Ida", memberid: 7 } });
   await store.dispatch(getPatient(KIV, 7));
   expect(ajaxRest.mock.calls[0]?.[0].searchPath).toBe("users/7");
-  expect(state().selectedUser?.memberid).toBe(7);
+  expect(getState().selectedUser?.memberid).toBe(7);
 });
 
 test("an unknown patient shows an alert with the escaped id, and the selected patient stays", async () => {
-  const { KIV, ajaxRest, alert, store, state } = clinic();
+  const { KIV, ajaxRest, alert, store, getState } = createClinic();
   ajaxRest.mockResolvedValueOnce({ result: "OK", return: { fname: "Eva", memberid: 1 } });
   await store.dispatch(getPatient(KIV, 1));
   ajaxRest.mockResolvedValueOnce({ result: "ERROR" });
@@ -94,36 +94,36 @@ test("an unknown patient shows an alert with the escaped id, and the selected pa
   expect(ajaxRest.mock.calls[1]?.[0].searchPath).toBe("users/%3Cimg%20src%3Dx%3E");
   expect(alert).toHaveBeenCalledWith({ type: "danger", msg: expect.not.stringContaining("<img") });
   const patient = { status: ApiStatus.rejected, error: expect.stringMatching(/./) };
-  expect(state()).toMatchObject({ patient, selectedUser: { memberid: 1 } });
+  expect(getState()).toMatchObject({ patient, selectedUser: { memberid: 1 } });
 });
 
 test("staff cannot select their own record as the patient", async () => {
-  const { KIV, ajaxRest, store, state } = clinic();
+  const { KIV, ajaxRest, store, getState } = createClinic();
   ajaxRest.mockResolvedValue({ result: "OK", return: { fname: "Olga", memberid: 201 } });
   await store.dispatch(getPatient(KIV, 201));
-  expect(state()).toMatchObject({ patient: { status: ApiStatus.rejected }, selectedUser: null });
+  expect(getState()).toMatchObject({ patient: { status: ApiStatus.rejected }, selectedUser: null });
 });
 
 test.each<[string, () => Promise<ResponseEnvelope>, string[]]>([
   ["lost", async () => ({ result: "ERROR", exception: NO_RESPONSE_EXCEPTION }), ["KIV Searched Patient Not Loaded"]],
   ["not loaded after an exception that was already reported", () => Promise.reject(), []],
 ])("a patient whose record is %s is not reported as unknown", async (_, respond, expectedAlerts) => {
-  const { KIV, ajaxRest, alert, store, state } = clinic();
+  const { KIV, ajaxRest, alert, store, getState } = createClinic();
   ajaxRest.mockImplementation(respond);
   await store.dispatch(getPatient(KIV, 7));
   expect(alert.mock.calls.map(([{ msg }]) => msg)).toEqual(expectedAlerts);
-  expect(state().patient.status).toBe(ApiStatus.rejected);
+  expect(getState().patient.status).toBe(ApiStatus.rejected);
 });
 
 test("a late response does not replace a patient who was selected in the meantime", async () => {
-  const { KIV, ajaxRest, store, state } = clinic();
+  const { KIV, ajaxRest, store, getState } = createClinic();
   const resolvers: ((response: ResponseEnvelope) => void)[] = [];
   ajaxRest.mockImplementation(() => new Promise((resolve) => resolvers.push(resolve)));
   const patientRequest = store.dispatch(getPatient(KIV, 1));
   store.dispatch(setSelectedUser({ firstRow: "Ida", secondRow: "", memberid: 2, raw: {} }));
   resolvers[0]?.({ result: "OK", return: { fname: "Eva", memberid: 1 } });
   await patientRequest;
-  expect(state().selectedUser?.memberid).toBe(2);
+  expect(getState().selectedUser?.memberid).toBe(2);
 });
 
 beforeEach(() => {
@@ -134,7 +134,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-function renderField(KIV: Kiv, store: ReturnType<typeof clinic>["store"]): HTMLInputElement {
+function renderField(KIV: Kiv, store: ReturnType<typeof createClinic>["store"]): HTMLInputElement {
   render(
     <KivProvider value={KIV}>
       <Provider store={store}>
@@ -148,8 +148,8 @@ function renderField(KIV: Kiv, store: ReturnType<typeof clinic>["store"]): HTMLI
 const wait = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 
 test("the field searches after a pause and from three letters on, and then shows the selected patient", async () => {
-  const { KIV, ajaxRest, store, state } = clinic();
-  ajaxRest.mockImplementation(async () => found("Anna", "Hannah"));
+  const { KIV, ajaxRest, store, getState } = createClinic();
+  ajaxRest.mockImplementation(async () => createSearchResponse("Anna", "Hannah"));
   const field = renderField(KIV, store);
   const type = (value: string) => fireEvent.change(field, { target: { value } });
   type("an");
@@ -171,7 +171,7 @@ test("the field searches after a pause and from three letters on, and then shows
   expect([field.value, screen.queryAllByRole("button").length]).toEqual(["Anna Rossi", 0]);
   type("Anna Rossix");
   await wait(400);
-  expect([state().selectedUser, field.value, ajaxRest.mock.calls.length]).toEqual([null, "Anna Rossix", 3]);
+  expect([getState().selectedUser, field.value, ajaxRest.mock.calls.length]).toEqual([null, "Anna Rossix", 3]);
 
   // The next caller has the same name, and staff paste it.
   fireEvent.click(screen.getAllByRole("button")[0] as HTMLElement);
@@ -184,7 +184,7 @@ test("the field searches after a pause and from three letters on, and then shows
   expect(field.value).toBe("Anna Rossi");
   fireEvent.input(field);
   await wait(400);
-  expect(state().selectedUser).toBeNull();
+  expect(getState().selectedUser).toBeNull();
   expect(screen.getAllByRole("button").length).toBe(2);
 });
 
@@ -193,8 +193,8 @@ test.each([
   ["none of several", ["Anna", "Hannah"], "anna"],
 ])("Enter selects %s, before and after the response", async (_, names, expectedValue) => {
   for (const isBeforeResponse of [true, false]) {
-    const { KIV, ajaxRest, store } = clinic();
-    ajaxRest.mockResolvedValue(found(...names));
+    const { KIV, ajaxRest, store } = createClinic();
+    ajaxRest.mockResolvedValue(createSearchResponse(...names));
     const field = renderField(KIV, store);
     fireEvent.change(field, { target: { value: "anna" } });
     if (isBeforeResponse) fireEvent.keyDown(field, { key: "Enter" });
@@ -206,20 +206,20 @@ test.each([
 });
 
 test("Enter repeats a failed search", async () => {
-  const { KIV, ajaxRest, store } = clinic();
+  const { KIV, ajaxRest, store } = createClinic();
   ajaxRest.mockRejectedValueOnce(undefined);
   const field = renderField(KIV, store);
   fireEvent.change(field, { target: { value: "anna" } });
   await wait(400);
   screen.getByText(t("KIV Patient Search Failed"));
-  ajaxRest.mockResolvedValue(found("Anna"));
+  ajaxRest.mockResolvedValue(createSearchResponse("Anna"));
   fireEvent.keyDown(field, { key: "Enter" });
   await wait(0);
   expect(field.value).toBe("Anna Rossi");
 });
 
 test("a late response does not replace the text that is being typed", async () => {
-  const { KIV, ajaxRest, store } = clinic();
+  const { KIV, ajaxRest, store } = createClinic();
   let respond = (_: ResponseEnvelope) => {};
   ajaxRest.mockImplementation(() => new Promise((resolve) => (respond = resolve)));
   render(
@@ -238,6 +238,6 @@ test("a late response does not replace the text that is being typed", async () =
 });
 
 test("the field is disabled if the page's URL contains a patient id", () => {
-  const { KIV, store } = clinic({ querystring: { userid: "5" } });
+  const { KIV, store } = createClinic({ querystring: { userid: "5" } });
   expect(renderField(KIV, store).disabled).toBe(true);
 });

@@ -5,25 +5,25 @@ import { UiSurveyField } from "./survey-field.tsx";
 
 afterEach(cleanup);
 
-const button = (name: string) => screen.getByRole("button", { name });
+const getButton = (name: string) => screen.getByRole("button", { name });
 const findIframe = () => document.querySelector("iframe");
 
 test("only a message from the survey's iframe completes the survey", () => {
   const onCompleted = vi.fn();
   render(<UiSurveyField title="Before your visit" src="about:blank" onCompleted={onCompleted} />);
-  fireEvent.click(button("KIV Summary Take Me To Survey"));
-  const post = (data: unknown, source: unknown = findIframe()?.contentWindow) =>
+  fireEvent.click(getButton("KIV Summary Take Me To Survey"));
+  const postMessage = (data: unknown, source: unknown = findIframe()?.contentWindow) =>
     act(() => {
       window.dispatchEvent(new MessageEvent("message", { data, source: source as Window }));
     });
-  post({ surveyCompleted: 1, respData: "foreign" }, window);
-  post("surveyCompleted");
-  post({ surveyCompleted: 2 });
+  postMessage({ surveyCompleted: 1, respData: "foreign" }, window);
+  postMessage("surveyCompleted");
+  postMessage({ surveyCompleted: 2 });
   expect(findIframe()?.style.visibility).toBe("hidden");
-  post({ stopLoading: "1" });
+  postMessage({ stopLoading: "1" });
   expect(findIframe()?.style.visibility).toBe("");
   expect(onCompleted).not.toHaveBeenCalled();
-  post({ surveyCompleted: "1", respData: [7] });
+  postMessage({ surveyCompleted: "1", respData: [7] });
   expect(onCompleted.mock.calls).toEqual([[[7]]]);
   expect(screen.queryByText("KIV Summary Take Me To Survey")).toBeNull();
   expect(screen.getByText("KIV Summary Survey Completed")).toBeTruthy();
@@ -49,12 +49,12 @@ test("a document is uploaded after the patient accepts the privacy policy, and c
   expect(uploadDoc).not.toHaveBeenCalled();
   fireEvent.click(screen.getByRole("checkbox"));
   expect(screen.queryByText("KIV Dialog Upload Document Privacy Validation Error")).toBeNull();
-  fireEvent.click(button("Insert"));
+  fireEvent.click(getButton("Insert"));
   await screen.findByText("KIV Summary Upload Document Error");
-  fireEvent.click(button("Insert"));
+  fireEvent.click(getButton("Insert"));
   await screen.findByText("letter.PDF");
 
-  await waitFor(() => fireEvent.click(button("KIV Delete Document letter.PDF")));
+  await waitFor(() => fireEvent.click(getButton("KIV Delete Document letter.PDF")));
   fireEvent.click(await screen.findByRole("button", { name: "KIV Delete Document" }));
   await screen.findByText("KIV Add Document Button");
   expect(deleteDoc).toHaveBeenCalledTimes(1);

@@ -12,8 +12,8 @@ import { UiTextInput } from "./text-input.tsx";
 afterEach(cleanup);
 
 const type = (field: HTMLElement, value: string) => fireEvent.change(field, { target: { value } });
-const button = (name: string | RegExp) => screen.getByRole("button", { name });
-const values = (field: HTMLElement) => (field as HTMLInputElement).value;
+const getButton = (name: string | RegExp) => screen.getByRole("button", { name });
+const getValue = (field: HTMLElement) => (field as HTMLInputElement).value;
 
 test.each<[string, Partial<Parameters<typeof UiTextInput>[0]>, string, string, string | undefined]>([
   ["letters in a number", { type: "number" }, "12", "12a", undefined],
@@ -22,13 +22,13 @@ test.each<[string, Partial<Parameters<typeof UiTextInput>[0]>, string, string, s
   ["a copied code", { type: "code", charsLimit: 6 }, "", "AU 22 05", "AU2205"],
   ["a text beyond its limit", { charsLimit: "5" }, "12345", "123456", undefined],
   ["a text without limit", {}, "12345", "1234 56", "1234 56"],
-])("the text input accepts, changes or rejects %s", (_, props, before, typed, accepted) => {
+])("the text input accepts, changes or rejects %s", (_, props, initialText, typedText, acceptedText) => {
   const onChange = vi.fn();
-  render(<UiTextInput value={before} onChange={onChange} {...props} />);
+  render(<UiTextInput value={initialText} onChange={onChange} {...props} />);
   const field = screen.getByRole("textbox");
-  type(field, typed);
-  expect(values(field)).toBe(accepted ?? before);
-  expect(onChange.mock.calls).toEqual(accepted === undefined ? [] : [[accepted]]);
+  type(field, typedText);
+  expect(getValue(field)).toBe(acceptedText ?? initialText);
+  expect(onChange.mock.calls).toEqual(acceptedText === undefined ? [] : [[acceptedText]]);
   if (props.type) expect(field.hasAttribute("maxlength")).toBe(false);
 });
 
@@ -38,7 +38,7 @@ test("the text input shows the caller's new value, and calls keySubmit on Enter"
   const field = screen.getByRole("textbox");
   type(field, "typed");
   rerender(<UiTextInput value="b" keySubmit={submit} />);
-  expect(values(field)).toBe("b");
+  expect(getValue(field)).toBe("b");
   type(field, "bc");
   fireEvent.keyUp(field, { key: "x" });
   fireEvent.keyUp(field, { key: "Enter" });
@@ -66,22 +66,22 @@ test("the text area accepts up to 1,000 characters", () => {
   const field = screen.getByRole("textbox");
   type(field, "x".repeat(1000));
   type(field, "x".repeat(1001));
-  expect(values(field)).toHaveLength(1000);
+  expect(getValue(field)).toHaveLength(1000);
   expect(onChange).toHaveBeenCalledTimes(1);
 });
 
 test("an existing note can be emptied, but a new note cannot be empty", () => {
   const onSubmit = vi.fn();
   const { unmount } = render(<UiNoteField title="Note" onSubmit={onSubmit} />);
-  fireEvent.click(button(/Note/));
-  fireEvent.click(button("Insert"));
+  fireEvent.click(getButton(/Note/));
+  fireEvent.click(getButton("Insert"));
   expect(onSubmit).not.toHaveBeenCalled();
   unmount();
 
   render(<UiNoteField title="Note" value="old" onSubmit={onSubmit} />);
-  fireEvent.click(button(/Note/));
+  fireEvent.click(getButton(/Note/));
   type(screen.getByRole("textbox"), "");
-  fireEvent.click(button("Insert"));
+  fireEvent.click(getButton("Insert"));
   expect(onSubmit.mock.calls).toEqual([[""]]);
 });
 
@@ -95,7 +95,7 @@ const getOptionNames = () => screen.queryAllByRole("option").map((option) => opt
 test("the select field filters its options, calls onSelect, and shows all options when it is opened again", () => {
   const onSelect = vi.fn();
   render(<UiSelectField title="Doctor" options={doctorOptions} onSelect={onSelect} />);
-  fireEvent.click(button(/Doctor/));
+  fireEvent.click(getButton(/Doctor/));
   type(screen.getByRole("textbox"), "ROSS");
   expect(getOptionNames()).toEqual(["Dr Rossi"]);
   type(screen.getByRole("textbox"), "nobody");
@@ -112,7 +112,7 @@ test("the select field filters its options, calls onSelect, and shows all option
 test("fields show the initial value that the caller passes", () => {
   render(<UiSelectField title="Doctor" options={doctorOptions} value="1" />);
   render(<UiConsentCheckbox text="I read the notice" checked />);
-  expect(button(/Doctor Dr Rossi/)).toBeTruthy();
+  expect(getButton(/Doctor Dr Rossi/)).toBeTruthy();
   expect(screen.getByRole("checkbox", { checked: true })).toBeTruthy();
 });
 
@@ -129,7 +129,7 @@ test("the option list marks the exact value, and calls onSelect even for the sel
   );
   expect(screen.getByRole("option", { selected: true }).textContent).toBe("Dr Rossi");
   fireEvent.click(screen.getByRole("option", { selected: true }));
-  fireEvent.click(button("Family Select User"));
+  fireEvent.click(getButton("Family Select User"));
   expect(onSelect.mock.calls).toEqual([[doctorOptions[1]]]);
   expect(onSelectFamily).toHaveBeenCalledTimes(1);
 });
@@ -153,8 +153,8 @@ test("opening the consent's document does not check the checkbox", () => {
   const onCheck = vi.fn();
   render(<UiConsentCheckbox text="I read the" placeholder="notice" dialogContent="<p>Words</p>" onCheck={onCheck} />);
   fireEvent.click(screen.getByText("I read the"));
-  fireEvent.click(button("notice"));
+  fireEvent.click(getButton("notice"));
   expect(screen.queryByText("Words")).not.toBeNull();
-  fireEvent.click(button("Close"));
+  fireEvent.click(getButton("Close"));
   expect(onCheck.mock.calls).toEqual([[true]]);
 });

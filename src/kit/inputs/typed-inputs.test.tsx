@@ -27,8 +27,8 @@ test.each<[string, DatePatternLetter[], string]>([
   ["20201231", ["Y", "m", "d"], "2020/12/31"],
   ["102020", ["m", "Y"], "10/2020"],
   ["20209", ["Y"], "2020"],
-])("%s is formatted with the pattern %s", (typed, pattern, expected) => {
-  expect(formatTypedDate(typed, pattern)).toBe(expected);
+])("%s is formatted with the pattern %s", (typedText, pattern, expected) => {
+  expect(formatTypedDate(typedText, pattern)).toBe(expected);
 });
 
 test("the separators of a date can be deleted, and a new value from the caller replaces the typed text", () => {

@@ -14,15 +14,15 @@ afterEach(() => {
 const wait = (ms: number) => act(() => vi.advanceTimersByTime(ms));
 
 test("a closed dialog fades out before it is removed, and stays if it is opened again", () => {
-  const dialog = (open: boolean) => <UiDialog open={open}>Text</UiDialog>;
-  const { rerender } = render(dialog(true));
-  rerender(dialog(false));
+  const renderDialog = (open: boolean) => <UiDialog open={open}>Text</UiDialog>;
+  const { rerender } = render(renderDialog(true));
+  rerender(renderDialog(false));
   wait(299);
   expect(screen.queryByText("Text")).not.toBeNull();
-  rerender(dialog(true));
+  rerender(renderDialog(true));
   wait(1000);
   expect(screen.queryByText("Text")).not.toBeNull();
-  rerender(dialog(false));
+  rerender(renderDialog(false));
   wait(300);
   expect(screen.queryByText("Text")).toBeNull();
 });
@@ -63,15 +63,15 @@ test("the phone's back button closes an open dialog", () => {
   }
   vi.stubGlobal("CloseWatcher", CloseWatcher);
   const onClose = vi.fn();
-  const dialog = (open: boolean) => (
+  const renderDialog = (open: boolean) => (
     <UiDialog open={open} onClose={onClose}>
       Text
     </UiDialog>
   );
-  const { rerender } = render(dialog(true));
+  const { rerender } = render(renderDialog(true));
   for (const { onclose } of watchers) onclose?.();
   expect(onClose).toHaveBeenCalledOnce();
-  rerender(dialog(false));
+  rerender(renderDialog(false));
   expect(watchers.size).toBe(0);
   vi.unstubAllGlobals();
 });

@@ -48,19 +48,19 @@ describe("fetching a person's episodes", () => {
   const respondFunctions: ((episodes: EpisodeFields[]) => void)[] = [];
   let route: string;
   let app: DossierApp;
-  const reset = vi.fn();
-  const page = fakeKiv({
+  const resetRegion = vi.fn();
+  const KIV = fakeKiv({
     getCurrentRoute: () => route,
     getSessionid: () => "s",
     log: () => {},
-    mainRegion: { reset },
+    mainRegion: { reset: resetRegion },
     checkAjaxResponse: (response: unknown) => response,
     getLoggedUser: () => ({ isDossierSynced: () => true, updateDossierLastAccess: async () => {} }),
     ajaxRest: () =>
       new Promise((resolve) => respondFunctions.push((results) => resolve({ result: "OK", return: { results } }))),
   });
-  const respond = async (request: number, episodeid: string) => {
-    respondFunctions[request]?.([{ episodeid }]);
+  const respond = async (requestIndex: number, episodeid: string) => {
+    respondFunctions[requestIndex]?.([{ episodeid }]);
     await new Promise((resolve) => setTimeout(resolve));
   };
 
@@ -72,37 +72,37 @@ describe("fetching a person's episodes", () => {
 
   it("shows cached episodes at once, but never those of another person", async () => {
     const show = vi.fn();
-    showWithEpisodes(page, app, "1", show);
+    showWithEpisodes(KIV, app, "1", show);
     await respond(0, "a");
-    showWithEpisodes(page, app, "1", show);
+    showWithEpisodes(KIV, app, "1", show);
     expect(show).toHaveBeenCalledTimes(2);
-    showWithEpisodes(page, app, "2", show);
+    showWithEpisodes(KIV, app, "2", show);
     expect(show).toHaveBeenCalledTimes(2);
-    expect([app.state.record, reset.mock.calls.length]).toEqual([undefined, 2]);
+    expect([app.state.record, resetRegion.mock.calls.length]).toEqual([undefined, 2]);
   });
 
   it("ignores responses of earlier requests and of pages that the user has left", async () => {
     const show = vi.fn();
-    showWithEpisodes(page, app, "1", show);
-    const refreshedEpisodes = refetchRecordSilently(page, app, "1");
+    showWithEpisodes(KIV, app, "1", show);
+    const refreshedEpisodes = refetchRecordSilently(KIV, app, "1");
     await respond(1, "new");
     await respond(0, "old");
     expect(show).not.toHaveBeenCalled();
     expect(await refreshedEpisodes).toMatchObject([{ episodeid: "new" }]);
-    showWithEpisodes(page, app, "2", show);
+    showWithEpisodes(KIV, app, "2", show);
     route = "search";
     await respond(2, "late");
     expect(show).not.toHaveBeenCalled();
   });
 
   it("shows a readable error and a retry button if drawing the episodes fails", async () => {
-    const shown = vi.fn();
-    Object.assign(page.mainRegion, { show: shown });
-    showWithEpisodes(page, app, "1", () => {
+    const showView = vi.fn();
+    Object.assign(KIV.mainRegion, { show: showView });
+    showWithEpisodes(KIV, app, "1", () => {
       throw new TypeError("Cannot read properties of undefined");
     });
     await respond(0, "a");
-    expect(shown.mock.lastCall?.[0].data()).toMatchObject({ msg: "Something Went Wrong", canRetry: true });
+    expect(showView.mock.lastCall?.[0].data()).toMatchObject({ msg: "Something Went Wrong", canRetry: true });
   });
 });
 
@@ -117,7 +117,7 @@ it("redirects from the share form if the patient cannot open the document", () =
 it("does not show the next step if the user has left the page while accepting the terms", async () => {
   const show = vi.fn();
   let route = "dossier/user/1/auth";
-  const page = fakeKiv({
+  const KIV = fakeKiv({
     getCurrentRoute: () => route,
     getSessionid: () => "s",
     getLoggedUserId: () => "1",
@@ -127,12 +127,12 @@ it("does not show the next step if the user has left the page while accepting th
     config: { getInstanceConfig: () => undefined, isMobileApp: () => false },
     mainRegion: { show },
   });
-  page.commands.setHandler("KIV:clearAlert", () => {});
+  KIV.commands.setHandler("KIV:clearAlert", () => {});
   const submit = async () => {
     show.mock.lastCall?.[0].trigger("dossier:privacy:submit");
     await new Promise((resolve) => setTimeout(resolve));
   };
-  showNextAccessStep(page, { name: "DossierApp", page: "dossier", state: {} }, "1");
+  showNextAccessStep(KIV, { name: "DossierApp", page: "dossier", state: {} }, "1");
   await submit();
   expect(show).toHaveBeenCalledTimes(2);
   route = "search";

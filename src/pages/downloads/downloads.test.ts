@@ -45,17 +45,17 @@ test("keeps the text of a failed email after an email with another result was se
   const KIV = fakeKiv({ execute, TM, getLoggedUserData: () => undefined, config: { isMobile: () => false } });
   registerTemplateHelpers(KIV);
   const view = new ExecuteDownloads(KIV, {} as never, {} as never);
-  const getAddressField = (downloadid: string) => {
+  const openEmailField = (downloadid: string) => {
     view.showShareDialog({ get: (name: string) => (name === "downloadid" ? downloadid : "") } as Download, "");
     return dialog?.find<HTMLInputElement>("#share-contact") as HTMLInputElement;
   };
   const sentIds: string[] = [];
   view.on("share:click", (_: unknown, resultId: string) => void sentIds.push(resultId));
   for (const id of ["7", "8"]) {
-    getAddressField(id).value = "doctor@clinic.example";
+    openEmailField(id).value = "doctor@clinic.example";
     dialog?.find("form")?.dispatchEvent(new Event("submit", { bubbles: true }));
     await vi.waitFor(() => expect(sentIds).toContain(id));
   }
   view.deleteMailDraft("8");
-  expect(["7", "8"].map((id) => getAddressField(id).value)).toEqual(["doctor@clinic.example", ""]);
+  expect(["7", "8"].map((id) => openEmailField(id).value)).toEqual(["doctor@clinic.example", ""]);
 });

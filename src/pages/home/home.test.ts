@@ -21,11 +21,11 @@ vi.mock("./carousel/carousel.tsx", async (original) => ({
 }));
 
 const { register } = await import("./index.ts");
-const { getVisibleWidgetKinds: shownWidgets } = await import("./settings.ts");
+const { getVisibleWidgetKinds } = await import("./settings.ts");
 
-const stored = new Map<string, unknown>();
+const storedValues = new Map<string, unknown>();
 let settings: Record<string, unknown> = {};
-let user: string | undefined;
+let userId: string | undefined;
 const shownViews: unknown[] = [];
 
 const KIV = fakeKiv({
@@ -33,11 +33,11 @@ const KIV = fakeKiv({
   config: { getInstanceConfig: (name: string) => settings[name] },
   mainRegion: { show: (view: unknown) => shownViews.push(view) },
   permanentLocalStorage: {
-    get: (key: string) => stored.get(key),
-    set: (key: string, value: unknown) => void stored.set(key, value),
+    get: (key: string) => storedValues.get(key),
+    set: (key: string, value: unknown) => void storedValues.set(key, value),
   },
-  isLoggedIn: () => user !== undefined,
-  getLoggedUserId: () => user,
+  isLoggedIn: () => userId !== undefined,
+  getLoggedUserId: () => userId,
   navigate: () => {},
   executeAction: (_: string, action: () => void) => action(),
   registerSubApp: (app: SubApp) => app,
@@ -47,29 +47,29 @@ const KIV = fakeKiv({
 register(KIV);
 
 beforeEach(() => {
-  stored.clear();
+  storedValues.clear();
   shownViews.length = 0;
   settings = { typeOfCarousel: 0 };
-  user = "1001";
+  userId = "1001";
   window.KIV_globals = {};
 });
 
-const open = () => {
+const openHomePage = () => {
   routes.home?.();
   return shownViews.at(-1);
 };
 
 it("reuses the home page's data only for the same user", () => {
-  user = undefined;
-  const visitorPage = open();
-  user = "1001";
-  KIV.localStorage.switchOwner(user);
-  const annasPage = open();
+  userId = undefined;
+  const visitorPage = openHomePage();
+  userId = "1001";
+  KIV.localStorage.switchOwner(userId);
+  const annasPage = openHomePage();
   expect(annasPage).not.toBe(visitorPage);
-  expect(open()).toBe(annasPage);
-  user = "1004";
-  KIV.localStorage.switchOwner(user);
-  expect(open()).not.toBe(annasPage);
+  expect(openHomePage()).toBe(annasPage);
+  userId = "1004";
+  KIV.localStorage.switchOwner(userId);
+  expect(openHomePage()).not.toBe(annasPage);
 });
 
 it("keeps the loaded appointments if a refresh fails", async () => {
@@ -77,12 +77,12 @@ it("keeps the loaded appointments if a refresh fails", async () => {
   const appointment = { id: 1 } as unknown as NextAppointment;
   store.dispatch({ type: "RECEIVE_RESERVATIONS", reservations: [appointment] } as never);
   const responses = [{ result: "ERROR", exception: "NO_ANSWER" }, { result: "OK" }];
-  const refreshKiv = fakeKiv({ constants, config: { getInstanceConfig: () => undefined } });
-  refreshKiv.reqres.setHandlers({
+  const kivWithResponses = fakeKiv({ constants, config: { getInstanceConfig: () => undefined } });
+  kivWithResponses.reqres.setHandlers({
     "reservation:entities:new": () => ({ fetch: async () => responses.shift(), toJSON: () => [] }) as never,
   });
   const refreshReservations = async () => {
-    await getReservations(refreshKiv, store.dispatch as never);
+    await getReservations(kivWithResponses, store.dispatch as never);
     return store.getState().reservations;
   };
   expect(await refreshReservations()).toEqual({ requesting: false, isLoaded: true, data: [appointment] });
@@ -95,22 +95,22 @@ it("shows the carousel once after the first start and once after an update of th
     firstTimeUserCarouselImages: ["welcome", ""],
     firstAccessLatestVersionCarouselImages: ["news"],
   };
-  const home = open();
-  expect(stored.size).toBe(0);
+  const homePage = openHomePage();
+  expect(storedValues.size).toBe(0);
 
-  const runs: [version: string | undefined, screen: unknown][] = [
+  const appStarts: [version: string | undefined, screen: unknown][] = [
     [undefined, "welcome"],
-    [undefined, home],
+    [undefined, homePage],
     ["1.1", "news"],
-    ["1.1", home],
+    ["1.1", homePage],
   ];
-  for (const [appVersion, screen] of runs) {
+  for (const [appVersion, expectedView] of appStarts) {
     window.KIV_globals = { fromMobileApp: true, customerConfig: { appVersion } };
-    expect(open()).toBe(screen);
+    expect(openHomePage()).toBe(expectedView);
   }
   settings.firstAccessLatestVersionCarouselImages = undefined;
   window.KIV_globals = { fromMobileApp: true, customerConfig: { appVersion: "1.2" } };
-  expect(open()).toBe(home);
+  expect(openHomePage()).toBe(homePage);
 });
 
 it("sorts widgets by position and hides personal ones from visitors", () => {
@@ -122,7 +122,7 @@ it("sorts widgets by position and hides personal ones from visitors", () => {
     other: widget("1", "0"),
   };
   settings = { kivHomeConfigs: { widgets } };
-  expect(shownWidgets(KIV)).toEqual(["campaings", "search", "next_appointments"]);
-  user = undefined;
-  expect(shownWidgets(KIV)).toEqual(["campaings", "search"]);
+  expect(getVisibleWidgetKinds(KIV)).toEqual(["campaings", "search", "next_appointments"]);
+  userId = undefined;
+  expect(getVisibleWidgetKinds(KIV)).toEqual(["campaings", "search"]);
 });

@@ -6,7 +6,7 @@ import { blog } from "./index.ts";
 
 const patient = { userid: 7, areaid: 3, subscription: "" };
 
-function clinicKiv(entry: object, user?: object) {
+function createClinicKiv(entry: object, user?: object) {
   return fakeKivWithPageHelpers({
     settings: { desktopMenuConfiguration: { blog: entry } },
     members: { isLoggedIn: () => Boolean(user), getLoggedUserData: () => user },
@@ -23,14 +23,14 @@ test.each([
   ],
   ["adds no parameters for a visitor", "https://a.example/?x=1", undefined, "?x=1"],
 ])("%s", (_case, url, user, query) => {
-  expect(buildInfoPageUrl(clinicKiv({ url }, user), "blog")).toBe(`https://a.example/${query}`);
+  expect(buildInfoPageUrl(createClinicKiv({ url }, user), "blog")).toBe(`https://a.example/${query}`);
 });
 
 test.each([
   ["keeps a relative URL", { url: "news.html" }, "news.html"],
   ["returns an empty text for a menu entry without a URL", {}, ""],
 ])("%s", (_case, entry, expected) => {
-  expect(buildInfoPageUrl(clinicKiv(entry, patient), "blog")).toBe(expected);
+  expect(buildInfoPageUrl(createClinicKiv(entry, patient), "blog")).toBe(expected);
 });
 
 beforeEach(() => {
@@ -38,7 +38,7 @@ beforeEach(() => {
 });
 
 test("hides the loading mask and shows the footer if the user leaves before the page has loaded", () => {
-  const KIV = clinicKiv({ url: "about:blank" });
+  const KIV = createClinicKiv({ url: "about:blank" });
   KIV.TM.blockLoading = vi.fn();
   KIV.TM.unblockLoading = vi.fn();
   const view = new ExternalPageView(KIV, "blog", "App Menu Blog");
@@ -53,8 +53,8 @@ test.each([
   ["redirects a visitor to the sign-in if the clinic requires it", { login_required: "1" }, undefined, 0],
   ["shows the page to a visitor if no sign-in is required", { login_required: 0 }, undefined, 1],
   ["shows the page to a patient", { login_required: 1 }, patient, 1],
-])("%s", (_case, entry, user, shown) => {
-  const KIV = clinicKiv(entry, user);
+])("%s", (_case, entry, user, expectedShowCount) => {
+  const KIV = createClinicKiv(entry, user);
   const show = vi.fn();
   KIV.mainRegion = { show } as never;
   KIV.changePage = vi.fn();
@@ -68,7 +68,7 @@ test.each([
   history.start("/");
   history.stop();
   location.hash = "";
-  expect(show).toHaveBeenCalledTimes(shown);
-  const toSignIn = vi.mocked(KIV.changePage).mock.calls;
-  expect(toSignIn).toEqual(shown ? [] : [["login", null, { anchor: { page: "blog", route: "blog" } }]]);
+  expect(show).toHaveBeenCalledTimes(expectedShowCount);
+  const pageChanges = vi.mocked(KIV.changePage).mock.calls;
+  expect(pageChanges).toEqual(expectedShowCount ? [] : [["login", null, { anchor: { page: "blog", route: "blog" } }]]);
 });

@@ -18,11 +18,16 @@ test.each([
     false,
     ["availabilities", "deferred"],
   ],
-  ["a user who must still enter a code", { route: "login/otp", isLoggedIn: true, landing: "#own" }, true, undefined],
-  ["a visitor of a clinic with its own sign-in page", { route: "login/forgot", landing: "#own" }, false, undefined],
+  [
+    "a user who must still enter a code",
+    { route: "login/otp", isLoggedIn: true, landingPage: "#own" },
+    true,
+    undefined,
+  ],
+  ["a visitor of a clinic with its own sign-in page", { route: "login/forgot", landingPage: "#own" }, false, undefined],
 ])(
   "allows or redirects the sign-in pages for %s",
-  (_who, { route, isLoggedIn = false, landing: landingPage }: GuardCase, isAllowed, target) => {
+  (_who, { route, isLoggedIn = false, landingPage }: GuardCase, isAllowed, target) => {
     window.location.hash = "";
     const changePage = vi.fn();
     const { KIV } = fakeKivWithPageHelpers({
@@ -73,7 +78,7 @@ test("skips the sign-in page when a signed-in user goes back or forward", () => 
 interface GuardCase {
   route: string;
   isLoggedIn?: boolean;
-  landing?: string;
+  landingPage?: string;
 }
 
 test("posts the fields to the identity provider in order, even a field named submit", () => {

@@ -4,7 +4,7 @@ import type { EpisodeFields } from "../../health-record/episode.ts";
 import { getEpisodeTitle, isListedUnderTag, toSortedEpisodes } from "./episodes.ts";
 
 const KIV = fakeKiv({ config: { getInstanceConfig: () => undefined } });
-const toDisplayedEpisodes = (...episodes: Partial<EpisodeFields>[]) =>
+const createDisplayedEpisodes = (...episodes: Partial<EpisodeFields>[]) =>
   toSortedEpisodes(
     KIV,
     episodes.map((episode, index) => ({ episodeid: String(index), ...episode })),
@@ -39,12 +39,12 @@ it.each<[string, Partial<EpisodeFields>, string, string]>([
   ],
   ["nothing", {}, "", ""],
 ])("takes the date of an episode from %s", (_, episode, start, text) => {
-  expect(toDisplayedEpisodes(episode)[0]).toMatchObject({ start, start_day_month_year: text });
+  expect(createDisplayedEpisodes(episode)[0]).toMatchObject({ start, start_day_month_year: text });
 });
 
 it("sorts episodes by date, the newest first, and those without a date last", () => {
   const days = ["01/05/2020", "", "02/05/2021", "01/05/2020"];
-  expect(toDisplayedEpisodes(...days.map((start) => ({ start }))).map(({ episodeid }) => episodeid)).toEqual([
+  expect(createDisplayedEpisodes(...days.map((start) => ({ start }))).map(({ episodeid }) => episodeid)).toEqual([
     "2",
     "0",
     "3",
@@ -54,7 +54,7 @@ it("sorts episodes by date, the newest first, and those without a date last", ()
 
 it("uses the service as title of an episode, otherwise its own title, and the doctor's name for emails", () => {
   const description = { title: "Visit", typologyTitle: "Cardiology", activityTitle: "ECG", resourceName: "Dr. Serra" };
-  const [episodeWithService, emailEpisode, episodeWithTitle] = toDisplayedEpisodes(
+  const [episodeWithService, emailEpisode, episodeWithTitle] = createDisplayedEpisodes(
     { description },
     { description, category: "4" },
     { description: { title: "Visit", activityTitle: "ECG" } },
@@ -65,7 +65,7 @@ it("uses the service as title of an episode, otherwise its own title, and the do
 });
 
 it("finds episodes with the tag and episodes without any tag", () => {
-  const taggedEpisodes = toDisplayedEpisodes(
+  const taggedEpisodes = createDisplayedEpisodes(
     { tags: "Heart, Skin" },
     { tags: "Skin" },
     { tags: null },

@@ -11,7 +11,7 @@ let respondFunctions: ((response: EpisodesResponse) => void)[];
 let dossierOTPVerification: number;
 let isIntegrated: boolean;
 const alert = vi.fn();
-const onAuthPage = vi.fn();
+const onCodeRequired = vi.fn();
 const KIV = fakeKiv({
   querystring: { enableNewDossier: "1" },
   localStorage: createTestWindowStore(),
@@ -32,7 +32,7 @@ const KIV = fakeKiv({
     return response;
   },
 });
-KIV.on("new-dossier:auth", onAuthPage);
+KIV.on("new-dossier:auth", onCodeRequired);
 KIV.commands.setHandlers({ "KIV:alert": (options) => alert(options?.type), "KIV:clearAlert": () => alert("none") });
 
 beforeEach(() => {
@@ -40,7 +40,7 @@ beforeEach(() => {
   dossierOTPVerification = 1;
   isIntegrated = false;
   alert.mockClear();
-  onAuthPage.mockClear();
+  onCodeRequired.mockClear();
 });
 
 const createListResponse = (...ids: string[]): EpisodesResponse => ({
@@ -85,21 +85,21 @@ it.each<[string, number, EpisodesResponse, string | undefined, number]>([
 ])("if the episodes cannot be fetched, %s", async (_, requiresCode, response, expectedError, redirectCount) => {
   dossierOTPVerification = requiresCode;
   const store = createDossierStore(KIV, "7");
-  const fetching = store.dispatch(fetchEpisodes(KIV));
+  const fetchResult = store.dispatch(fetchEpisodes(KIV));
   respondFunctions[0]?.(response);
-  await fetching;
+  await fetchResult;
   expect(store.getState().episodes.errorMessage).toBe(expectedError);
-  expect(onAuthPage).toHaveBeenCalledTimes(redirectCount);
+  expect(onCodeRequired).toHaveBeenCalledTimes(redirectCount);
 });
 
 it("keeps the episodes when a refresh fails", async () => {
   const store = createDossierStore(KIV, "7");
-  const fetching = store.dispatch(fetchEpisodes(KIV));
+  const fetchResult = store.dispatch(fetchEpisodes(KIV));
   respondFunctions[0]?.(createListResponse("1"));
-  await fetching;
-  const refreshing = store.dispatch(fetchEpisodes(KIV));
+  await fetchResult;
+  const refreshResult = store.dispatch(fetchEpisodes(KIV));
   respondFunctions[1]?.({ result: "ERROR", msg: "Busy" });
-  await refreshing;
+  await refreshResult;
   expect(store.getState().episodes.data).toHaveLength(1);
   store.dispatch(clearEpisodes());
   expect(store.getState().episodes.data).toBeUndefined();

@@ -7,9 +7,9 @@ vi.mock("../../utilities/promises.ts", async (original) => ({
   waitForInterruptedRequests: async () => {},
 }));
 
-const ACTIVE = 0;
-const CANCELLED = 3;
-const swap = { resid: "2", replaceable_resid: "1" };
+const ACTIVE_STATUS = 0;
+const CANCELLED_STATUS = 3;
+const offer = { resid: "2", replaceable_resid: "1" };
 
 const alert = vi.fn();
 const goToPrintReservation = vi.fn();
@@ -21,7 +21,7 @@ beforeEach(() => {
 type CheckedStates = ([kept: number, given: number] | "nothing")[];
 
 /** Runs a swap. `checkedStates` has the states of both appointments for each check of the change tracker. */
-async function run(answer: object | "exception" | undefined, checkedStates: CheckedStates = []) {
+async function runSwap(swapResponse: object | "exception" | undefined, checkedStates: CheckedStates = []) {
   let requestCount = 0;
   const KIV = fakeKiv({
     TM: { blockLoading: () => {}, unblockLoading: () => {} },
@@ -32,16 +32,16 @@ async function run(answer: object | "exception" | undefined, checkedStates: Chec
     isLoggedIn: () => true,
     localStorage: createTestWindowStore({}, "1"),
     ajaxRest: async ({ searchPath }: { searchPath?: string }) => {
-      if (!searchPath && answer === "exception") throw undefined;
-      if (!searchPath) return answer ?? { result: "ERROR", exception: "NO_ANSWER" };
+      if (!searchPath && swapResponse === "exception") throw undefined;
+      if (!searchPath) return swapResponse ?? { result: "ERROR", exception: "NO_ANSWER" };
       const states = checkedStates[Math.floor(requestCount++ / 2)];
       if (!states || states === "nothing") return { result: "ERROR", exception: "NO_ANSWER" };
       return { result: "OK", return: { is_pending: states[searchPath.endsWith("/2") ? 0 : 1] } };
     },
   });
   KIV.commands.setHandlers({ "KIV:alert": alert });
-  const isOnOffer = await swapAppointments(KIV, swap);
-  return [goToPrintReservation.mock.calls[0]?.[0] ?? alert.mock.calls[0]?.[0].type, isOnOffer];
+  const isStillOffered = await swapAppointments(KIV, offer);
+  return [goToPrintReservation.mock.calls[0]?.[0] ?? alert.mock.calls[0]?.[0].type, isStillOffered];
 }
 
 it.each<[string, object | "exception" | undefined, CheckedStates, string | undefined, boolean?]>([
@@ -49,23 +49,23 @@ it.each<[string, object | "exception" | undefined, CheckedStates, string | undef
   [
     "keeps the old appointment if the slot is no longer available",
     { result: "ERROR" },
-    [[CANCELLED, ACTIVE]],
+    [[CANCELLED_STATUS, ACTIVE_STATUS]],
     "danger",
     false,
   ],
-  ["keeps the offer after a temporary error", "exception", [[ACTIVE, ACTIVE]], undefined],
+  ["keeps the offer after a temporary error", "exception", [[ACTIVE_STATUS, ACTIVE_STATUS]], undefined],
   [
     "recognizes that an earlier tap has already swapped the appointments",
     { result: "ERROR" },
-    [[ACTIVE, CANCELLED]],
+    [[ACTIVE_STATUS, CANCELLED_STATUS]],
     "2",
   ],
   [
     "finds out that the swap was successful although the response was lost",
     undefined,
     [
-      [ACTIVE, ACTIVE],
-      [ACTIVE, CANCELLED],
+      [ACTIVE_STATUS, ACTIVE_STATUS],
+      [ACTIVE_STATUS, CANCELLED_STATUS],
     ],
     "2",
   ],
@@ -73,12 +73,12 @@ it.each<[string, object | "exception" | undefined, CheckedStates, string | undef
     "finds out that the request has not arrived",
     undefined,
     [
-      [ACTIVE, ACTIVE],
-      [ACTIVE, ACTIVE],
+      [ACTIVE_STATUS, ACTIVE_STATUS],
+      [ACTIVE_STATUS, ACTIVE_STATUS],
     ],
     "warning",
   ],
   ["shows a warning if the result cannot be found out", undefined, ["nothing", "nothing"], "warning"],
-])("%s", async (_name, answer, checkedStates, expectedResult, isOnOffer = true) => {
-  expect(await run(answer, checkedStates)).toEqual([expectedResult, isOnOffer]);
+])("%s", async (_name, swapResponse, checkedStates, expectedResult, isStillOffered = true) => {
+  expect(await runSwap(swapResponse, checkedStates)).toEqual([expectedResult, isStillOffered]);
 });

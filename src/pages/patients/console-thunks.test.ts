@@ -6,17 +6,17 @@ import { cancelPatientAppointment, fetchAndShowAppointments, showAppointments } 
 import { createPatientsApp } from "./patients-app.ts";
 import { createPatientConsoleStore } from "./store.ts";
 
-const cancellationMock = vi.hoisted(() => ({ end: (_: ReservationFields) => {} }));
+const cancellationMock = vi.hoisted(() => ({ showResult: (_: ReservationFields) => {} }));
 vi.mock("../../staff/staff-cancellation.ts", () => ({
-  async cancelAppointmentForPatient(_: unknown, __: unknown, ___: unknown, show: typeof cancellationMock.end) {
-    cancellationMock.end = show;
+  async cancelAppointmentForPatient(_: unknown, __: unknown, ___: unknown, show: typeof cancellationMock.showResult) {
+    cancellationMock.showResult = show;
   },
 }));
-const lists: { userid: unknown; respond(): void }[] = [];
+const listRequests: { userid: unknown; respond(): void }[] = [];
 vi.mock("./requests.ts", () => ({
   fetchAppointments: (_: unknown, __: unknown, { userid }: { userid: unknown }) =>
     new Promise((resolve) => {
-      lists.push({ userid, respond: () => resolve({ response: { result: "OK" }, reservations: [], list: [] }) });
+      listRequests.push({ userid, respond: () => resolve({ response: { result: "OK" }, reservations: [], list: [] }) });
     }),
 }));
 
@@ -48,14 +48,14 @@ test("marks a cancelled appointment at once, but not in the next patient's list"
     ]),
   );
   void cancelPatientAppointment(KIV, app, { resid: "7" }, "");
-  cancellationMock.end({ is_pending: 4 });
+  cancellationMock.showResult({ is_pending: 4 });
   expect(getListedStates()).toEqual([4, 0]);
 
   const nextStore = createStoreFor("2");
   const loading = nextStore.dispatch(fetchAndShowAppointments(KIV, app, { userid: "2" }));
-  cancellationMock.end({ is_pending: 4 });
+  cancellationMock.showResult({ is_pending: 4 });
   expect(nextStore.getState().reservations).toMatchObject({ status: "pending", data: {} });
-  lists[0]?.respond();
+  listRequests[0]?.respond();
   await loading;
   expect(nextStore.getState().reservations.data).toEqual({ future: [], past: [] });
 });

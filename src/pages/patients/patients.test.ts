@@ -70,7 +70,7 @@ it.each([
   ["a visitor", {}, ["login", null, { anchor: { page: "patients", route: "patients/user/42/print/9" } }]],
   ["a visitor who has just booked", { localStorage: { get: () => ({ resid: "9" }) } }, undefined],
   ["an operator", { isLoggedIn: yes }, undefined],
-])("lets %s open the page, or redirects to the right one", (_, members, target) => {
+])("lets %s open the page, or redirects to the right one", (_, members, expectedPageChange) => {
   const changePage = vi.fn();
   const KIV = fakeKiv({
     changePage,
@@ -80,8 +80,8 @@ it.each([
     getCurrentRoute: () => "patients/user/42/print/9",
     ...members,
   });
-  expect(patientsGuard(KIV)).toBe(!target);
-  expect(changePage.mock.calls).toEqual(target ? [target] : []);
+  expect(patientsGuard(KIV)).toBe(!expectedPageChange);
+  expect(changePage.mock.calls).toEqual(expectedPageChange ? [expectedPageChange] : []);
 });
 
 const createStaffKiv = (
@@ -119,7 +119,7 @@ const patient: UserFields = {
   custom_1: "Dr. Who",
   custom_2: "1",
 };
-const own = {
+const customFieldSettings = {
   customsLoginConfigurations: {
     custom_2: { enabled: 1, specific: "May call", properties: { type: 6 } },
     custom_1: { enabled: "1", specific: "Family doctor", properties: { type: 1 } },
@@ -131,7 +131,7 @@ test.each<[string, object, Record<string, unknown>, string]>([
   [
     "the front desk",
     {},
-    own,
+    customFieldSettings,
     "Mobile=1 Home Telephone=2 Email=a@b.example Gender=Kiv Gender Female Language=English " +
       "Privacy: accepted=Yes Privacy Promotions=Privacy Not Given Privacy Review=No May call=Yes Family doctor=Dr. Who",
   ],

@@ -6,7 +6,7 @@ import { goBackToAnchorPageWithUserID } from "./anchor-page.ts";
 import { formatCommunicationData, getCommunicationChannels } from "./communication-channels.ts";
 import { getProfileAccess, type ProfileAccessContext } from "./profile-guard.ts";
 
-const createRequest = (fields: Partial<ProfileAccessContext>): ProfileAccessContext => ({
+const createAccessContext = (fields: Partial<ProfileAccessContext>): ProfileAccessContext => ({
   route: "profile/edit",
   user: "nobody",
   allowsRegistration: true,
@@ -43,8 +43,8 @@ describe("access to profile pages", () => {
     [{ user: "patient", route: "profile/family", allowsFamilies: false }, "landing"],
     [{ user: "patient", route: "profile/family/12", allowsFamilies: false }, "open"],
     [{ user: "back-office", route: "profile/family/12", canUpdatePatients: true }, "landing"],
-  ])("%o: %s", (requestFields, expectedAccess) => {
-    expect(getProfileAccess(createRequest(requestFields))).toBe(expectedAccess);
+  ])("%o: %s", (contextFields, expectedAccess) => {
+    expect(getProfileAccess(createAccessContext(contextFields))).toBe(expectedAccess);
   });
 });
 

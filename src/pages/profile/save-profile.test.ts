@@ -7,7 +7,7 @@ import type { FormValues } from "./form/types.ts";
 import { familyMemberDataChange, ownDataChange } from "./profile-changes.ts";
 import { getFieldsToSend, saveUserChanges } from "./save-profile.ts";
 
-const code = "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED";
+const codeSentException = "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED";
 const noResponse = { result: "ERROR", exception: "NO_ANSWER" } as const;
 
 beforeEach(() => {
@@ -20,17 +20,17 @@ afterEach(() => void vi.useRealTimers());
  * Signs in a user of a clinic that verifies new contacts. `stored` is the platform's record, or undefined if it cannot
  * be fetched.
  */
-function createClinic(stored: object | undefined) {
+function createClinic(platformRecord: object | undefined) {
   const { KIV, place: getOpenPage, signIn } = fakeKivWithSession({ settings: { validation_required: 0 } });
   signIn({ validated: 5, city: "Verona", parents: { 8: "Leo Neri" } });
   KIV.isValidationEnabled = () => true;
   KIV.ajaxRest = (async (_: RequestOptions) =>
-    stored ? { result: "OK", return: stored } : noResponse) as unknown as typeof KIV.ajaxRest;
+    platformRecord ? { result: "OK", return: platformRecord } : noResponse) as unknown as typeof KIV.ajaxRest;
   const alerts: unknown[] = [];
   KIV.commands.setHandler("KIV:alert", (alert) => void alerts.push([alert?.type, alert?.msg]));
   const form = { showErrors: vi.fn(), markSaved: vi.fn(), clearPassword: vi.fn(), sendAgain: vi.fn() };
   const save = async (data: FormValues, response: ResponseEnvelope, userid = 7) => {
-    const goOn = vi.fn();
+    const openNextPage = vi.fn();
     const kind = userid === 7 ? ownDataChange : familyMemberDataChange;
     const savingPromise = saveUserChanges(KIV, kind, {
       userid,
@@ -38,14 +38,14 @@ function createClinic(stored: object | undefined) {
       data,
       form,
       send: async () => response,
-      openNextPage: goOn,
+      openNextPage,
     });
     await vi.advanceTimersByTimeAsync(3000);
     await savingPromise;
     return {
-      told: alerts,
-      nextPageAlerts: goOn.mock.calls.map(([alert]) => [alert.type, alert.msg]),
-      place: getOpenPage() ?? "",
+      alerts,
+      nextPageAlerts: openNextPage.mock.calls.map(([alert]) => [alert.type, alert.msg]),
+      openPage: getOpenPage() ?? "",
     };
   };
   return { KIV, form, save };
@@ -69,17 +69,23 @@ it.each<[string, FormValues, ResponseEnvelope, object, object, number?]>([
   [
     "given a new number, which waits for its code",
     { phone: "1" },
-    createRefusal({ exception: code }),
+    createRefusal({ exception: codeSentException }),
     {},
-    { place: "login vcode" },
+    { openPage: "login vcode" },
   ],
-  ["the same without an answer", { phone: "1" }, noResponse, { phone: "1", validated: "" }, { place: "login vcode" }],
+  [
+    "the same without an answer",
+    { phone: "1" },
+    noResponse,
+    { phone: "1", validated: "" },
+    { openPage: "login vcode" },
+  ],
   [
     "the same, saved once more",
     { phone: "1" },
     { result: "OK" },
     { phone: "1", validated: "" },
-    { place: "login vcode" },
+    { openPage: "login vcode" },
   ],
   [
     "given a number that is confirmed",
@@ -91,14 +97,14 @@ it.each<[string, FormValues, ResponseEnvelope, object, object, number?]>([
   [
     "a relative's, whose contact nobody confirms",
     { phone: "1" },
-    createRefusal({ exception: code }),
+    createRefusal({ exception: codeSentException }),
     {},
     { nextPageAlerts: [["info", "Text"]] },
     8,
   ],
-])("counts data as saved: %s", async (_, data, response, stored, expected, userid) => {
-  const { form, save } = createClinic(stored);
-  expect(await save(data, response, userid)).toEqual({ told: [], nextPageAlerts: [], place: "", ...expected });
+])("counts data as saved: %s", async (_, data, response, platformRecord, expected, userid) => {
+  const { form, save } = createClinic(platformRecord);
+  expect(await save(data, response, userid)).toEqual({ alerts: [], nextPageAlerts: [], openPage: "", ...expected });
   expect(form.markSaved).toHaveBeenCalledOnce();
 });
 
@@ -112,7 +118,7 @@ it.each<[string, ResponseEnvelope, string, object[]]>([
   ["a refused field", createRefusal({ return: { city: "Wrong" } }), "Text", [{ city: "Wrong" }]],
 ])("shows why data were refused, and marks the fields: %s", async (_, response, text, errors) => {
   const { form, save } = createClinic({ city: "Verona" });
-  expect(await save({ city: "Roma" }, response)).toMatchObject({ told: [["danger", text]], nextPageAlerts: [] });
+  expect(await save({ city: "Roma" }, response)).toMatchObject({ alerts: [["danger", text]], nextPageAlerts: [] });
   expect(form.showErrors.mock.calls.flat()).toEqual(errors);
   expect(form.markSaved).not.toHaveBeenCalled();
 });
@@ -121,7 +127,7 @@ it("keeps the form open if the user has typed more meanwhile", async () => {
   const { form, save } = createClinic({ city: "Roma" });
   form.markSaved.mockReturnValue(true);
   expect(await save({ city: "Roma" }, noResponse)).toMatchObject({
-    told: [["success", "Kiv Changes Saved"]],
+    alerts: [["success", "Kiv Changes Saved"]],
     nextPageAlerts: [],
   });
 });

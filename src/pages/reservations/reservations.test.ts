@@ -97,17 +97,21 @@ it("opens the right page for every URL, including old ones from emails", () => {
 
 it.each([
   ["a visitor", {}, ["login", null, { anchor: { page: "reservations", route: "reservations/print/7" } }]],
-  ["a visitor who has just booked", { booked: { resid: "7" } }, undefined],
+  ["a visitor who has just booked", { bookedReservation: { resid: "7" } }, undefined],
   [
     "an operator",
     { isLoggedIn: yes, isAdminLoggedIn: yes, route: "reservations/userid/5/print/7/fromPage/home" },
     ["patients", "patients/user/5/print/7"],
   ],
   ["a patient", { isLoggedIn: yes }, undefined],
-  ["a patient without this menu", { isLoggedIn: yes, sees: "search", route: "reservations" }, ["dossier"]],
-  ["a patient without this menu, who opens a single appointment,", { isLoggedIn: yes, sees: "search" }, undefined],
-])("allows or redirects %s", (_, options: Visitor, expectedTarget) => {
-  const { booked, sees = "cancelReservations", route = "reservations/print/7", ...members } = options;
+  ["a patient without this menu", { isLoggedIn: yes, visibleMenu: "search", route: "reservations" }, ["dossier"]],
+  [
+    "a patient without this menu, who opens a single appointment,",
+    { isLoggedIn: yes, visibleMenu: "search" },
+    undefined,
+  ],
+])("allows or redirects %s", (_, options: GuardOptions, expectedTarget) => {
+  const { bookedReservation, visibleMenu = "cancelReservations", route = "reservations/print/7", ...members } = options;
   const changePage = vi.fn();
   const KIV = fakeKiv({
     changePage,
@@ -115,17 +119,17 @@ it.each([
     isLoggedIn: no,
     isAdminLoggedIn: no,
     getCurrentRoute: () => route,
-    localStorage: { get: () => booked },
-    TM: { isMenuPageVisibileForUserRole: (name: string) => name === sees },
+    localStorage: { get: () => bookedReservation },
+    TM: { isMenuPageVisibileForUserRole: (name: string) => name === visibleMenu },
     ...members,
   });
   expect(reservationsGuard(KIV)).toBe(!expectedTarget);
   expect(changePage.mock.calls).toEqual(expectedTarget ? [expectedTarget] : []);
 });
 
-interface Visitor {
-  booked?: object;
-  sees?: string;
+interface GuardOptions {
+  bookedReservation?: object;
+  visibleMenu?: string;
   route?: string;
   isLoggedIn?: () => boolean;
   isAdminLoggedIn?: () => boolean;

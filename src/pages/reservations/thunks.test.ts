@@ -16,11 +16,11 @@ import {
 type ListResponse = { result: string; msg?: string; additional_data?: object; list?: ReservationFields[] };
 
 const changePage = vi.fn();
-const clearedCaches = vi.fn();
+const clearCache = vi.fn();
 const cancel = vi.fn();
 const alerts: { type?: string; msg?: string }[] = [];
 /** Pending requests for the list: the user's id, and a function that responds. */
-let requests: { userid: unknown; answer: (response: ListResponse) => void }[];
+let requests: { userid: unknown; respond: (response: ListResponse) => void }[];
 let isSynced: boolean;
 let sync: Promise<unknown>;
 let isPortal: boolean;
@@ -43,7 +43,7 @@ function createReservationList() {
           receivedReservations = response.list ?? [];
           resolve(response);
         };
-        requests.push({ userid: querystring.userid, answer: respond });
+        requests.push({ userid: querystring.userid, respond });
       }),
     toJSON: () => receivedReservations,
   };
@@ -59,7 +59,7 @@ beforeEach(() => {
     changePage,
     log: vi.fn(),
     getCurrentPage: () => "reservations",
-    clearResponseCacheItemsByJsonFn: clearedCaches,
+    clearResponseCacheItemsByJsonFn: clearCache,
     isFromKEZ111: () => false,
     isAdminLoggedIn: () => false,
     isOneTimeUser: () => false,
@@ -88,9 +88,9 @@ it("fetches each person's list once, and ignores late responses for another pers
   dispatch(setListUser("2"));
   dispatch(loadReservationsIfNeeded(KIV));
   expect(requests.map(({ userid }) => userid)).toEqual(["1", "2"]);
-  requests[1]?.answer(createListResponse({ resid: "20" }));
+  requests[1]?.respond(createListResponse({ resid: "20" }));
   await waitForPromises();
-  requests[0]?.answer(createListResponse({ resid: "10" }));
+  requests[0]?.respond(createListResponse({ resid: "10" }));
   await waitForPromises();
   expect(getState().reservations).toMatchObject({ requesting: false, data: [{ resid: "20" }] });
 
@@ -100,10 +100,10 @@ it("fetches each person's list once, and ignores late responses for another pers
 
   dispatch(setListUser("3"));
   dispatch(loadReservationsIfNeeded(KIV));
-  const failedPage = vi.spyOn(pageProblem, "showFailedPage").mockImplementation(() => {});
-  requests[2]?.answer({ result: "ERROR", msg: "Not allowed" });
+  const showFailedPage = vi.spyOn(pageProblem, "showFailedPage").mockImplementation(() => {});
+  requests[2]?.respond({ result: "ERROR", msg: "Not allowed" });
   await waitForPromises();
-  expect(failedPage).toHaveBeenCalledOnce();
+  expect(showFailedPage).toHaveBeenCalledOnce();
   expect(getState().reservations).toMatchObject({ requesting: false, data: [] });
   expect(alerts).toEqual([{ type: "danger", msg: "Not allowed" }]);
 });
@@ -114,13 +114,13 @@ it("shows an appointment from another page without a request, and fetches the li
   expect([requests.length, getState().reservation]).toEqual([0, { resid: "5" }]);
   // A single appointment is not a complete list, so a failed request must still show the error page.
   void dispatch(fetchReservationList(KIV, undefined, true));
-  requests[0]?.answer({ result: "ERROR" });
+  requests[0]?.respond({ result: "ERROR" });
   await waitForPromises();
   dispatch(loadReservationsIfNeeded(KIV));
-  const failedPage = vi.spyOn(pageProblem, "showFailedPage").mockImplementation(() => {});
-  requests[1]?.answer({ result: "ERROR" });
+  const showFailedPage = vi.spyOn(pageProblem, "showFailedPage").mockImplementation(() => {});
+  requests[1]?.respond({ result: "ERROR" });
   await waitForPromises();
-  expect(failedPage).toHaveBeenCalledOnce();
+  expect(showFailedPage).toHaveBeenCalledOnce();
 });
 
 it("takes only the requested appointment from storage", () => {
@@ -166,7 +166,7 @@ it.each([
   await dispatch(loadReservationsIfNeeded(KIV, false, "5"));
   detailResponse = Promise.resolve(response);
   dispatch(fetchReservationList(KIV, undefined, true));
-  requests[0]?.answer(createListResponse({ resid: "6" }));
+  requests[0]?.respond(createListResponse({ resid: "6" }));
   await waitForPromises();
   expect(getState().reservations.data).toHaveLength(1);
   expect(changePage.mock.calls.map(([, , { alert }]) => alert.msg)).toEqual(expectedAlert ? [expectedAlert] : []);
@@ -179,7 +179,7 @@ it("switches to the family member whose appointment a link opens in a portal", a
   dispatch(selectReservationById(KIV, "9"));
   await waitForPromises();
   expect(requests.map(({ userid }) => userid)).toEqual(["2"]);
-  requests[0]?.answer(createListResponse({ resid: "9", startTime: "09:00" }));
+  requests[0]?.respond(createListResponse({ resid: "9", startTime: "09:00" }));
   await waitForPromises();
   expect(getState()).toMatchObject({ userid: "2", reservation: { resid: "9", startTime: "09:00" } });
 });
@@ -203,7 +203,7 @@ it("cancels an appointment, allows a new booking of the prescription and updates
   cancel.mockResolvedValueOnce({ result: "OK", msg: "Cancelled" });
   dispatch(cancelAppointment(KIV, reservation, "ill"));
   await waitForPromises();
-  requests[0]?.answer(createListResponse({ ...reservation, is_pending: 3 }));
+  requests[0]?.respond(createListResponse({ ...reservation, is_pending: 3 }));
   await waitForPromises();
   expect(cancel).toHaveBeenLastCalledWith(reservation, "ill");
   expect(getState().reservation).toMatchObject({ resid: "5", is_pending: 3 });
@@ -216,7 +216,7 @@ it("cancels an appointment, allows a new booking of the prescription and updates
       { activityid: "4", booked: 1 },
     ],
   });
-  expect(clearedCaches.mock.calls.flat()).toEqual(["search_reservations", "reservations"]);
+  expect(clearCache.mock.calls.flat()).toEqual(["search_reservations", "reservations"]);
 });
 
 it("shows a cancelled appointment as cancelled even if the list cannot be refreshed", async () => {
@@ -225,7 +225,7 @@ it("shows a cancelled appointment as cancelled even if the list cannot be refres
   cancel.mockResolvedValueOnce({ result: "OK", msg: "Cancelled" });
   dispatch(cancelAppointment(KIV, reservation, "ill"));
   await waitForPromises();
-  requests[0]?.answer({ result: "ERROR", msg: "Not now" });
+  requests[0]?.respond({ result: "ERROR", msg: "Not now" });
   await waitForPromises();
   expect(getState()).toMatchObject({ reservation: { is_pending: 3 }, reservations: { data: [{ is_pending: 3 }] } });
   expect(alerts.at(-1)).toMatchObject({ type: "success", msg: "Cancelled" });
@@ -243,11 +243,11 @@ it.each([
   ["stopped by an exception that the patient has seen", exception, 0, undefined],
   ["without a response, but successful", noResponse, 3, "success"],
   ["without a response, and not successful", noResponse, 0, "warning"],
-])("checks the appointment if a cancellation is %s", async (_, outcome, is_pending, expectedAlert) => {
+])("checks the appointment if a cancellation is %s", async (_, cancellationResult, is_pending, expectedAlert) => {
   vi.useFakeTimers({ toFake: ["setTimeout"] });
   const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5", is_pending: 0 } });
   await dispatch(loadReservationsIfNeeded(KIV, false, "5"));
-  cancel.mockReturnValueOnce(Promise.resolve(outcome));
+  cancel.mockReturnValueOnce(Promise.resolve(cancellationResult));
   detailResponse = Promise.resolve({ result: "OK", return: { resid: "5", is_pending } });
   dispatch(cancelAppointment(KIV, reservation, "ill"));
   await vi.advanceTimersByTimeAsync(5000);
@@ -264,7 +264,7 @@ it("detects a successful cancellation without a response while another person's 
   dispatch(cancelAppointment(KIV, reservation, "ill"));
   dispatch(setListUser("2"));
   await waitForPromises();
-  requests[0]?.answer(createListResponse({ resid: "20" }));
+  requests[0]?.respond(createListResponse({ resid: "20" }));
   await waitForPromises();
   expect(alerts.at(-1)).toMatchObject({ type: "success", msg: "Kiv Cancellation Arrived" });
 });
@@ -273,13 +273,13 @@ it("keeps showing an appointment that was opened during another one's cancellati
   const { dispatch, getState } = createReservationsStore(KIV);
   const bothReservations = createListResponse({ resid: "5" }, { resid: "6" });
   dispatch(loadReservationsIfNeeded(KIV, false, "5"));
-  requests[0]?.answer(bothReservations);
+  requests[0]?.respond(bothReservations);
   await waitForPromises();
   cancel.mockResolvedValueOnce({ result: "OK" });
   dispatch(cancelAppointment(KIV, reservation, "ill"));
   dispatch(selectReservationById(KIV, "6"));
   await waitForPromises();
-  requests[1]?.answer(bothReservations);
+  requests[1]?.respond(bothReservations);
   await waitForPromises();
   expect(getState().reservation).toEqual({ resid: "6" });
 });
@@ -297,8 +297,8 @@ it.each([
   ["unless the request fails", () => Promise.reject({}), 0, "warning"],
 ])(
   "waits for the clinic's own appointments and fetches the list %s",
-  async (_, outcome, expectedRequests, expectedAlert) => {
-    sync = outcome();
+  async (_, waitForSync, expectedRequests, expectedAlert) => {
+    sync = waitForSync();
     const { dispatch } = createReservationsStore(KIV);
     dispatch(waitForReservationsSync(KIV));
     await waitForPromises();
@@ -315,7 +315,7 @@ it("saves the settings that are sent with the list", async () => {
     kiv_configurations,
     checkin_reservation_additional_fields_configurations_by_instance: checkin,
   };
-  requests[0]?.answer({ ...createListResponse(), additional_data });
+  requests[0]?.respond({ ...createListResponse(), additional_data });
   await waitForPromises();
   expect(getState()).toMatchObject({ additionalData: { kiv_configurations }, checkinConfigs: checkin });
 });

@@ -27,7 +27,7 @@ const createReservation = (
   endTime,
   talk_to_doctor_enabled,
 });
-const issue = (resourceid: string, updated_timestamp: number, status = 1, last_modifierid = "1"): TalkIssue => ({
+const createIssue = (resourceid: string, updated_timestamp: number, status = 1, last_modifierid = "1"): TalkIssue => ({
   id: `${resourceid}-${updated_timestamp}`,
   resourceid,
   subject: "",
@@ -37,8 +37,8 @@ const issue = (resourceid: string, updated_timestamp: number, status = 1, last_m
   updated_timestamp,
   additional_info: { last_modifierid },
 });
-const order = (issues: TalkIssue[], visits: ReservationFields[]) =>
-  getDoctorContacts(KIV, issues, visits).map(({ machid }) => machid);
+const getContactOrder = (issues: TalkIssue[], reservations: ReservationFields[]) =>
+  getDoctorContacts(KIV, issues, reservations).map(({ machid }) => machid);
 
 it.each<[string, unknown, ReservationFields[], boolean]>([
   ["within the days", 10, [createReservation("7", "11/03/2026")], true],
@@ -59,7 +59,7 @@ it.each<[string, unknown, ReservationFields[], boolean]>([
   ],
 ])("offers a first message to a doctor only after a recent appointment: %s", (_name, days, reservations, isOffered) => {
   settings.talkToDoctorResourceMaxDaysNumOfAvailability = days;
-  expect(order([], reservations)).toEqual(isOffered ? ["7"] : []);
+  expect(getContactOrder([], reservations)).toEqual(isOffered ? ["7"] : []);
 });
 
 it("lists open conversations, then new doctors, then closed ones", () => {
@@ -67,8 +67,14 @@ it("lists open conversations, then new doctors, then closed ones", () => {
   const reservations = ["1", "2", "3", "4", "5"].map((machid) =>
     createReservation(machid, machid > "3" ? "01/01/2026" : "19/03/2026"),
   );
-  const issues = [issue("1", 200), issue("1", 100), issue("2", 150), issue("4", 10, 0), issue("5", 20, 0)];
-  expect(order(issues, reservations)).toEqual(["2", "1", "3", "5", "4"]);
+  const issues = [
+    createIssue("1", 200),
+    createIssue("1", 100),
+    createIssue("2", 150),
+    createIssue("4", 10, 0),
+    createIssue("5", 20, 0),
+  ];
+  expect(getContactOrder(issues, reservations)).toEqual(["2", "1", "3", "5", "4"]);
 });
 
 it("names the last appointment that has taken place, and whether the doctor has written", () => {
@@ -77,7 +83,7 @@ it("names the last appointment that has taken place, and whether the doctor has 
     createReservation("7", "19/03/2026"),
     createReservation("7", "01/03/2026"),
   ];
-  const [contact] = getDoctorContacts(KIV, [issue("7", 5, 1, "1"), issue("7", 9, 0, "7")], reservations);
+  const [contact] = getDoctorContacts(KIV, [createIssue("7", 5, 1, "1"), createIssue("7", 9, 0, "7")], reservations);
   expect(contact).toMatchObject({ last_reservation: { end_date: "19/03/2026" }, new_msg: true, updated: 9 });
 });
 

@@ -42,14 +42,14 @@ const { KIV } = fakeKivWithPageHelpers({
 });
 KIV.TM.blockLoading = KIV.TM.unblockLoading = () => {};
 KIV.commands.setHandlers({ "KIV:alert": alert, "KIV:clearAlert": () => {} });
-const app = (): TalkDoctorApp => ({
+const createApp = (): TalkDoctorApp => ({
   name: "TalkDoctorApp",
   page: "talk_doctor",
   title: "",
   resources: null,
   question: createFreeTextDraft(KIV, "first-message"),
 });
-const countWrites = () => sentRequests.filter((request) => !request.startsWith("GET")).length;
+const countChangeRequests = () => sentRequests.filter((request) => !request.startsWith("GET")).length;
 
 beforeEach(() => {
   [responses, sentRequests, shownView] = [[], [], undefined];
@@ -63,21 +63,21 @@ it("resends a message only after a check that it has not arrived", async () => {
   const arrivedResponse = createOkResponse({ ...issue, notes: [{ text: "Thank you", senderid: 1, created: "" }] });
   responses = [LOST_RESPONSE, LOST_RESPONSE];
   await messages.send("Thank you");
-  expect([getFirstMessage()?.status, getFirstMessage()?.isUnsure, countWrites()]).toEqual([2, true, 1]);
+  expect([getFirstMessage()?.status, getFirstMessage()?.isUnsure, countChangeRequests()]).toEqual([2, true, 1]);
   responses = [LOST_RESPONSE];
   await messages.resend(getFirstMessage()?.fake_id ?? "");
-  expect([getFirstMessage()?.status, countWrites()]).toEqual([2, 1]);
+  expect([getFirstMessage()?.status, countChangeRequests()]).toEqual([2, 1]);
   responses = [createOkResponse(issue), { result: "ERROR", msg: "This conversation is closed." }];
   await messages.resend(getFirstMessage()?.fake_id ?? "");
-  expect([getFirstMessage()?.status, countWrites(), alert.mock.calls.length]).toEqual([2, 2, 1]);
+  expect([getFirstMessage()?.status, countChangeRequests(), alert.mock.calls.length]).toEqual([2, 2, 1]);
   responses = [arrivedResponse];
   await messages.resend(getFirstMessage()?.fake_id ?? "");
-  expect([getFirstMessage()?.status, countWrites()]).toEqual([0, 2]);
+  expect([getFirstMessage()?.status, countChangeRequests()]).toEqual([0, 2]);
 
   const secondPage = createMessageController(KIV, issue, () => {});
   responses = [LOST_RESPONSE, arrivedResponse];
   await secondPage.send("Thank you");
-  expect([secondPage.notes[0]?.status, countWrites()]).toEqual([0, 3]);
+  expect([secondPage.notes[0]?.status, countChangeRequests()]).toEqual([0, 3]);
 
   // The user types the same text again instead of tapping "Try again".
   const thirdPage = createMessageController(KIV, issue, () => {});
@@ -85,19 +85,19 @@ it("resends a message only after a check that it has not arrived", async () => {
   await thirdPage.send("Thank you");
   responses = [createOkResponse(issue), LOST_RESPONSE, arrivedResponse];
   await thirdPage.send("Thank you");
-  expect([thirdPage.notes.map(({ status }) => status), countWrites()]).toEqual([[2, 0], 5]);
+  expect([thirdPage.notes.map(({ status }) => status), countChangeRequests()]).toEqual([[2, 0], 5]);
 });
 
 it("resends a question only after a check that it has not arrived", async () => {
   const onListShown = vi.fn();
   KIV.on("talk_doctor:show", onListShown);
-  startTalk(KIV, app(), { resourceid: "7", resourceName: "" });
+  startTalk(KIV, createApp(), { resourceid: "7", resourceName: "" });
   const sendQuestion = async (...nextResponses: object[]) => {
     responses = nextResponses;
     shownView?.trigger("send:issue", { resourceid: "7", subject: "Tablets", note: "When?" });
     await vi.waitFor(() => expect(responses).toEqual([]));
     await new Promise((resolve) => setTimeout(resolve));
-    return [countWrites(), onListShown.mock.calls.length];
+    return [countChangeRequests(), onListShown.mock.calls.length];
   };
   expect(await sendQuestion(LOST_RESPONSE, LOST_RESPONSE)).toEqual([1, 0]);
   expect(await sendQuestion(LOST_RESPONSE)).toEqual([1, 0]);
@@ -106,7 +106,7 @@ it("resends a question only after a check that it has not arrived", async () => 
 });
 
 it("does not store a list that arrives after the user has left the page", async () => {
-  const leftApp = app();
+  const leftApp = createApp();
   responses = [createOkResponse({ results: [{ id: "9", resourceid: "7", status: 1 }] }), createOkResponse()];
   const isLoaded = showIssuesForResource(KIV, leftApp, "7");
   shownView = {} as View;

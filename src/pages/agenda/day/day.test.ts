@@ -34,7 +34,7 @@ const createClinicKiv = (members: object = {}) =>
     ...members,
   });
 
-const appointment = (resid: string, startTime: string, fields: ReservationFields = {}): ReservationFields => ({
+const createAppointment = (resid: string, startTime: string, fields: ReservationFields = {}): ReservationFields => ({
   resid,
   start_date: "15/06/2026",
   start_date_timestamp: 1_781_481_600,
@@ -43,7 +43,7 @@ const appointment = (resid: string, startTime: string, fields: ReservationFields
   resourceid: "301",
   ...fields,
 });
-const ids = (list: readonly ReservationFields[]) => list.map(({ resid }) => resid).join(" ");
+const joinIds = (list: readonly ReservationFields[]) => list.map(({ resid }) => resid).join(" ");
 
 test("requests all appointments of a day, and only the operator's own bookings for an operator", () => {
   const doctor = getAgendaRequestParams(createClinicKiv(), { start_date: "15/06/2026" });
@@ -77,18 +77,18 @@ test.each([
 
 test("sorts a day by time and finds the next patient", () => {
   const list = sortByStart([
-    appointment("tomorrow", "8:00 am", { start_date: "16/06/2026", start_date_timestamp: 1_781_568_000 }),
-    appointment("afternoon", "1:00 pm"),
-    appointment("noon", "12:00 pm"),
-    appointment("morning", "9:30 am"),
-    appointment("colleague", "9:00 am", { resourceid: "302" }),
+    createAppointment("tomorrow", "8:00 am", { start_date: "16/06/2026", start_date_timestamp: 1_781_568_000 }),
+    createAppointment("afternoon", "1:00 pm"),
+    createAppointment("noon", "12:00 pm"),
+    createAppointment("morning", "9:30 am"),
+    createAppointment("colleague", "9:00 am", { resourceid: "302" }),
   ]);
-  expect(ids(list)).toBe("colleague morning noon afternoon tomorrow");
-  const next = (time: string) =>
+  expect(joinIds(list)).toBe("colleague morning noon afternoon tomorrow");
+  const findNextId = (time: string) =>
     findNextAppointment(createClinicKiv(), list, Date.parse(`2026-06-15T${time}+02:00`))?.resid;
-  expect(["08:00", "09:20", "12:10", "13:20"].map(next)).toEqual(["colleague", "morning", "noon", undefined]);
+  expect(["08:00", "09:20", "12:10", "13:20"].map(findNextId)).toEqual(["colleague", "morning", "noon", undefined]);
   // Skips the offered slot, because no patient has accepted it yet.
-  const listWithOffer = [appointment("offered", "9:20 am", { replaceable_resid: "noon" }), ...list.slice(1)];
+  const listWithOffer = [createAppointment("offered", "9:20 am", { replaceable_resid: "noon" }), ...list.slice(1)];
   expect(findNextAppointment(createClinicKiv(), listWithOffer, Date.parse("2026-06-15T09:20+02:00"))?.resid).toBe(
     "morning",
   );
@@ -96,7 +96,7 @@ test("sorts a day by time and finds the next patient", () => {
   expect(findNextAppointment(headDoctor, list, Date.parse("2026-06-15T08:00+02:00"))?.resid).toBe("morning");
 
   const getShownIds = (KIV: ReturnType<typeof createClinicKiv>, onlyOwn: boolean) =>
-    groupByDay(KIV, list, onlyOwn).map(({ reservations }) => ids(reservations));
+    groupByDay(KIV, list, onlyOwn).map(({ reservations }) => joinIds(reservations));
   expect(getShownIds(createClinicKiv({ isAdvancedResourceLoggedIn: yes }), true)).toEqual([
     "morning noon afternoon",
     "tomorrow",
@@ -130,23 +130,23 @@ test.each<[string, ReservationFields[], string, string | undefined]>([
     "10:10",
     "10:00",
   ],
-])("finds the next appointment: %s", (_, fieldsOfAppointments, time, next) => {
+])("finds the next appointment: %s", (_, fieldsOfAppointments, time, expectedId) => {
   const starts = ["9:00", "9:20", "9:40", "10:00", "10:20"];
   const list = fieldsOfAppointments.map((fields, position) =>
-    appointment(starts[position] ?? "", starts[position] ?? "", fields),
+    createAppointment(starts[position] ?? "", starts[position] ?? "", fields),
   );
-  expect(findNextAppointment(createClinicKiv(), list, Date.parse(`2026-06-15T${time}+02:00`))?.resid).toBe(next);
+  expect(findNextAppointment(createClinicKiv(), list, Date.parse(`2026-06-15T${time}+02:00`))?.resid).toBe(expectedId);
 });
 
 test("ignores the response for a previous day, and shows a failed request as an error", async () => {
-  const resolvers: ((respond: object) => void)[] = [];
+  const resolvers: ((response: object) => void)[] = [];
   const fetch = () => new Promise((resolve) => resolvers.push(resolve));
   let rows: ReservationFields[] = [];
   const KIV = createClinicKiv({ request: () => ({ fetch, toJSON: () => rows }) });
   const store = createAgendaStore(KIV, "start_date=15%2F06%2F2026");
   const first = store.dispatch(fetchReservationsIfNeeded(KIV));
   const second = store.dispatch(updateQueryStringWithParam(KIV, { start_date: "16/06/2026" }));
-  rows = [appointment("of the first day", "09:00")];
+  rows = [createAppointment("of the first day", "09:00")];
   resolvers[0]?.({ result: "OK" });
   await first;
   expect(store.getState().reservations).toMatchObject({ isFetching: true, items: [] });
@@ -159,10 +159,10 @@ test.each([
   ["a visitor", { isLoggedIn: no }, ["login", null, { anchor: { page: "agenda", route: "agenda/7/summary" } }]],
   ["a patient", { getLoggedUserDataField: () => undefined }, ["reservations", "reservations/print/7"]],
   ["a doctor", {}, undefined],
-])("allows or redirects %s", (_, members, target) => {
+])("allows or redirects %s", (_, members, expectedPageChange) => {
   const changePage = vi.fn();
   expect(agendaGuard(createClinicKiv({ changePage, getCurrentRoute: () => "agenda/7/summary", ...members }))).toBe(
-    !target,
+    !expectedPageChange,
   );
-  expect(changePage.mock.calls).toEqual(target ? [target] : []);
+  expect(changePage.mock.calls).toEqual(expectedPageChange ? [expectedPageChange] : []);
 });

@@ -13,10 +13,10 @@ import { createSummaryOperations } from "./summary-operations.ts";
 import { isInVideoWindow } from "./video-outcome.tsx";
 import { createWidgetOptions } from "./widgets/osigu.ts";
 
-interface PendingCall {
-  call: string;
+interface PendingRequest {
+  request: string;
   data?: Record<string, unknown>;
-  answer(response: Partial<ResponseEnvelope> | undefined): void;
+  respond(response: Partial<ResponseEnvelope> | undefined): void;
 }
 
 const reservation: ReservationFields = {
@@ -29,12 +29,12 @@ const reservation: ReservationFields = {
   isHiddenArea: 2,
 };
 const NO_RESPONSE_RESULT = { result: "ERROR", exception: NO_RESPONSE_EXCEPTION } as const;
-const note = (observationid: string, body: string) => ({ observationid, body, created: 1770000000 });
+const createObservation = (observationid: string, body: string) => ({ observationid, body, created: 1770000000 });
 
-let calls: PendingCall[];
+let pendingRequests: PendingRequest[];
 let alerts: { type?: string; msg?: string }[];
-let found: ReservationFields[];
-let fetchList: () => Promise<{ result: string }>;
+let foundReservations: ReservationFields[];
+let fetchReservations: () => Promise<{ result: string }>;
 
 function createClinicKiv(settings: Record<string, unknown> = {}): Kiv {
   const { KIV } = fakeKivWithPageHelpers({
@@ -54,26 +54,29 @@ function createClinicKiv(settings: Record<string, unknown> = {}): Kiv {
       ajaxRest: ({ searchPath, ajax }: { searchPath: string; ajax: { options: { method: string }; data?: object } }) =>
         new Promise((resolve, reject) => {
           // An exception rejects the promise. The user has already seen an alert.
-          const respond: PendingCall["answer"] = (response) => (response ? resolve(response) : reject());
-          calls.push({ call: `${ajax.options.method} ${searchPath}`, data: { ...ajax.data }, answer: respond });
+          const respond: PendingRequest["respond"] = (response) => (response ? resolve(response) : reject());
+          pendingRequests.push({ request: `${ajax.options.method} ${searchPath}`, data: { ...ajax.data }, respond });
         }),
     },
   });
   KIV.commands.setHandlers({ "KIV:alert": (alert) => void alerts.push(alert ?? {}), "KIV:clearAlert": () => {} });
   KIV.reqres.setHandlers({
-    "reservation:entities:new": (() => ({ fetch: () => fetchList(), toJSON: () => found })) as never,
+    "reservation:entities:new": (() => ({
+      fetch: () => fetchReservations(),
+      toJSON: () => foundReservations,
+    })) as never,
   });
   return KIV;
 }
 
-const respondTo = async (call: string, response?: Partial<ResponseEnvelope>) => {
-  await vi.waitFor(() => expect(calls.map((pendingCall) => pendingCall.call)).toContain(call));
-  calls
+const respondTo = async (request: string, response?: Partial<ResponseEnvelope>) => {
+  await vi.waitFor(() => expect(pendingRequests.map((pendingRequest) => pendingRequest.request)).toContain(request));
+  pendingRequests
     .splice(
-      calls.findIndex((pendingCall) => pendingCall.call === call),
+      pendingRequests.findIndex((pendingRequest) => pendingRequest.request === request),
       1,
     )[0]
-    ?.answer(response);
+    ?.respond(response);
   await vi.advanceTimersByTimeAsync(0);
 };
 
@@ -81,60 +84,70 @@ async function openPage(KIV = createClinicKiv()) {
   const store = createSummaryStore("7");
   const operations = createSummaryOperations(KIV, store);
   operations.fetchReservationIfNeeded();
-  await respondTo("GET observations", { result: "OK", return: { results: [note("1", "Old")] } });
-  return { store, operations, bodies: () => store.getState().resourceNotes.data.map(({ body }) => body) };
+  await respondTo("GET observations", { result: "OK", return: { results: [createObservation("1", "Old")] } });
+  return { store, operations, getNoteTexts: () => store.getState().resourceNotes.data.map(({ body }) => body) };
 }
 
 beforeEach(() => {
   vi.useFakeTimers({ shouldAdvanceTime: true });
   vi.setSystemTime("2026-02-04T09:30:00Z");
-  calls = [];
+  pendingRequests = [];
   pendingChanges.clear();
   alerts = [];
-  found = [reservation];
-  fetchList = async () => ({ result: "OK" });
+  foundReservations = [reservation];
+  fetchReservations = async () => ({ result: "OK" });
   return () => vi.useRealTimers();
 });
 
 it("checks whether a new note was saved if the response is lost, and never creates it twice", async () => {
-  const { operations, bodies: getBodies } = await openPage();
+  const { operations, getNoteTexts } = await openPage();
   const isFirstSaved = operations.addResourceNote("Rash\non the left arm");
   await respondTo("POST observations", NO_RESPONSE_RESULT);
-  const savedNotes = [note("1", "Old"), note("2", "Rash on the left arm")];
+  const savedNotes = [createObservation("1", "Old"), createObservation("2", "Rash on the left arm")];
   await respondTo("GET observations", { result: "OK", return: { results: savedNotes } });
-  expect([await isFirstSaved, getBodies()]).toEqual([true, ["Old", "Rash on the left arm"]]);
+  expect([await isFirstSaved, getNoteTexts()]).toEqual([true, ["Old", "Rash on the left arm"]]);
 
   const isSecondSaved = operations.addResourceNote("Second");
   await respondTo("POST observations", NO_RESPONSE_RESULT);
   await respondTo("GET observations", NO_RESPONSE_RESULT);
   expect([await isSecondSaved, alerts.length]).toEqual([false, 1]);
   const isRetrySaved = operations.addResourceNote("Second");
-  await respondTo("GET observations", { result: "OK", return: { results: [...savedNotes, note("3", "Second")] } });
-  expect([await isRetrySaved, getBodies(), calls]).toEqual([true, ["Old", "Rash on the left arm", "Second"], []]);
+  await respondTo("GET observations", {
+    result: "OK",
+    return: { results: [...savedNotes, createObservation("3", "Second")] },
+  });
+  expect([await isRetrySaved, getNoteTexts(), pendingRequests]).toEqual([
+    true,
+    ["Old", "Rash on the left arm", "Second"],
+    [],
+  ]);
 });
 
 it("creates a second note instead of overwriting a first one that was saved late", async () => {
-  found = [{ ...reservation, resourceid: "301" }];
-  const { operations, bodies: getBodies } = await openPage();
+  foundReservations = [{ ...reservation, resourceid: "301" }];
+  const { operations, getNoteTexts } = await openPage();
   const isFirstSaved = operations.addResourceNote("First");
   await respondTo("POST observations", NO_RESPONSE_RESULT);
   await respondTo("GET observations", NO_RESPONSE_RESULT);
   expect(await isFirstSaved).toBe(false);
-  const savedNotes = { result: "OK", return: { results: [note("1", "Old"), note("2", "First")] } } as const;
+  const savedNotes = {
+    result: "OK",
+    return: { results: [createObservation("1", "Old"), createObservation("2", "First")] },
+  } as const;
   await vi.advanceTimersByTimeAsync(3000);
   await respondTo("GET observations", savedNotes);
   await respondTo("GET observations", savedNotes);
-  expect(getBodies()).toEqual(["Old", "First"]);
+  expect(getNoteTexts()).toEqual(["Old", "First"]);
   const isSecondSaved = operations.addResourceNote("Second");
   await respondTo("GET observations", savedNotes);
-  await respondTo("POST observations", { result: "OK", return: note("3", "Second") });
-  expect([await isSecondSaved, getBodies()]).toEqual([true, ["Old", "First", "Second"]]);
+  await respondTo("POST observations", { result: "OK", return: createObservation("3", "Second") });
+  expect([await isSecondSaved, getNoteTexts()]).toEqual([true, ["Old", "First", "Second"]]);
 });
 
 it("keeps only those drafts that the clinic has not saved", async () => {
   const KIV = createClinicKiv();
   const drafts = createNoteDraftStorage(KIV, "7");
-  const existingNote = createNoteFromObservation(KIV, note("1", "Old"));
+  const existingNote = createNoteFromObservation(KIV, createObservation("1", "Old"));
   drafts.save("Old, changed", existingNote);
   drafts.save("Old");
   await openPage(KIV);
@@ -145,7 +158,7 @@ it("moves the draft of a deleted note to a new note", async () => {
   const KIV = createClinicKiv();
   const drafts = createNoteDraftStorage(KIV, "7");
   drafts.save("New");
-  const deletedNote = createNoteFromObservation(KIV, note("2", "Otitis"));
+  const deletedNote = createNoteFromObservation(KIV, createObservation("2", "Otitis"));
   drafts.save("Otitis left", deletedNote);
   createNoteDraftStorage(KIV, "70").save("Another visit");
   await openPage(KIV);
@@ -153,13 +166,13 @@ it("moves the draft of a deleted note to a new note", async () => {
 });
 
 it("shows the year of a note from an earlier year", () => {
-  const getWrittenDate = (day: string) =>
+  const getNoteDate = (day: string) =>
     createNoteFromObservation(createClinicKiv(), {
-      ...note("1", ""),
+      ...createObservation("1", ""),
       created: new Date(`${day}T12:00`).getTime() / 1000,
     }).createDate;
   vi.useFakeTimers({ now: new Date("2026-02-04T09:00:00Z"), toFake: ["Date"] });
-  expect([getWrittenDate("2026-01-15"), getWrittenDate("2024-01-15")]).toEqual([
+  expect([getNoteDate("2026-01-15"), getNoteDate("2024-01-15")]).toEqual([
     "Thursday 15 January",
     "Monday 15 January 2024",
   ]);
@@ -167,26 +180,26 @@ it("shows the year of a note from an earlier year", () => {
 });
 
 it("shows a colleague's version of a note before overwriting it", async () => {
-  const { operations, bodies: getBodies } = await openPage();
+  const { operations, getNoteTexts } = await openPage();
   const save = () => operations.updateResourceNote({ id: "1", body: "Mine", createDate: "", owner: 0 }, "Old");
-  const colleaguesVersion = { result: "OK", return: { results: [note("1", "Theirs")] } } as const;
+  const colleaguesVersion = { result: "OK", return: { results: [createObservation("1", "Theirs")] } } as const;
   const first = save();
   await respondTo("GET observations", colleaguesVersion);
-  expect([await first, getBodies(), calls]).toEqual([false, ["Theirs"], []]);
+  expect([await first, getNoteTexts(), pendingRequests]).toEqual([false, ["Theirs"], []]);
   const second = save();
   await respondTo("GET observations", colleaguesVersion);
-  await respondTo("PUT observations/1", { result: "OK", return: note("1", "Mine") });
-  expect([await second, getBodies()]).toEqual([true, ["Mine"]]);
+  await respondTo("PUT observations/1", { result: "OK", return: createObservation("1", "Mine") });
+  expect([await second, getNoteTexts()]).toEqual([true, ["Mine"]]);
 });
 
 it("leaves the notes unchanged after a refusal or an exception, and reports both", async () => {
-  const { operations, bodies: getBodies, store } = await openPage();
-  const refused = operations.addResourceNote("New");
+  const { operations, getNoteTexts, store } = await openPage();
+  const refusedNote = operations.addResourceNote("New");
   await respondTo("POST observations", { result: "ERROR", msg: "No" });
-  const stopped = operations.deleteResourceNote("1");
+  const failedDeletion = operations.deleteResourceNote("1");
   await respondTo("DELETE observations/1");
-  await respondTo("GET observations", { result: "OK", return: { results: [note("1", "Old")] } });
-  expect([await refused, await stopped, getBodies(), alerts]).toEqual([
+  await respondTo("GET observations", { result: "OK", return: { results: [createObservation("1", "Old")] } });
+  expect([await refusedNote, await failedDeletion, getNoteTexts(), alerts]).toEqual([
     false,
     false,
     ["Old"],
@@ -196,20 +209,20 @@ it("leaves the notes unchanged after a refusal or an exception, and reports both
 });
 
 it("shows no loader during a silent refresh, and keeps a note that was added meanwhile", async () => {
-  const { operations, bodies: getBodies, store } = await openPage();
+  const { operations, getNoteTexts, store } = await openPage();
   operations.fetchReservationIfNeeded(true);
-  await vi.waitFor(() => expect(calls).toHaveLength(1));
+  await vi.waitFor(() => expect(pendingRequests).toHaveLength(1));
   expect(store.getState()).toMatchObject({ reservation: { isFetching: false }, resourceNotes: { loader: false } });
-  const saving = operations.addResourceNote("New");
-  await respondTo("POST observations", { result: "OK", return: note("2", "New") });
-  await saving;
-  await respondTo("GET observations", { result: "OK", return: { results: [note("1", "Old")] } });
-  expect(getBodies()).toEqual(["Old", "New"]);
+  const addition = operations.addResourceNote("New");
+  await respondTo("POST observations", { result: "OK", return: createObservation("2", "New") });
+  await addition;
+  await respondTo("GET observations", { result: "OK", return: { results: [createObservation("1", "Old")] } });
+  expect(getNoteTexts()).toEqual(["Old", "New"]);
 });
 
 it("stops loading if the appointment is not found, but a silent refresh keeps the shown one", async () => {
   const { operations, store } = await openPage();
-  found = [reservation, reservation];
+  foundReservations = [reservation, reservation];
   await operations.fetchReservationIfNeeded(true);
   expect([store.getState().reservation.data, alerts]).toEqual([reservation, []]);
   await operations.fetchReservationIfNeeded();
@@ -218,7 +231,7 @@ it("stops loading if the appointment is not found, but a silent refresh keeps th
 
 it("does not report an appointment as missing if the doctor has just booked it with a colleague", async () => {
   const KIV = createClinicKiv();
-  found = [];
+  foundReservations = [];
   for (const [resourceid, isMissing] of [
     ["302", false],
     ["301", true],
@@ -232,15 +245,15 @@ it("does not report an appointment as missing if the doctor has just booked it w
 
 it("finishes loading even if a silent refresh is requested meanwhile", async () => {
   const { operations, store } = await openPage();
-  let answerList = () => {};
+  let respondToList = () => {};
   const list = new Promise<{ result: string }>((resolve) => {
-    answerList = () => resolve({ result: "OK" });
+    respondToList = () => resolve({ result: "OK" });
   });
-  fetchList = () => list;
+  fetchReservations = () => list;
   const loading = operations.fetchReservationIfNeeded();
   expect(store.getState().reservation.isFetching).toBe(true);
   await operations.fetchReservationIfNeeded(true);
-  answerList();
+  respondToList();
   await respondTo("GET observations", { result: "OK", return: { results: [] } });
   await loading;
   expect(store.getState().reservation.isFetching).toBe(false);
@@ -248,22 +261,22 @@ it("finishes loading even if a silent refresh is requested meanwhile", async () 
 
 it("reports the true result of a cancellation without a response, and closes the dialog", async () => {
   const { operations, store } = await openPage();
-  const cancelling = operations.cancelReservation();
+  const cancellation = operations.cancelReservation();
   expect(store.getState().cancelReservationRequest).toBe(true);
   await respondTo("DELETE reservations/7", NO_RESPONSE_RESULT);
   await respondTo("GET reservations/7", { result: "OK", return: { ...reservation, is_pending: 4 } });
-  await cancelling;
+  await cancellation;
   expect(alerts).toMatchObject([{ type: "success", msg: expect.stringMatching(/^Anna Rinaldi/) }]);
   // The page shows the cancelled status without fetching the appointment again.
   expect(store.getState().reservation.data.is_pending).toBe(4);
 
-  found = [reservation];
+  foundReservations = [reservation];
   await operations.setCancelReservationDialogVisibility(true);
   expect(store.getState().dialogCancelReservationVisibility).toBe(true);
-  const stopped = operations.cancelReservation();
+  const failedCancellation = operations.cancelReservation();
   await respondTo("DELETE reservations/7");
   await respondTo("GET reservations/7", NO_RESPONSE_RESULT);
-  await stopped;
+  await failedCancellation;
   expect(store.getState()).toMatchObject({
     cancelReservationRequest: false,
     dialogCancelReservationVisibility: false,
@@ -272,11 +285,11 @@ it("reports the true result of a cancellation without a response, and closes the
 
 it("shows that an appointment is completed even if it cannot be fetched again", async () => {
   const { operations, store } = await openPage();
-  const ending = operations.updateReservations({ is_pending: 5 });
-  await vi.waitFor(() => expect(calls).toHaveLength(1));
-  fetchList = async () => Promise.reject();
+  const completion = operations.updateReservations({ is_pending: 5 });
+  await vi.waitFor(() => expect(pendingRequests).toHaveLength(1));
+  fetchReservations = async () => Promise.reject();
   await respondTo("PUT reservations/7", { result: "OK" });
-  await ending;
+  await completion;
   await operations.fetchReservationIfNeeded(true);
   expect(alerts).toMatchObject([{ type: "success", msg: "Anna Rinaldi: Kiv Visit Held Stored" }]);
   expect(store.getState()).toMatchObject({ reservation: { data: { is_pending: 5 } }, updateReservationRequest: false });
@@ -284,21 +297,24 @@ it("shows that an appointment is completed even if it cannot be fetched again", 
 
 it("does not mark a rescheduled appointment as no-show", async () => {
   const { operations, store } = await openPage();
-  found = [{ ...reservation, start_date: "05/02/2026" }];
+  foundReservations = [{ ...reservation, start_date: "05/02/2026" }];
   await operations.updateReservations({ is_pending: 6 });
-  expect([calls, alerts]).toMatchObject([[], [{ type: "warning", msg: expect.stringContaining("KIV Summary Moved") }]]);
+  expect([pendingRequests, alerts]).toMatchObject([
+    [],
+    [{ type: "warning", msg: expect.stringContaining("KIV Summary Moved") }],
+  ]);
   expect(store.getState().updateReservationRequest).toBe(false);
 });
 
 it("tells a doctor whose session ends while marking a no-show that nothing was changed", async () => {
   const KIV = createClinicKiv();
   const { operations } = await openPage(KIV);
-  fetchList = async () => {
+  fetchReservations = async () => {
     KIV.isLoggedIn = () => false;
     throw undefined;
   };
   await operations.updateReservations({ is_pending: 6 });
-  expect([calls, alerts]).toMatchObject([
+  expect([pendingRequests, alerts]).toMatchObject([
     [],
     [{ type: "warning", msg: expect.stringContaining("Kiv Change Not Made") }],
   ]);
@@ -310,7 +326,7 @@ it("removes the message about a rescheduled appointment when it is cancelled", a
   KIV.on("change:begins", (subject) => void clearedSubjects.push(subject));
   const { operations } = await openPage(KIV);
   const refreshWith = async (changedFields: ReservationFields) => {
-    found = [{ ...reservation, ...changedFields }];
+    foundReservations = [{ ...reservation, ...changedFields }];
     const refresh = operations.fetchReservationIfNeeded(true);
     await respondTo("GET observations", { result: "OK", return: { results: [] } });
     await refresh;
@@ -323,7 +339,7 @@ it("removes the message about a rescheduled appointment when it is cancelled", a
 
 it("tells the doctor only once that a colleague has taken over the appointment", async () => {
   const { operations, store } = await openPage();
-  found = [];
+  foundReservations = [];
   await operations.fetchReservationIfNeeded(true);
   await operations.fetchReservationIfNeeded(true);
   expect(alerts).toMatchObject([{ type: "warning", msg: "KIV Summary Gone" }]);
@@ -337,8 +353,8 @@ it.each<[string, ReservationFields, boolean]>([
   ["once the meeting has ended", { meeting_status: 2 }, false],
   ["of a cancelled visit", { is_pending: 3 }, false],
   ["of a visit at the clinic", { isHiddenArea: 0 }, false],
-])("shows whether the patient is in the waiting room %s: %s", (_, fields, isWatched) => {
-  expect(isInVideoWindow(createClinicKiv(), { ...reservation, ...fields })).toBe(isWatched);
+])("shows whether the patient is in the waiting room %s: %s", (_, fields, isShown) => {
+  expect(isInVideoWindow(createClinicKiv(), { ...reservation, ...fields })).toBe(isShown);
 });
 
 it("passes the right access data to the prescription service, and contacts only if doctors may see them", () => {
@@ -367,7 +383,7 @@ it("closes the cancellation dialog when the appointment is rescheduled", async (
   void operations.fetchReservationIfNeeded(true);
   await vi.advanceTimersByTimeAsync(0);
   expect(store.getState().dialogCancelReservationVisibility).toBe(true);
-  found = [{ ...reservation, startTime: "11:00" }];
+  foundReservations = [{ ...reservation, startTime: "11:00" }];
   void operations.fetchReservationIfNeeded(true);
   await vi.advanceTimersByTimeAsync(0);
   expect(store.getState().dialogCancelReservationVisibility).toBe(false);
@@ -382,11 +398,11 @@ it.each<[string, ReservationFields[], string | undefined]>([
   "calls the patient in, or tells the doctor why not, if the appointment %s",
   async (_, currentReservations, expectedAlertType) => {
     const { operations, store } = await openPage();
-    found = currentReservations;
-    const called = operations.callPatient();
+    foundReservations = currentReservations;
+    const patientCall = operations.callPatient();
     if (!expectedAlertType) await respondTo("POST reservations/7/_sendmessage", { result: "OK", msg: "Called" });
-    await called;
-    expect([alerts.map(({ type }) => type), calls]).toEqual([[expectedAlertType ?? "success"], []]);
+    await patientCall;
+    expect([alerts.map(({ type }) => type), pendingRequests]).toEqual([[expectedAlertType ?? "success"], []]);
     expect(store.getState().callPatientLoader).toBe(false);
   },
 );

@@ -73,10 +73,10 @@ test("sends a new code if the previous one was accepted but its response was los
   });
   KIV.commands.setHandlers({ "KIV:clearAlert": () => {}, "KIV:alert": () => {} });
   const store = createForgotStore(KIV);
-  const type = () => store.dispatch(verifyForgotCode(KIV, "123456"));
-  await type();
-  await type();
+  const submitCode = () => store.dispatch(verifyForgotCode(KIV, "123456"));
+  await submitCode();
+  await submitCode();
   expect([responses.length, store.getState().view]).toEqual([1, "FORGOT_VCODE_VIEW"]);
-  await type();
+  await submitCode();
   expect(store.getState().view).toBe("FORGOT_MAX_ATTEMPTS_VIEW");
 });

@@ -44,37 +44,37 @@ function openSignIn(state: FakeKivOptions = {}, parameters?: SignInParameters) {
   });
   createSignInController(KIV).login(parameters);
   const view = page as unknown as View;
-  const field = (name: string) => page?.find<HTMLInputElement>(`[name="${name}"]`);
+  const findField = (name: string) => page?.find<HTMLInputElement>(`[name="${name}"]`);
   const submit = (values: Record<string, string>) => {
-    for (const [name, value] of Object.entries(values)) Object.assign(field(name) ?? {}, { value });
+    for (const [name, value] of Object.entries(values)) Object.assign(findField(name) ?? {}, { value });
     view.find("#loginButton")?.click();
   };
-  return { KIV, store, view, field, submit, doLogin, changePage, alerts, dialogs };
+  return { KIV, store, view, findField, submit, doLogin, changePage, alerts, dialogs };
 }
 
 test("removes the reminder about a family member after half an hour, but keeps a typed password", async () => {
   vi.useFakeTimers();
   const savedAt = Date.now() / 1000;
   const familyToAdd = { fname: "Leo", phone: "2", savedAt };
-  const { view, field } = openSignIn({ stored: { familyToAdd } });
+  const { view, findField } = openSignIn({ stored: { familyToAdd } });
   const findReminder = () => view.find(".qv-reminder");
   await vi.dynamicImportSettled();
-  Object.assign(field("password") ?? {}, { value: "secret" });
+  Object.assign(findField("password") ?? {}, { value: "secret" });
   vi.advanceTimersByTime(29 * 60_000);
   expect(findReminder()).not.toBeNull();
   vi.advanceTimersByTime(2 * 60_000);
-  expect([findReminder(), field("password")?.value]).toEqual([null, "secret"]);
+  expect([findReminder(), findField("password")?.value]).toEqual([null, "secret"]);
   vi.useRealTimers();
 });
 
 test("trims and normalizes the username before the sign-in, and marks empty fields", () => {
-  const { submit, doLogin, alerts, field, view } = openSignIn();
+  const { submit, doLogin, alerts, findField, view } = openSignIn();
   submit({ user: "ana@clinic.it ", password: "  " });
   expect(doLogin).not.toHaveBeenCalled();
   expect(alerts).toEqual(["danger"]);
-  expect(document.activeElement).toBe(field("password"));
-  expect(field("password")?.getAttribute("aria-invalid")).toBe("true");
-  expect(field("user")?.hasAttribute("aria-invalid")).toBe(false);
+  expect(document.activeElement).toBe(findField("password"));
+  expect(findField("password")?.getAttribute("aria-invalid")).toBe("true");
+  expect(findField("user")?.hasAttribute("aria-invalid")).toBe(false);
 
   submit({ password: " secret " });
   expect(doLogin).toHaveBeenCalledWith({ user: "ana@clinic.it", password: " secret " }, view, null, false);
@@ -88,13 +88,13 @@ test("trims and normalizes the username before the sign-in, and marks empty fiel
 });
 
 test("shows the error on the form and keeps the typed values when the sign-in fails", async () => {
-  const { view, submit, changePage, field } = openSignIn();
+  const { view, submit, changePage, findField } = openSignIn();
   const isShown = (id: string) => !view.find(`#${id}`)?.classList.contains("qv-hide");
   submit({ user: "ana@clinic.it", password: "wrong" });
   view.trigger("form:data:invalid", { result: "OK" });
   expect([isShown("login-alert-div"), isShown("login-alert-div-custom")]).toEqual([true, false]);
-  expect(field("password")?.getAttribute("aria-describedby")).toBe("login-alert-div");
-  expect(field("password")?.value).toBe("wrong");
+  expect(findField("password")?.getAttribute("aria-describedby")).toBe("login-alert-div");
+  expect(findField("password")?.value).toBe("wrong");
   const hint = "Kiv Number From Abroad";
   expect(view.find("#login-alert-div")?.textContent).not.toContain(hint);
   submit({ user: "0170 1234567", password: "wrong" });
@@ -118,10 +118,10 @@ test("shows the error on the form and keeps the typed values when the sign-in fa
 });
 
 test("clears a wrong password on a kiosk", () => {
-  const { view, submit, field } = openSignIn({ members: { isKioskKiv: () => "7" } });
+  const { view, submit, findField } = openSignIn({ members: { isKioskKiv: () => "7" } });
   submit({ user: "ana@clinic.it", password: "wrong" });
   view.trigger("form:data:invalid", { result: "ERROR" });
-  expect([field("user")?.value, field("password")?.value]).toEqual(["ana@clinic.it", ""]);
+  expect([findField("user")?.value, findField("password")?.value]).toEqual(["ana@clinic.it", ""]);
 });
 
 const savedAt = Date.now() / 1000;
@@ -142,8 +142,8 @@ test.each([
   ],
   ["the contact that requested a password", {}, {}, "forgot"],
 ])("prefills the username with %s", (_who, stored, userInfoPolicy, expected) => {
-  const { field, store } = openSignIn({ stored, settings: { userInfoPolicy } }, { fromForgot: "forgot" });
-  expect(field("user")?.value).toBe(expected);
+  const { findField, store } = openSignIn({ stored, settings: { userInfoPolicy } }, { fromForgot: "forgot" });
+  expect(findField("user")?.value).toBe(expected);
   expect(store.has("fromRegister")).toBe(false);
   expect(store.has("familyToAdd")).toBe("familyToAdd" in stored);
 });
@@ -168,8 +168,8 @@ test("names the service of a pending booking only if the sign-in returns to it a
     anchorPage: "availabilities",
     anchorPageRoute: "availabilities/query/a%3D1/summary/1",
   };
-  const isServiceShown = (differing: Partial<typeof stored>) =>
-    openSignIn({ stored: { ...stored, ...differing } }).view.find(".qv-reminder") !== null;
+  const isServiceShown = (changedValues: Partial<typeof stored>) =>
+    openSignIn({ stored: { ...stored, ...changedValues } }).view.find(".qv-reminder") !== null;
   expect(isServiceShown({})).toBe(true);
   expect(
     isServiceShown({ last_availability_searchObject: { ...last_availability_searchObject, activityTitle: "" } }),
@@ -182,13 +182,13 @@ test("tells the next user until when an unsaved note is kept, without showing it
   const noteInfo = { kind: "note", route: "agenda/7001/summary" } as const;
   const note = { savedAt: Date.now() / 1000, freeText: noteInfo, values: { text: "Insulin" } };
   KIV.localStorage.getFreeTextSection("301", true)?.set("drafts", { note });
-  const reminder = () => document.querySelector(".qv-reminder")?.textContent;
+  const getReminderText = () => document.querySelector(".qv-reminder")?.textContent;
   createSignInController(KIV).login();
-  expect(reminder()).toBeUndefined();
+  expect(getReminderText()).toBeUndefined();
   KIV.localStorage.switchOwner("");
   createSignInController(KIV).login();
-  expect(reminder()).toContain("Kiv Unsaved Waits");
-  expect(reminder()).not.toContain("Insulin");
+  expect(getReminderText()).toContain("Kiv Unsaved Waits");
+  expect(getReminderText()).not.toContain("Insulin");
 });
 
 test.each([
@@ -221,7 +221,7 @@ test("blocks registration and password recovery if the clinic sends no messages"
   const signInWithMessages = openSignIn({ config, settings: { notify: 1 } });
   const recover = vi.fn();
   signInWithMessages.KIV.on("login:forgot", recover);
-  Object.assign(signInWithMessages.field("user") ?? {}, { value: "ana" });
+  Object.assign(signInWithMessages.findField("user") ?? {}, { value: "ana" });
   signInWithMessages.view.find(".forgot-trigger")?.click();
   signInWithMessages.view.find(".js-GoToPage")?.click();
   expect(recover).toHaveBeenCalledWith({ username: "ana" });
@@ -248,7 +248,7 @@ test.each([
 
 test("shows the additional field only if the clinic has set its label", () => {
   const findAdditionalField = (placeholder: string) =>
-    openSignIn({ settings: { legacyAuthenticationFactor: { enabled: 1, placeholder } } }).field(
+    openSignIn({ settings: { legacyAuthenticationFactor: { enabled: 1, placeholder } } }).findField(
       "legacy_authentication_factor",
     );
   expect(findAdditionalField("Card number")).not.toBeNull();
@@ -258,10 +258,10 @@ test("shows the additional field only if the clinic has set its label", () => {
 test("shows the insurer's sign-in in its clinics, unless the password form is forced", async () => {
   const members = { getDbName: () => "qv_portal_orvessa" };
   const portal = openSignIn({ members });
-  await vi.waitFor(() => expect(portal.field("password")).toBeNull());
+  await vi.waitFor(() => expect(portal.findField("password")).toBeNull());
   document.querySelector<HTMLElement>("#ot_registration")?.click();
   expect(portal.changePage).toHaveBeenCalledWith("profile", "profile/ot_registration");
-  expect(openSignIn({ members }, { forced: true }).field("password")).not.toBeNull();
+  expect(openSignIn({ members }, { forced: true }).findField("password")).not.toBeNull();
 });
 
 test("asks for another contact if the registered one is already in use", async () => {
@@ -279,8 +279,8 @@ test("asks for another contact if the registered one is already in use", async (
 
 test("shows the message about a sent password again after each reload", async () => {
   const sentPasswordParameters = { status: "", media: "sms", attempt: 1, translate1: "On its way" };
-  const firstVisit = openSignIn({ members: { retryLoad: () => new Promise(() => {}) } }, sentPasswordParameters);
-  let stored = firstVisit.store.attributes;
+  const firstSignIn = openSignIn({ members: { retryLoad: () => new Promise(() => {}) } }, sentPasswordParameters);
+  let stored = firstSignIn.store.attributes;
   for (const _ of ["for its code", "by a phone whose owner was reading the message"]) {
     document.body.replaceChildren();
     const { store } = openSignIn({ stored });

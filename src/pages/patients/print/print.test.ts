@@ -26,15 +26,15 @@ const baseReservation: ReservationFields = {
 interface ClinicOptions {
   settings?: Record<string, unknown>;
   isPatient?: boolean;
-  stored?: Record<string, unknown>;
+  storedValues?: Record<string, unknown>;
   isPortal?: boolean;
 }
 
-function createClinic({ settings = {}, isPatient = false, stored = {}, isPortal = false }: ClinicOptions = {}) {
+function createClinic({ settings = {}, isPatient = false, storedValues = {}, isPortal = false }: ClinicOptions = {}) {
   const showView = vi.fn<(view: PatientAppointmentView) => void>();
   const { KIV } = fakeKivWithPageHelpers({
     settings: { timeZone: "America/Lima", dateFormat: "eu", price: 1, ...settings },
-    stored,
+    stored: storedValues,
     config: {
       isMobile: () => true,
       isPortalInstance: () => isPortal,
@@ -60,7 +60,7 @@ function createClinic({ settings = {}, isPatient = false, stored = {}, isPortal 
     },
   });
   registerReservationRecords(KIV);
-  return { KIV, shown: showView };
+  return { KIV, showView };
 }
 
 const createValues = (KIV: Kiv, fields: ReservationFields) =>
@@ -71,10 +71,14 @@ beforeEach(() => {
   return () => vi.useRealTimers();
 });
 
-const record = (KIV: Kiv, resid: string) => KIV.request("reservation:entity:new").set({ ...baseReservation, resid });
+const createReservation = (KIV: Kiv, resid: string) =>
+  KIV.request("reservation:entity:new").set({ ...baseReservation, resid });
 
-function printPage({ querystring = "&userid=1001", ...clinicOptions }: ClinicOptions & { querystring?: string } = {}) {
-  const { KIV, shown: showView } = createClinic(clinicOptions);
+function createPrintPage({
+  querystring = "&userid=1001",
+  ...clinicOptions
+}: ClinicOptions & { querystring?: string } = {}) {
+  const { KIV, showView } = createClinic(clinicOptions);
   const ajaxRest = vi.fn(
     async (): Promise<ResponseEnvelope> => ({ result: "OK", return: { ...baseReservation, resid: "7" } }),
   );
@@ -85,42 +89,52 @@ function printPage({ querystring = "&userid=1001", ...clinicOptions }: ClinicOpt
   const alerts: (string | undefined)[] = [];
   KIV.commands.setHandlers({ "KIV:alert": (alert) => void alerts.push(alert?.type) });
   const open = () => showPatientAppointment(KIV, app, { querystring, id: "7" });
-  return { KIV, app, shown: showView, goneBack: openConsole, alerts, ajaxRest, open };
+  return { KIV, app, showView, openConsole, alerts, ajaxRest, open };
 }
 
 it.each<[string, (KIV: Kiv, app: PatientsApp) => void, object, boolean]>([
   ["of the list", (_, app) => void app.reservations.add({ ...baseReservation }), {}, true],
-  ["that was just moved", (KIV, app) => Object.assign(app, { lastReservationModified: record(KIV, "7") }), {}, true],
+  [
+    "that was just moved",
+    (KIV, app) => Object.assign(app, { lastReservationModified: createReservation(KIV, "7") }),
+    {},
+    true,
+  ],
   [
     "that was just booked",
-    (KIV, app) => Object.assign(app, { lastReservationAdded: record(KIV, "7") }),
+    (KIV, app) => Object.assign(app, { lastReservationAdded: createReservation(KIV, "7") }),
     { from_summary_reservation: 1 },
     true,
   ],
-  ["that was booked before", (KIV, app) => Object.assign(app, { lastReservationAdded: record(KIV, "7") }), {}, false],
+  [
+    "that was booked before",
+    (KIV, app) => Object.assign(app, { lastReservationAdded: createReservation(KIV, "7") }),
+    {},
+    false,
+  ],
   [
     "that is not the one stored by another page",
-    (KIV, app) => Object.assign(app, { lastReservationModified: record(KIV, "8") }),
+    (KIV, app) => Object.assign(app, { lastReservationModified: createReservation(KIV, "8") }),
     {},
     false,
   ],
 ])("shows the appointment %s, and fetches it first if it is not loaded", async (_, prepare, stored, isLoaded) => {
-  const { KIV, app, shown, open } = printPage({ stored: { ...stored } });
+  const { KIV, app, showView, open } = createPrintPage({ storedValues: { ...stored } });
   prepare(KIV, app);
   const isOpened = open();
   const getPrintViews = () =>
-    shown.mock.calls.map(([view]) => view).filter((view) => view instanceof PatientAppointmentView);
+    showView.mock.calls.map(([view]) => view).filter((view) => view instanceof PatientAppointmentView);
   expect(getPrintViews()).toHaveLength(isLoaded ? 1 : 0);
   await isOpened;
   expect(getPrintViews().map((view) => view.data().resid)).toEqual(["7"]);
 });
 
 it("renders the page again only if the data have changed", () => {
-  const { KIV, app, shown, open } = printPage();
-  const reservation = record(KIV, "7");
+  const { KIV, app, showView, open } = createPrintPage();
+  const reservation = createReservation(KIV, "7");
   app.lastReservationModified = reservation;
   void open();
-  const view = shown.mock.calls[0]?.[0].render();
+  const view = showView.mock.calls[0]?.[0].render();
   const heading = view?.find("h1");
   reservation.set({ is_reschedulable: 1 });
   expect(view?.find("h1")).toBe(heading);
@@ -132,12 +146,12 @@ it.each([
   ["a clinic", false, "1001"],
   ["a portal", true, "55"],
 ])("goes back to the appointment's patient if the link names no patient, at %s", async (_, isPortal, patient) => {
-  const { shown, goneBack, ajaxRest, open } = printPage({ isPortal, querystring: "&" });
+  const { showView, openConsole, ajaxRest, open } = createPrintPage({ isPortal, querystring: "&" });
   ajaxRest.mockResolvedValue({ result: "OK", return: { resid: "7", memberid: "1001", portal_memberid: "55" } });
   await open();
-  const clickBack = shown.mock.lastCall?.[0].events()["click #reservations_BackBtn"];
+  const clickBack = showView.mock.lastCall?.[0].events()["click #reservations_BackBtn"];
   if (typeof clickBack === "function") clickBack(new Event("click"), document.body);
-  expect(goneBack).toHaveBeenCalledWith(patient);
+  expect(openConsole).toHaveBeenCalledWith(patient);
 });
 
 it.each([
@@ -147,24 +161,24 @@ it.each([
 ])(
   "warns only once, and only if the appointment no longer exists: %s",
   async (_, exceptionCode, bookedId, expected) => {
-    const { KIV, app, shown, alerts, ajaxRest, open } = printPage();
+    const { KIV, app, showView, alerts, ajaxRest, open } = createPrintPage();
     app.reservations.add({ ...baseReservation });
-    app.lastReservationAdded = record(KIV, bookedId);
-    shown.mockImplementation((view) => {
+    app.lastReservationAdded = createReservation(KIV, bookedId);
+    showView.mockImplementation((view) => {
       view.isShown = true;
     });
     ajaxRest.mockResolvedValue({ result: "ERROR", exception: exceptionCode });
     await open();
-    await shown.mock.lastCall?.[0].refresh();
+    await showView.mock.lastCall?.[0].refresh();
     expect(alerts).toEqual(expected);
   },
 );
 
 it("opens the console with an error if the appointment cannot be found", async () => {
-  const { goneBack, alerts, ajaxRest, open } = printPage();
+  const { openConsole, alerts, ajaxRest, open } = createPrintPage();
   ajaxRest.mockResolvedValue({ result: "ERROR" });
   await open();
-  expect([goneBack.mock.calls, alerts]).toEqual([[["1001"]], ["danger"]]);
+  expect([openConsole.mock.calls, alerts]).toEqual([[["1001"]], ["danger"]]);
 });
 
 it.each<[string, ReservationFields, boolean]>([
@@ -254,7 +268,7 @@ it.each([
   const prescription = { prescription_code: "050A1", user_idnumber: "ANNA1", activities };
   const prescriptionPatient = { code: "050A1", userid: "5" };
   for (const storageKey of ["searchByPrescription", "foundPrescription"]) {
-    const { KIV } = createClinic({ stored: { [storageKey]: prescription, prescriptionPatient } });
+    const { KIV } = createClinic({ storedValues: { [storageKey]: prescription, prescriptionPatient } });
     expect(createValues(KIV, patient).searchByPrescription, storageKey).toBe(isOffered);
   }
 });

@@ -24,11 +24,11 @@ function createDelayedSave() {
   const pendingResponses: ((isSaved: boolean | undefined) => void)[] = [];
   const save = vi.fn((_: string) => new Promise<boolean | undefined>((resolve) => pendingResponses.push(resolve)));
   const respond = (isSaved: boolean | undefined) => act(async () => pendingResponses.shift()?.(isSaved));
-  return { save, answer: respond };
+  return { save, respond };
 }
 
 it("restores the saved value after a refusal", async () => {
-  const { save, answer: respond } = createDelayedSave();
+  const { save, respond } = createDelayedSave();
   const { result } = renderHook(() => useAutoSavedValue<string>("off", save));
   act(() => result.current.change("on"));
   expect(result.current).toMatchObject({ value: "on", isSaving: true });
@@ -37,7 +37,7 @@ it("restores the saved value after a refusal", async () => {
 });
 
 it("sends quick changes one after another, and always the last one", async () => {
-  const { save, answer: respond } = createDelayedSave();
+  const { save, respond } = createDelayedSave();
   const { result } = renderHook(() => useAutoSavedValue<string>("a", save));
   for (const value of ["b", "c", "d"]) act(() => result.current.change(value));
   await respond(true);
@@ -47,7 +47,7 @@ it("sends quick changes one after another, and always the last one", async () =>
 });
 
 it("sends the later value if the result of the first one is unknown", async () => {
-  const { save, answer: respond } = createDelayedSave();
+  const { save, respond } = createDelayedSave();
   const { result } = renderHook(() => useAutoSavedValue<string>("off", save));
   for (const value of ["on", "off"]) act(() => result.current.change(value));
   await respond(undefined);

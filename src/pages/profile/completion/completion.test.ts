@@ -2,18 +2,18 @@ import { expect, test, vi } from "vitest";
 import { fakeKivWithSession } from "../../../core/session/session-testing.ts";
 import { complete } from "./index.tsx";
 
-const route = "query/a/summary/9";
+const slotRoute = "query/a/summary/9";
 
 test.each([
   [
     "the booking that was interrupted",
-    { complete_profile_flow_params_to_add_reservation: { page_route: { page: "availabilities", route } } },
-    route,
+    { complete_profile_flow_params_to_add_reservation: { page_route: { page: "availabilities", route: slotRoute } } },
+    slotRoute,
   ],
   [
     "the chosen time, once its owner has signed in anew",
-    { anchorPage: "availabilities", anchorPageRoute: route },
-    route,
+    { anchorPage: "availabilities", anchorPageRoute: slotRoute },
+    slotRoute,
   ],
   ["the first page", {}, ""],
 ])("opens %s if the profile is already complete", async (_, storedValues, expectedRoute) => {
@@ -23,6 +23,6 @@ test.each([
   KIV.localStorage.set(storedValues);
   const redirect = (await complete(KIV, {})) as () => void;
   redirect();
-  const page = expectedRoute === route ? "availabilities" : "search";
+  const page = expectedRoute === slotRoute ? "availabilities" : "search";
   expect(changePage.mock.calls.map((call) => call.slice(0, 2))).toEqual([[page, expectedRoute]]);
 });

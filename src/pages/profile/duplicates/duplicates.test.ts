@@ -8,7 +8,7 @@ const filledData = { fname: "Anna", email: "anna@clinic.example", password: "Sec
 const data = { ...filledData, city: "" };
 
 /** Creates a clinic that sends this response. `clickedAction` is the button that the visitor clicks in a dialog. */
-function createClinic(response: object, { families = true, press: clickedAction = "", idnumber = "" } = {}) {
+function createClinic(response: object, { allowsFamilies = true, clickedAction = "", idnumber = "" } = {}) {
   const [alert, changePage, setStoredValues, showErrors] = [vi.fn(), vi.fn(), vi.fn(), vi.fn()];
   const dialogTexts: string[] = [];
   const KIV = fakeKiv({
@@ -16,7 +16,7 @@ function createClinic(response: object, { families = true, press: clickedAction 
     getDbName: () => "demo",
     getLoggedUserId: () => undefined,
     changePage,
-    config: { allowFamilies: () => families, isSettingOn: () => true },
+    config: { allowFamilies: () => allowsFamilies, isSettingOn: () => true },
     localStorage: { get: () => undefined, set: setStoredValues },
   });
   let currentDialog: View | undefined;
@@ -38,13 +38,13 @@ function createClinic(response: object, { families = true, press: clickedAction 
   const checkDuplicates = () =>
     checkDuplicatesBeforeRegistration(KIV, sentData, form, (reason) => refusalReasons.push(reason), requestContext);
   return {
-    pass: checkDuplicates,
+    checkDuplicates,
     alert,
     changePage,
-    remember: setStoredValues,
+    setStoredValues,
     showErrors,
-    dialogs: dialogTexts,
-    refused: refusalReasons,
+    dialogTexts,
+    refusalReasons,
   };
 }
 
@@ -59,7 +59,7 @@ it.each([
     { ...filledData, userid: "17" },
   ],
 ])("continues the registration if the clinic finds %s", async (_, text, expected) => {
-  expect(await createClinic(createMatchResponse(text)).pass()).toEqual(expected);
+  expect(await createClinic(createMatchResponse(text)).checkDuplicates()).toEqual(expected);
 });
 
 it.each([
@@ -78,17 +78,17 @@ it.each([
   ],
   ["c###anna@clinic.example|Add a relative", "", undefined],
 ])("match '%s', and a click on '%s'", async (text, clickedAction, expectedPage) => {
-  const page = createClinic(createMatchResponse(text), { press: clickedAction });
-  expect(await page.pass()).toBeUndefined();
+  const page = createClinic(createMatchResponse(text), { clickedAction });
+  expect(await page.checkDuplicates()).toBeUndefined();
   expect(page.changePage.mock.calls).toEqual(expectedPage ? [expectedPage] : []);
-  expect(page.refused).toEqual(["User duplicate"]);
+  expect(page.refusalReasons).toEqual(["User duplicate"]);
 });
 
 it("saves the new family member for the sign-in, without the password", async () => {
-  const page = createClinic(createMatchResponse("c###anna@clinic.example|Add a relative"), { press: "add" });
-  await page.pass();
+  const page = createClinic(createMatchResponse("c###anna@clinic.example|Add a relative"), { clickedAction: "add" });
+  await page.checkDuplicates();
   const holderName = "anna@clinic.example";
-  expect(page.remember.mock.calls).toEqual([
+  expect(page.setStoredValues.mock.calls).toEqual([
     [
       "familyToAdd",
       { fname: "Anna", email: holderName, city: "", savedAt: expect.any(Number), accountHolderLogin: holderName },
@@ -97,24 +97,24 @@ it("saves the new family member for the sign-in, without the password", async ()
 });
 
 it("opens the sign-in with the known document number if the visitor confirms the account", async () => {
-  const page = createClinic(createMatchResponse("q###"), { press: "signIn", idnumber: "SRTVRE91B54L781T" });
-  await page.pass();
-  expect(page.remember.mock.calls).toEqual([["forgotPasswordOptions", { phone: "SRTVRE91B54L781T" }]]);
+  const page = createClinic(createMatchResponse("q###"), { clickedAction: "signIn", idnumber: "SRTVRE91B54L781T" });
+  await page.checkDuplicates();
+  expect(page.setStoredValues.mock.calls).toEqual([["forgotPasswordOptions", { phone: "SRTVRE91B54L781T" }]]);
   expect(page.changePage.mock.calls).toEqual([["login", null, { anchor: { page: "search" } }]]);
 });
 
 it("does not offer to add a family member if the clinic has no families", async () => {
-  const page = createClinic(createMatchResponse("c###anna@clinic.example|Add a relative"), { families: false });
-  await page.pass();
-  expect(page.dialogs).toEqual(["anna@clinic.exampleAddress already exist"]);
+  const page = createClinic(createMatchResponse("c###anna@clinic.example|Add a relative"), { allowsFamilies: false });
+  await page.checkDuplicates();
+  expect(page.dialogTexts).toEqual(["anna@clinic.exampleAddress already exist"]);
 });
 
 it.each([
   ["anna@clinic.example", "email"],
   ["+393205551001", "phone"],
 ])("marks the field with %s, which belongs to another account", async (contact, field) => {
-  const page = createClinic(createMatchResponse(`c###${contact}|Add a relative`), { press: "change" });
-  await page.pass();
+  const page = createClinic(createMatchResponse(`c###${contact}|Add a relative`), { clickedAction: "change" });
+  await page.checkDuplicates();
   expect(page.showErrors.mock.calls).toEqual([[{ [field]: "Kiv Contact Of Another Account" }]]);
 });
 
@@ -125,18 +125,18 @@ it.each([
   ["no separator", "From the platform"],
 ])("always shows a message: %s", async (text, msg) => {
   const page = createClinic(createMatchResponse(text, "From the platform"));
-  expect(await page.pass()).toBeUndefined();
+  expect(await page.checkDuplicates()).toBeUndefined();
   expect(page.alert).toHaveBeenCalledWith({ type: "danger", msg });
 });
 
 it("marks refused fields, or shows a general error if there are none", async () => {
   const exception = "VELQUIN_VALIDATION_ERROR";
   const clinicWithFieldErrors = createClinic({ result: "ERROR", exception, msg: "Look", return: { fname: "Missing" } });
-  await clinicWithFieldErrors.pass();
+  await clinicWithFieldErrors.checkDuplicates();
   expect(clinicWithFieldErrors.showErrors).toHaveBeenCalledWith({ fname: "Missing" }, "Look");
-  expect(clinicWithFieldErrors.refused).toEqual(["Invalid fields: fname"]);
+  expect(clinicWithFieldErrors.refusalReasons).toEqual(["Invalid fields: fname"]);
   const clinicWithoutDetails = createClinic({ result: "ERROR" });
-  await clinicWithoutDetails.pass();
+  await clinicWithoutDetails.checkDuplicates();
   expect(clinicWithoutDetails.alert).toHaveBeenCalledWith(
     expect.objectContaining({ type: "danger", msg: "Something Went Wrong" }),
   );

@@ -14,22 +14,22 @@ const createSubmission = (changes: FormValues) => ({ values: changes, changes })
 
 /** Records the steps of a save in their order. */
 function createClinic({
-  password: passwordResponse = successResponse,
-  profile: profileResponse = successResponse as ResponseEnvelope | null,
+  passwordResponse = successResponse,
+  profileResponse = successResponse as ResponseEnvelope | null,
   language = "",
 } = {}) {
   const steps: unknown[][] = [];
-  const createStep =
+  const createStepRecorder =
     (name: string) =>
     (...details: unknown[]) =>
       void steps.push([name, ...details]);
   const user = {
     updatePassword: async (data: object) => {
-      createStep("password")(data);
+      createStepRecorder("password")(data);
       return passwordResponse;
     },
     save: (data: object) => {
-      createStep("save")(data);
+      createStepRecorder("save")(data);
       return profileResponse ? Promise.resolve(profileResponse) : Promise.reject();
     },
   };
@@ -43,16 +43,16 @@ function createClinic({
     checkUserLanguage: () => language || undefined,
     getCurrentPage: () => "profile",
     getCurrentRoute: () => "profile/edit",
-    changePage: createStep("page"),
+    changePage: createStepRecorder("page"),
     TM: { blockLoading: vi.fn(), unblockLoading: vi.fn() },
     config: { getInstanceConfig: () => "" },
   });
-  KIV.commands.setHandler("KIV:alert", (alert) => createStep("alert")(alert?.type, alert?.msg));
+  KIV.commands.setHandler("KIV:alert", (alert) => createStepRecorder("alert")(alert?.type, alert?.msg));
   KIV.on("profile:edit", () => {
-    createStep("reopen")();
+    createStepRecorder("reopen")();
     KIV.trigger("route:action");
   });
-  KIV.on("header:show", createStep("header"));
+  KIV.on("header:show", createStepRecorder("header"));
   return { KIV, steps };
 }
 
@@ -82,7 +82,7 @@ it.each<[string, ResponseEnvelope, string, string]>([
     "Kiv Expired Password Update Unknown",
   ],
 ])("saves nothing else after %s", async (_, passwordResponse, type, msg) => {
-  const { KIV, steps } = createClinic({ password: passwordResponse });
+  const { KIV, steps } = createClinic({ passwordResponse });
   await saveEditedProfile(KIV, createSubmission({ password: "Old1", city: "Roma" }), form);
   expect(steps).toEqual([
     ["password", { password: "Old1" }],
@@ -92,7 +92,7 @@ it.each<[string, ResponseEnvelope, string, string]>([
 });
 
 it("does not send an accepted password again if the other data are refused", async () => {
-  const { KIV } = createClinic({ profile: { result: "ERROR", msg: "No" } });
+  const { KIV } = createClinic({ profileResponse: { result: "ERROR", msg: "No" } });
   await saveEditedProfile(KIV, createSubmission({ password: "New1", city: "Roma" }), form);
   expect(form.clearPassword).toHaveBeenCalled();
   expect(form.markSaved).not.toHaveBeenCalled();
@@ -128,7 +128,7 @@ it("switches to the language that the user has chosen", async () => {
 });
 
 it("keeps the form if there is no response", async () => {
-  const { KIV, steps } = createClinic({ profile: null });
+  const { KIV, steps } = createClinic({ profileResponse: null });
   await saveEditedProfile(KIV, createSubmission({ city: "Roma" }), form);
   expect(steps).toEqual([["save", { city: "Roma" }]]);
   expect(KIV.TM.unblockLoading).toHaveBeenCalled();

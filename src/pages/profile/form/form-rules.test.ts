@@ -43,18 +43,18 @@ const strictSettings = {
 interface TestForm {
   clinicSettings?: Record<string, unknown>;
   variant?: FormVariant;
-  more?: Partial<FormSettings>;
+  formSettings?: Partial<FormSettings>;
   user?: UserFields;
   /** The rights of the signed-in staff user. Undefined if no staff are signed in. */
-  admin?: Record<string, unknown>;
+  staffRights?: Record<string, unknown>;
 }
 
 function createContext({
   clinicSettings = {},
   variant = "registration",
-  more: formSettings,
+  formSettings,
   user = {},
-  admin,
+  staffRights,
 }: TestForm): FormContext {
   const allSettings: Record<string, unknown> = { ...strictSettings, ...clinicSettings };
   const KIV = fakeKiv({
@@ -63,9 +63,9 @@ function createContext({
       get: () => ({}),
       isPortalInstance: () => allSettings.isPortal === 1,
     },
-    isAdminLoggedIn: () => admin !== undefined,
-    isResourceLoggedIn: () => admin?.position === "resource",
-    getLoggedUserDataField: (name: string) => admin?.[name],
+    isAdminLoggedIn: () => staffRights !== undefined,
+    isResourceLoggedIn: () => staffRights?.position === "resource",
+    getLoggedUserDataField: (name: string) => staffRights?.[name],
   });
   return { KIV, settings: { variant, ...formSettings }, user };
 }
@@ -112,7 +112,7 @@ describe("the fields of the form for", () => {
       "the back office, which corrects a misspelt name",
       {
         variant: "patient",
-        admin: {},
+        staffRights: {},
         clinicSettings: {
           userInfoPolicy: { kivName: 2, kivLastName: 2 },
           idtypes: null,
@@ -128,7 +128,7 @@ describe("the fields of the form for", () => {
       "a doctor who may not read how to reach the patient",
       {
         variant: "patient",
-        admin: { position: "resource" },
+        staffRights: { position: "resource" },
         clinicSettings: {
           userInfoPolicy: { kivName: 2, kivMobile: 2, kivEmail: 1, kivLandline: 1, kivSkypeid: 1 },
           idtypes: null,
@@ -159,36 +159,44 @@ describe("the fields of the form for", () => {
       "a patient who lacks something",
       {
         variant: "completion",
-        more: { fieldsToComplete: ["kivMobile", "custom_2", "kivPrivacyPromotion"] },
+        formSettings: { fieldsToComplete: ["kivMobile", "custom_2", "kivPrivacyPromotion"] },
         user: { memberid: 5, cannot_edit: 1 },
       },
       "phone* custom_2* privacy_promotions",
     ],
     [
       "for a relative",
-      { variant: "relative", more: { lockedFields: ["phone"], asksCaregiverConsent: true }, user: { memberid: 6 } },
+      {
+        variant: "relative",
+        formSettings: { lockedFields: ["phone"], asksCaregiverConsent: true },
+        user: { memberid: 6 },
+      },
       `fname* lname* [phone]* email gender* idtype idnumber ${addressOutline} custom_2* [custom_3] privacy_caregiver*`,
     ],
     [
       "a back-office user's own data",
-      { variant: "editing", admin: {}, user: { memberid: 201 } },
+      { variant: "editing", staffRights: {}, user: { memberid: 201 } },
       "fname lname phone email",
     ],
     [
       "the back office, for a patient",
-      { variant: "newPatient", admin: {} },
+      { variant: "newPatient", staffRights: {} },
       "fname* lname phone email wants_sms wants_email gender idtype idnumber address cp city province country custom_2 [custom_3] privacy* custom_4",
     ],
     [
       "a back office that is bound by the patients' rules",
-      { variant: "newPatient", admin: { is_operator_use_same_compulsory_rules: 1 }, clinicSettings: { idtypes: null } },
+      {
+        variant: "newPatient",
+        staffRights: { is_operator_use_same_compulsory_rules: 1 },
+        clinicSettings: { idtypes: null },
+      },
       `fname* lname* phone* email wants_sms wants_email gender* ${addressOutline} custom_2* [custom_3] privacy* custom_4*`,
     ],
     [
       "the back office beside the newer patients' page",
       {
         variant: "patient",
-        admin: {},
+        staffRights: {},
         clinicSettings: { enableBetaKivPage: { patients: 1 } },
         user: { memberid: 5, privacy: 0 },
       },
@@ -247,16 +255,16 @@ it.each<[string, Record<string, unknown>]>([
   const { KIV } = createContext({ clinicSettings: allSettings });
   const { fields } = findProfileGaps({}, (name) => KIV.config.getInstanceConfig(name as never), true);
   const formFieldsForGaps = getFormFields(
-    createContext({ clinicSettings: allSettings, variant: "completion", more: { fieldsToComplete: fields } }),
+    createContext({ clinicSettings: allSettings, variant: "completion", formSettings: { fieldsToComplete: fields } }),
   );
   const missingGaps = fields.filter((gap) => !formFieldsForGaps.some(({ key, isLocked }) => key === gap && !isLocked));
   expect([missingGaps, fields.length > 15]).toEqual([[], true]);
 });
 
-const number = { section: "name", label: "", error: "", isRequired: true, isLocked: false } as const;
+const baseField = { section: "name", label: "", error: "", isRequired: true, isLocked: false } as const;
 
 describe("the submitted data", () => {
-  function send(testForm: TestForm, typedValues: FormValues) {
+  function submit(testForm: TestForm, typedValues: FormValues) {
     const context = createContext(testForm);
     const fields = getFormFields(context);
     const initialValues = getInitialValues(context, fields);
@@ -265,9 +273,9 @@ describe("the submitted data", () => {
   const user = { memberid: 5, fname: "Ana", email: "null", idtype: "3", idnumber: "X1", custom_2: "No" } as UserFields;
 
   it("contain only the document number if an invited user confirms their identity", () => {
-    const idnumberField: FormField = { ...number, name: "idnumber", key: "idnumber", kind: "text" };
-    const { values } = send(
-      { variant: "invitation", more: { extraFields: [idnumberField] }, user },
+    const idnumberField: FormField = { ...baseField, name: "idnumber", key: "idnumber", kind: "text" };
+    const { values } = submit(
+      { variant: "invitation", formSettings: { extraFields: [idnumberField] }, user },
       { idnumber: "X1" },
     );
     expect(values).toMatchObject({ idnumber: "X1" });
@@ -275,11 +283,11 @@ describe("the submitted data", () => {
   });
 
   it("contain no changes if the user has typed nothing", () => {
-    expect(send({ variant: "editing", user }, {}).changes).toEqual({});
+    expect(submit({ variant: "editing", user }, {}).changes).toEqual({});
   });
 
   it("contain typed values, even if the record has no such field", () => {
-    const { changes } = send({ variant: "editing", user }, { city: "Verona", custom_2: " ", fname: "Ana " });
+    const { changes } = submit({ variant: "editing", user }, { city: "Verona", custom_2: " ", fname: "Ana " });
     expect(changes).toEqual({ city: "Verona", custom_2: "null" });
   });
 
@@ -287,36 +295,36 @@ describe("the submitted data", () => {
     const testForm: TestForm = { variant: "patient", user: { ...user, country: "IT" } };
     const context = createContext(testForm);
     expect(getInitialValues(context, getFormFields(context)).country).toBe("Italy");
-    expect(send(testForm, {}).values.country).toBe("IT");
-    expect(send(testForm, { country: "France" }).values.country).toBe("France");
+    expect(submit(testForm, {}).values.country).toBe("IT");
+    expect(submit(testForm, { country: "France" }).values.country).toBe("France");
   });
 
   it("are normalised, except for unchanged values of an existing user", () => {
     const typedValues = { fname: "Niccolò  Maria ", lname: "D’Amico", phone: "320 555 7788", idnumber: "ya 12 34" };
-    expect(send({}, typedValues).values).toMatchObject({
+    expect(submit({}, typedValues).values).toMatchObject({
       fname: "Niccolò Maria",
       lname: "D'Amico",
       phone: "+393205557788",
       idnumber: "YA1234",
     });
     const existingUser = { memberid: 5, ...typedValues, idtype: "3" } as UserFields;
-    const { values } = send(
-      { variant: "completion", more: { fieldsToComplete: ["kivMobile"] }, user: existingUser },
+    const { values } = submit(
+      { variant: "completion", formSettings: { fieldsToComplete: ["kivMobile"] }, user: existingUser },
       {},
     );
     expect(values.phone).toBe("320 555 7788");
   });
 
   it("always contain type and number of a document together", () => {
-    expect(send({ variant: "editing", user }, { idnumber: "X2" }).changes).toEqual({ idtype: "3", idnumber: "X2" });
-    expect(send({ variant: "editing", user }, { idnumber: "" }).changes).toEqual({ idtype: "", idnumber: "" });
-    expect(send({}, { idnumber: "RSS" }).values).toMatchObject({ idtype: "1", idnumber: "RSS" });
+    expect(submit({ variant: "editing", user }, { idnumber: "X2" }).changes).toEqual({ idtype: "3", idnumber: "X2" });
+    expect(submit({ variant: "editing", user }, { idnumber: "" }).changes).toEqual({ idtype: "", idnumber: "" });
+    expect(submit({}, { idnumber: "RSS" }).values).toMatchObject({ idtype: "1", idnumber: "RSS" });
   });
 
   it("contain the privacy consent if the form has no field for it, and never revoke it", () => {
-    expect(send({ variant: "relative" }, {}).values.privacy).toBe(true);
-    expect(send({ variant: "editing", user }, {}).values).not.toHaveProperty("privacy");
-    expect(send({ variant: "newPatient", admin: {} }, {}).values.privacy).toBe(true);
+    expect(submit({ variant: "relative" }, {}).values.privacy).toBe(true);
+    expect(submit({ variant: "editing", user }, {}).values).not.toHaveProperty("privacy");
+    expect(submit({ variant: "newPatient", staffRights: {} }, {}).values.privacy).toBe(true);
   });
 
   it.each<[string, UserFields, FormValues, object]>([
@@ -326,7 +334,7 @@ describe("the submitted data", () => {
     ["one that was typed", {}, { phone: "+397" }, { city: "Verona", phone: "+397" }],
   ])("of a family member contain %s", (_, user, typedValues, expectedValues) => {
     const formSettings = { inheritedValues: { phone: "123" }, proposedValues: { city: "Verona" } };
-    const { city, phone } = send({ variant: "relative", more: formSettings, user }, typedValues).values;
+    const { city, phone } = submit({ variant: "relative", formSettings, user }, typedValues).values;
     expect({ city, ...(phone !== undefined && { phone }) }).toEqual(expectedValues);
   });
 });
@@ -335,20 +343,20 @@ it.each([
   [{ isPortal: 1, title: "Tre Tigli" }, "KIV Privacy Portal New Pre", "of Tre Tigli"],
   [{ isPortal: 1 }, "KIV Privacy Member New", undefined],
   [{ title: "Tre Tigli" }, "KIV Privacy Member New", undefined],
-])("the privacy consent names the owner of the policy: %o", (settings, label, after) => {
+])("the privacy consent names the owner of the policy: %o", (settings, label, expectedTextAfterLink) => {
   extendPhrases({ "Kiv Privacy Portal New Post: by name": "of %{0}" });
   const privacyConsent = getFormFields(createContext({ clinicSettings: settings })).find(
     ({ name }) => name === "privacy",
   );
-  expect(privacyConsent).toMatchObject({ label, link: { textAfterLink: after } });
+  expect(privacyConsent).toMatchObject({ label, link: { textAfterLink: expectedTextAfterLink } });
 });
 
-it.each<[string, Pick<TestForm, "variant" | "more">, string | undefined]>([
+it.each<[string, Pick<TestForm, "variant" | "formSettings">, string | undefined]>([
   ["the user's own profile", { variant: "editing" }, "family-name"],
   ["a new family member", { variant: "relative" }, undefined],
   [
     "missing data of a family member",
-    { variant: "completion", more: { fieldsToComplete: ["kivLastName"], isAboutFamilyMember: true } },
+    { variant: "completion", formSettings: { fieldsToComplete: ["kivLastName"], isAboutFamilyMember: true } },
     undefined,
   ],
 ])("the browser may fill in only the user's own data: %s", (_, testForm, autoComplete) => {
@@ -438,7 +446,7 @@ describe('the fields behind "Add more" contain', () => {
     ],
     [
       "what a relative only takes over",
-      { variant: "relative", more: { inheritedValues: { email: "ana@demo.example" } } },
+      { variant: "relative", formSettings: { inheritedValues: { email: "ana@demo.example" } } },
       "email idtype idnumber custom_3",
     ],
     [
@@ -451,7 +459,7 @@ describe('the fields behind "Add more" contain', () => {
       },
       "email custom_3",
     ],
-    ["nothing at the front desk", { variant: "newPatient", admin: {} }, ""],
+    ["nothing at the front desk", { variant: "newPatient", staffRights: {} }, ""],
   ])("%s", (_description, testForm, expectedFields) => {
     const context = createContext(testForm);
     expect(getCollapsibleFieldNames(context, getFormFields(context)).join(" ")).toBe(expectedFields);

@@ -5,23 +5,23 @@ import { extendPhrases } from "../../../translations/translator.ts";
 import { createPasswordCheck } from "./password-check.ts";
 import { getPasswordRules } from "./password-rules.ts";
 
-type Response = Partial<ResponseEnvelope<Record<string, unknown>>>;
+type CheckResponse = Partial<ResponseEnvelope<Record<string, unknown>>>;
 
 const createClinic = (patientRules: Record<string, unknown>, ajaxRest = vi.fn()) =>
   fakeKiv({ config: { getInstanceConfig: () => ({ patient: patientRules }) }, ajaxRest });
 
 /** Creates a platform whose responses arrive when the test calls `respond`. */
-function platform() {
-  const pendingResponses: ((response: Response) => void)[] = [];
+function createPlatform() {
+  const pendingResponses: ((response: CheckResponse) => void)[] = [];
   const ajaxRest = vi.fn(
     (_request: { ajax: { data: { password: string } } }) => new Promise((resolve) => pendingResponses.push(resolve)),
   );
-  const respond = async (position: number, value: Response) => {
+  const respond = async (position: number, value: CheckResponse) => {
     pendingResponses[position]?.(value);
     await vi.advanceTimersByTimeAsync(0);
   };
   const getCheckedPasswords = () => ajaxRest.mock.calls.map(([request]) => request.ajax.data.password);
-  return { ajaxRest, answer: respond, asked: getCheckedPasswords };
+  return { ajaxRest, respond, getCheckedPasswords };
 }
 
 const getRuleResults = (rules: { name: string; check: string }[]) => rules.map(({ name, check }) => `${name} ${check}`);
@@ -43,7 +43,7 @@ it("names the clinic's rules, without those that only the platform can check", (
 });
 
 it("checks half a second after the last key, and marks the broken rules", async () => {
-  const { ajaxRest, answer: respond, asked: getCheckedPasswords } = platform();
+  const { ajaxRest, respond, getCheckedPasswords } = createPlatform();
   const check = createPasswordCheck(createClinic({ upper: 1, numeric: 1 }, ajaxRest), {
     role: "patient",
     onChange: vi.fn(),
@@ -59,7 +59,7 @@ it("checks half a second after the last key, and marks the broken rules", async 
 });
 
 it("returns the same result to a user who saves at once, with a single request", async () => {
-  const { ajaxRest, answer: respond, asked: getCheckedPasswords } = platform();
+  const { ajaxRest, respond, getCheckedPasswords } = createPlatform();
   const check = createPasswordCheck(createClinic({ upper: 1 }, ajaxRest), { role: "patient", onChange: vi.fn() });
   check.setPassword("Good1");
   const results = [check.getResult(), check.getResult()];
@@ -71,7 +71,7 @@ it("returns the same result to a user who saves at once, with a single request",
 });
 
 it("ignores the response for a previous text", async () => {
-  const { ajaxRest, answer: respond } = platform();
+  const { ajaxRest, respond } = createPlatform();
   const check = createPasswordCheck(createClinic({ upper: 1 }, ajaxRest), { role: "patient", onChange: vi.fn() });
   check.setPassword("Good1");
   await vi.advanceTimersByTimeAsync(500);
@@ -84,7 +84,7 @@ it("ignores the response for a previous text", async () => {
 });
 
 it("accepts an optional field that was cleared, without a request", async () => {
-  const { ajaxRest, answer: respond, asked: getCheckedPasswords } = platform();
+  const { ajaxRest, respond, getCheckedPasswords } = createPlatform();
   const options = { role: "patient" as const, isOptional: true, onChange: vi.fn() };
   const check = createPasswordCheck(createClinic({ upper: 1 }, ajaxRest), options);
   expect(check.state.isAccepted).toBe(true);

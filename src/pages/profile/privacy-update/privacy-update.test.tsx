@@ -6,7 +6,7 @@ import { UpdatePrivacyForm } from "./update-privacy-form.tsx";
 
 afterEach(cleanup);
 
-function open(response: object) {
+function renderForm(response: object) {
   const alert = vi.fn();
   const ajaxRest = vi.fn().mockResolvedValue(response);
   const members = { ajaxRest, setPrivacyHistoryPrivacyModified: vi.fn(), goToAnchorPage: vi.fn() };
@@ -33,26 +33,26 @@ function open(response: object) {
   return { ...members, alert };
 }
 
-const update = () => fireEvent.click(screen.getByRole("button", { name: "Update" }));
+const clickUpdate = () => fireEvent.click(screen.getByRole("button", { name: "Update" }));
 const clickCheckbox = () => fireEvent.click(screen.getByRole("checkbox"));
 
 it("sends the acceptance only if the checkbox is ticked, and opens the next page", async () => {
-  const page = open({ result: "OK", return: 1770000000 });
-  update();
+  const page = renderForm({ result: "OK", return: 1770000000 });
+  clickUpdate();
   clickCheckbox();
   clickCheckbox();
-  update();
+  clickUpdate();
   expect(page.ajaxRest).not.toHaveBeenCalled();
   clickCheckbox();
-  update();
+  clickUpdate();
   await waitFor(() => expect(page.goToAnchorPage).toHaveBeenCalledWith(null, "search"));
   expect(page.setPrivacyHistoryPrivacyModified).toHaveBeenCalledWith(1770000000);
 });
 
 it("keeps the form after a refusal", async () => {
-  const page = open({ result: "ERROR", msg: "Not now" });
+  const page = renderForm({ result: "ERROR", msg: "Not now" });
   clickCheckbox();
-  update();
+  clickUpdate();
   const alert = expect.objectContaining({ type: "danger", msg: "Not now" });
   await waitFor(() => expect(page.alert).toHaveBeenCalledWith(alert));
   expect((await screen.findByRole("checkbox")).getAttribute("aria-checked")).toBe("true");

@@ -12,14 +12,14 @@ import { saveExternalUser, saveNewUser, saveOneTimeUser } from "./save-registrat
 /** Creates a clinic that records what the user would see, in order. */
 function createClinic(
   response: Partial<ResponseEnvelope> | undefined,
-  { validates: hasVerification = true, anchorPage = "" } = {},
+  { verifiesContacts = true, anchorPage = "" } = {},
 ) {
-  const seen: unknown[] = [];
+  const events: unknown[] = [];
   const createEventRecorder =
     (name: string) =>
     (...details: unknown[]) =>
-      void seen.push([name, ...details]);
-  const stored: Record<string, unknown> = { anchorPage };
+      void events.push([name, ...details]);
+  const storedValues: Record<string, unknown> = { anchorPage };
   const save = vi.fn(() => (response ? Promise.resolve(response) : Promise.reject()));
   const KIV = fakeKiv({
     TM: { blockLoading: () => {}, unblockLoading: () => {} },
@@ -34,44 +34,45 @@ function createClinic(
       findUserSection() {
         return this;
       },
-      get: (key: string) => stored[key],
-      has: (key: string) => stored[key] !== undefined,
+      get: (key: string) => storedValues[key],
+      has: (key: string) => storedValues[key] !== undefined,
       set: (key: string | object, value: unknown) =>
-        Object.assign(stored, typeof key === "string" ? { [key]: value } : key),
+        Object.assign(storedValues, typeof key === "string" ? { [key]: value } : key),
       unset: (...keys: string[]) => {
-        for (const key of keys) delete stored[key];
+        for (const key of keys) delete storedValues[key];
       },
     },
     config: {
       get: () => "en",
       getInstanceConfig: () => undefined,
-      isPatientValidationConfigEnabled: () => hasVerification,
+      isPatientValidationConfigEnabled: () => verifiesContacts,
       isOtuPost: () => false,
     },
     LM: { doLogin: async (data: unknown) => createEventRecorder("sign in")(data) },
     setLastPage: () => {},
-    setSession: (sessionid: string, user: Record<string, unknown>) => seen.push(["session", sessionid, user?.memberid]),
+    setSession: (sessionid: string, user: Record<string, unknown>) =>
+      events.push(["session", sessionid, user?.memberid]),
     isValidationEnabled: () => false,
     isLoggedUserValidated: () => true,
     changePage: createEventRecorder("page"),
   });
   const markSaved = () => Boolean(createEventRecorder("saved")());
   const form = { showErrors: createEventRecorder("errors"), markSaved, clearPassword: () => {}, sendAgain: () => {} };
-  KIV.commands.setHandler("KIV:alert", (alert) => seen.push(["alert", alert?.msg]));
-  return { KIV, seen, stored, form };
+  KIV.commands.setHandler("KIV:alert", (alert) => events.push(["alert", alert?.msg]));
+  return { KIV, events, storedValues, form };
 }
 
 const anaData: FormValues = { fname: "Ana", phone: "", email: "ana@x.example", password: "Secret-1", privacy: true };
 
 describe("after the registration", () => {
   it("signs the user in at once if the clinic verifies contacts", async () => {
-    const { KIV, seen, stored, form } = createClinic({ result: "OK", return: "9" });
+    const { KIV, events, storedValues, form } = createClinic({ result: "OK", return: "9" });
     await saveNewUser(KIV, anaData, form);
-    expect(seen).toEqual([
+    expect(events).toEqual([
       ["saved"],
       ["sign in", { user: "ana@x.example", password: "Secret-1", wait_for_requested: 1 }],
     ]);
-    expect(stored.fromRegister).toBe("ana@x.example");
+    expect(storedValues.fromRegister).toBe("ana@x.example");
   });
 
   it.each([
@@ -80,9 +81,12 @@ describe("after the registration", () => {
   ])(
     "opens the sign-in if the clinic does not verify contacts, and then the search or '%s'",
     async (anchorPage, expectedOptions) => {
-      const { KIV, seen, form } = createClinic({ result: "OK", return: "9" }, { validates: false, anchorPage });
+      const { KIV, events, form } = createClinic(
+        { result: "OK", return: "9" },
+        { verifiesContacts: false, anchorPage },
+      );
       await saveNewUser(KIV, { ...anaData, language: "it" }, form);
-      expect(seen).toEqual([["saved"], ["page", "login", null, { ...expectedOptions, language: "it" }]]);
+      expect(events).toEqual([["saved"], ["page", "login", null, { ...expectedOptions, language: "it" }]]);
     },
   );
 
@@ -90,14 +94,14 @@ describe("after the registration", () => {
     const oneTimeData = { ...anaData, onetime_user: "1" };
     const acceptedClinic = createClinic({ result: "OK", return: { sessionid: "s1", memberid: "9" } });
     await saveOneTimeUser(acceptedClinic.KIV, oneTimeData, acceptedClinic.form);
-    expect(acceptedClinic.seen).toEqual([["session", "s1", "9"], ["page", "search"], ["saved"]]);
+    expect(acceptedClinic.events).toEqual([["session", "s1", "9"], ["page", "search"], ["saved"]]);
     const refusedClinic = createClinic({ result: "OK", msg: "Not today", return: {} });
     await saveOneTimeUser(refusedClinic.KIV, oneTimeData, refusedClinic.form);
-    expect(refusedClinic.seen).toEqual([["alert", "Not today"]]);
+    expect(refusedClinic.events).toEqual([["alert", "Not today"]]);
   });
 
   it("opens no session if a one-time user has left the page, but shows an alert", async () => {
-    const { KIV, seen, form } = createClinic(undefined);
+    const { KIV, events, form } = createClinic(undefined);
     const save = async () => {
       markPageAsLeft();
       // The response sets a session cookie.
@@ -106,14 +110,14 @@ describe("after the registration", () => {
     };
     Object.assign(KIV, { request: () => ({ save }) });
     await saveOneTimeUser(KIV, { ...anaData, onetime_user: "1" }, form);
-    expect(seen).toEqual([["alert", expect.stringMatching(/^Ana: .*Left/)]]);
+    expect(events).toEqual([["alert", expect.stringMatching(/^Ana: .*Left/)]]);
     expect(Cookies.get("sessionid")).toBeUndefined();
   });
 
   it("keeps the form after a refusal", async () => {
-    const { KIV, form, seen } = createClinic({ result: "ERROR", msg: "No" });
+    const { KIV, form, events } = createClinic({ result: "ERROR", msg: "No" });
     await saveNewUser(KIV, anaData, form);
-    expect(seen).toEqual([["alert", "No"]]);
+    expect(events).toEqual([["alert", "No"]]);
   });
 });
 
@@ -121,15 +125,15 @@ it.each([
   [{ user: {}, forcedPage: "dossier", forcedRoute: "dossier/5" }, ["page", "dossier", "dossier/5"], undefined],
   [{ user: {} }, ["page", "search", undefined], "123"],
 ])("after an external sign-in with %o, opens the requested page", async (identity, page, fromRegister) => {
-  const { KIV, seen, stored, form } = createClinic({
+  const { KIV, events, storedValues, form } = createClinic({
     result: "OK",
     sessionid: "s1",
     return: { memberid: "9", phone: "123" },
   });
   await saveExternalUser(KIV, "token", anaData, identity, form);
   const alert = expect.objectContaining({ type: "success" });
-  expect(seen).toEqual([["saved"], ["session", "s1", "9"], [...page, { alert, replace: true }]]);
-  expect(stored.fromRegister).toBe(fromRegister);
+  expect(events).toEqual([["saved"], ["session", "s1", "9"], [...page, { alert, replace: true }]]);
+  expect(storedValues.fromRegister).toBe(fromRegister);
 });
 
 it("returns a one-time user to the slots of their link", async () => {
@@ -145,8 +149,8 @@ it("returns a one-time user to the slots of their link", async () => {
 it.each([undefined, "availabilities"])(
   "returns to the chosen slot after an external sign-in for %s",
   async (forcedPage) => {
-    const { KIV, form, stored } = createClinic({ result: "OK", sessionid: "s1", return: {} });
-    stored.anchorPage = "availabilities";
+    const { KIV, form, storedValues } = createClinic({ result: "OK", sessionid: "s1", return: {} });
+    storedValues.anchorPage = "availabilities";
     const goToAnchorPage = vi.fn();
     await saveExternalUser(Object.assign(KIV, { goToAnchorPage }), "token", anaData, { user: {}, forcedPage }, form);
     expect(goToAnchorPage).toHaveBeenCalledOnce();
@@ -154,22 +158,22 @@ it.each([undefined, "availabilities"])(
 );
 
 it("opens the sign-in page if an external sign-in has expired", async () => {
-  const { KIV, seen, form } = createClinic({ result: "ERROR", msg: "Expired" });
+  const { KIV, events, form } = createClinic({ result: "ERROR", msg: "Expired" });
   await saveExternalUser(KIV, "token", anaData, { user: {} }, form);
-  expect(seen).toMatchObject([
+  expect(events).toMatchObject([
     ["alert", "Expired"],
     ["page", "login", null, { alert: { type: "danger" } }],
   ]);
 });
 
 it("shows an error on the sign-in page if an external sign-in cannot be completed", async () => {
-  const { KIV, seen } = createClinic({ result: "ERROR" });
+  const { KIV, events } = createClinic({ result: "ERROR" });
   const navigate = vi.fn();
   const redirect = await newProfile(Object.assign(KIV, { navigate }), { fromSpid: true, tokenid: "old" });
-  expect(seen).toEqual([]);
+  expect(events).toEqual([]);
   expect(navigate).toHaveBeenCalledWith("profile/spid", { replace: true }, true);
   if (typeof redirect === "function") redirect();
-  expect(seen).toMatchObject([["page", "login", null, { alert: { type: "danger" } }]]);
+  expect(events).toMatchObject([["page", "login", null, { alert: { type: "danger" } }]]);
 });
 
 it.each([

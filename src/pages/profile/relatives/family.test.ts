@@ -60,25 +60,25 @@ it.each([
 
 function createPageKiv(
   storedValues: Record<string, string>,
-  { route = "", relatives: memberCount = 1, newer: enableNewSearch = "" } = {},
+  { route = "", memberCount = 1, enableNewSearch = "" } = {},
 ) {
   const calls: unknown[][] = [];
-  const createStep =
+  const createStepRecorder =
     (name: string) =>
     (...details: unknown[]) =>
       void calls.push([name, ...details]);
   const KIV = fakeKiv({
     querystring: { enableNewSearch },
     config: { getInstanceConfig: () => undefined },
-    localStorage: { get: (name: string) => storedValues[name], set: createStep("store") },
+    localStorage: { get: (name: string) => storedValues[name], set: createStepRecorder("store") },
     getLastPage: () => storedValues.lastPage ?? "",
     getLastPageRoute: () => storedValues.lastPageRoute ?? "",
     getCurrentRoute: () => route,
     getLoggedUser: () => ({ getParentsNumber: () => memberCount }),
-    changePage: createStep("page"),
-    goToAnchorPage: createStep("anchor"),
+    changePage: createStepRecorder("page"),
+    goToAnchorPage: createStepRecorder("anchor"),
   });
-  KIV.on("profile:edit", createStep("edit")).on("profile:family:list", createStep("list"));
+  KIV.on("profile:edit", createStepRecorder("edit")).on("profile:family:list", createStepRecorder("list"));
   return { KIV, calls };
 }
 
@@ -92,7 +92,7 @@ it.each([
   [{ anchorPage: "patients", anchorPageRoute: "patients/user/4" }, "", true],
   [{ lastPage: "profile" }, "", false],
 ])("%o needs a patient (newer search: '%s'): %s", (storedValues, enableNewSearch, isPatientNeeded) => {
-  const { KIV, calls } = createPageKiv(storedValues, { newer: enableNewSearch });
+  const { KIV, calls } = createPageKiv(storedValues, { enableNewSearch });
   createReturnWithPatient(KIV)?.("7", { type: "success" });
   expect(calls.length > 0).toBe(isPatientNeeded);
 });
@@ -104,7 +104,7 @@ it.each([
   [{}, "profile/family/new", 1, "list"],
   [{}, "profile/family/12", 1, "list"],
 ])("from %o, %s with %s family members, going back leads to: %s", (storedValues, route, memberCount, expectedStep) => {
-  const { KIV, calls } = createPageKiv(storedValues as Record<string, string>, { route, relatives: memberCount });
+  const { KIV, calls } = createPageKiv(storedValues as Record<string, string>, { route, memberCount });
   leaveFamily(KIV);
   expect(calls).toEqual([[expectedStep]]);
   // If the clinic hides the profile, there is no link to it.
@@ -150,7 +150,7 @@ async function saveTwice(
   await save("Nora");
   isAdded = isAddedAfter.second;
   await save(name);
-  return { calls, told: alertTexts, family: KIV.getLoggedUserData()?.parents };
+  return { calls, alertTexts, family: KIV.getLoggedUserData()?.parents };
 }
 
 const [addRequest, updateRequest] = ["POST users/7/children", "PUT users/9"];
@@ -164,7 +164,7 @@ it.each<[string, Parameters<typeof saveTwice>[0], string[], string[]]>([
 ])(
   "does not add a family member twice after a lost response: added %s",
   async (_, isAddedAfter, expectedCalls, expectedTexts) => {
-    expect(await saveTwice(isAddedAfter)).toMatchObject({ calls: expectedCalls, told: expectedTexts });
+    expect(await saveTwice(isAddedAfter)).toMatchObject({ calls: expectedCalls, alertTexts: expectedTexts });
   },
 );
 

@@ -43,14 +43,14 @@ function createClinic(response: object, storedValues: Record<string, unknown> = 
   KIV.commands.setHandlers({ "KIV:alert": alert, "KIV:clearAlert": () => {} });
   KIV.on("profile:payment_method", onPageOpened).on("profile:edit", onPageOpened);
   KIV.on("profile:edit", () => KIV.trigger("route:action"));
-  const openScreen = async () => {
-    const screen = await paymentMethod(KIV, undefined);
-    if (typeof screen === "function") return void screen();
-    const view = screen[0] as CardForm;
+  const openCardPage = async () => {
+    const viewOrRedirect = await paymentMethod(KIV, undefined);
+    if (typeof viewOrRedirect === "function") return void viewOrRedirect();
+    const view = viewOrRedirect[0] as CardForm;
     show(view);
     return view;
   };
-  return { open: openScreen, shown: shownViews, alert, reopened: onPageOpened, ...members };
+  return { openCardPage, shownViews, alert, onPageOpened, ...members };
 }
 
 beforeEach(() => {
@@ -60,7 +60,7 @@ beforeEach(() => {
 it("saves the card without the fields that only the form needs, and shows it", async () => {
   const savedPayment = { user_paymentid: "8" };
   const page = createClinic({ result: "OK", return: savedPayment });
-  const cardForm = await page.open();
+  const cardForm = await page.openCardPage();
   expect(cardForm?.options.payment_model).toMatchObject({
     method: "paymill",
     business: "clinic",
@@ -68,32 +68,32 @@ it("saves the card without the fields that only the form needs, and shows it", a
     user_payment: { card_type: "visa" },
   });
   cardForm?.trigger("form:submit:card", { ...cardForm.options.payment_model, public_key: "k", paymillToken: "t" });
-  await vi.waitFor(() => expect(page.reopened).toHaveBeenCalled());
+  await vi.waitFor(() => expect(page.onPageOpened).toHaveBeenCalled());
   expect(page.ajaxRest.mock.calls[0]?.[0].ajax.data).toEqual({ user_paymentid: "7", paymillToken: "t" });
   expect(page.updateLoggedUserData).toHaveBeenCalledWith({ user_payment: savedPayment });
 });
 
 it("returns to an interrupted booking after saving the card", async () => {
   const page = createClinic({ result: "OK" }, { last_availability_selected: {} });
-  (await page.open())?.trigger("form:submit:card", {});
+  (await page.openCardPage())?.trigger("form:submit:card", {});
   await vi.waitFor(() => expect(page.goToAnchorPage).toHaveBeenCalled());
-  expect(page.reopened).not.toHaveBeenCalled();
+  expect(page.onPageOpened).not.toHaveBeenCalled();
 });
 
 it("shows a new form after a refused card", async () => {
   const page = createClinic({ result: "ERROR", msg: "Refused" });
-  (await page.open())?.trigger("form:submit:card", {});
+  (await page.openCardPage())?.trigger("form:submit:card", {});
   await vi.waitFor(() =>
     expect(page.alert).toHaveBeenCalledWith(expect.objectContaining({ type: "danger", msg: "Refused" })),
   );
-  expect(page.shown.map(({ isDestroyed }) => isDestroyed)).toEqual([true, false]);
+  expect(page.shownViews.map(({ isDestroyed }) => isDestroyed)).toEqual([true, false]);
   expect(page.updateLoggedUserData).not.toHaveBeenCalled();
 });
 
 it("returns to the profile if the clinic has no payment provider for cards", async () => {
   provider.current = undefined;
   const page = createClinic({});
-  await page.open();
-  expect(page.reopened).toHaveBeenCalled();
+  await page.openCardPage();
+  expect(page.onPageOpened).toHaveBeenCalled();
   expect(page.alert).toHaveBeenCalledWith({ type: "danger", msg: "Kiv Stored Card Unavailable" });
 });

@@ -6,7 +6,7 @@ const createClinic = (settings: Record<string, unknown> = {}) =>
   fakeKiv({ config: { getInstanceConfig: (name: string) => settings[name] } });
 
 type Field = Parameters<typeof getFieldError>[1];
-const field = (kind: Field["kind"], otherProperties: Partial<Field> = {}): Field => ({
+const createField = (kind: Field["kind"], otherProperties: Partial<Field> = {}): Field => ({
   kind,
   error: "missing",
   isRequired: true,
@@ -38,25 +38,25 @@ it.each([
 });
 
 it.each<[string, Field, string | boolean | undefined, Record<string, unknown>, string | undefined]>([
-  ["a text of blanks", field("text"), "   ", {}, "missing"],
-  ["a text", field("text"), "Anna", {}, undefined],
-  ["an optional text", field("text", optionalField), "", {}, undefined],
-  ["a text that nobody can change", field("text", { isLocked: true }), "", {}, undefined],
-  ["a wrong e-mail address", field("email"), "anna", {}, "missing"],
-  ["a wrong e-mail address that may be left out", field("email", optionalField), "tom.hill@", {}, "missing"],
-  ["an e-mail address that may be left out", field("email", optionalField), "", {}, undefined],
-  ["a mobile number of six digits", field("tel", { minDigits: 7 }), "+12 3456", {}, "Kiv Phone Incomplete"],
-  ["a mobile number", field("tel", { minDigits: 7 }), "+39 320 555 1001", {}, undefined],
-  ["a consent", field("consent"), true, {}, undefined],
-  ["no consent", field("consent"), false, {}, "missing"],
-  ["an optional consent", field("consent", optionalField), false, {}, undefined],
-  ["a year", field("date", year), "2019", {}, undefined],
-  ["three digits of a year", field("date", year), "201", {}, "missing"],
-  ["half of a date that may be left out", field("date", optionalField), "12/0", {}, "missing"],
-  ["any postal code where none is checked", field("postcode"), "?", { defaultPrefix: "+39" }, undefined],
-  ["a missing postal code", field("postcode"), "", postcodeSettings, "missing"],
-  ["a postal code", field("postcode"), " 37121 ", postcodeSettings, undefined],
-  ["a wrong postal code", field("postcode"), "3712", postcodeSettings, "KIV Invalid Zip Code Format"],
+  ["a text of blanks", createField("text"), "   ", {}, "missing"],
+  ["a text", createField("text"), "Anna", {}, undefined],
+  ["an optional text", createField("text", optionalField), "", {}, undefined],
+  ["a text that nobody can change", createField("text", { isLocked: true }), "", {}, undefined],
+  ["a wrong e-mail address", createField("email"), "anna", {}, "missing"],
+  ["a wrong e-mail address that may be left out", createField("email", optionalField), "tom.hill@", {}, "missing"],
+  ["an e-mail address that may be left out", createField("email", optionalField), "", {}, undefined],
+  ["a mobile number of six digits", createField("tel", { minDigits: 7 }), "+12 3456", {}, "Kiv Phone Incomplete"],
+  ["a mobile number", createField("tel", { minDigits: 7 }), "+39 320 555 1001", {}, undefined],
+  ["a consent", createField("consent"), true, {}, undefined],
+  ["no consent", createField("consent"), false, {}, "missing"],
+  ["an optional consent", createField("consent", optionalField), false, {}, undefined],
+  ["a year", createField("date", year), "2019", {}, undefined],
+  ["three digits of a year", createField("date", year), "201", {}, "missing"],
+  ["half of a date that may be left out", createField("date", optionalField), "12/0", {}, "missing"],
+  ["any postal code where none is checked", createField("postcode"), "?", { defaultPrefix: "+39" }, undefined],
+  ["a missing postal code", createField("postcode"), "", postcodeSettings, "missing"],
+  ["a postal code", createField("postcode"), " 37121 ", postcodeSettings, undefined],
+  ["a wrong postal code", createField("postcode"), "3712", postcodeSettings, "KIV Invalid Zip Code Format"],
 ])("%s", (_, checkedField, value, settings, expectedError) => {
   expect(getFieldError(createClinic(settings), checkedField, value, { isRelative: false })).toBe(expectedError);
 });
@@ -69,7 +69,7 @@ it.each([
   ["Italia ", false],
   ["ITALIEN", false],
 ])("accepts foreign postal codes if the address is abroad: 6900 in '%s'", (country, isValid) => {
-  const errorText = getFieldError(createClinic(postcodeSettings), field("postcode"), "6900", {
+  const errorText = getFieldError(createClinic(postcodeSettings), createField("postcode"), "6900", {
     isRelative: false,
     country,
   });
@@ -86,7 +86,7 @@ it.each<[string, string, string, Partial<Field>, boolean]>([
   const checkContext = { isRelative: false, isRegistration: true, country };
   const errorText = getFieldError(
     createClinic(postcodeSettings),
-    field("tel", { minDigits: 7, ...otherProperties }),
+    createField("tel", { minDigits: 7, ...otherProperties }),
     number,
     checkContext,
   );
@@ -110,7 +110,7 @@ describe("the validation of a birthday on 15 June 2024", () => {
     ["in the American order", "06/15/2006", { ...ageLimits, dateFormat: "us" }, false, undefined],
   ])("%s", (_, text, settings, isRelative, expectedError) => {
     vi.useFakeTimers({ now: new Date(2024, 5, 15, 12) });
-    expect(getFieldError(createClinic(settings), field("birthday"), text, { isRelative })).toBe(expectedError);
+    expect(getFieldError(createClinic(settings), createField("birthday"), text, { isRelative })).toBe(expectedError);
   });
 
   it.each([
@@ -125,21 +125,21 @@ describe("the validation of a birthday on 15 June 2024", () => {
       isOtuFirst: () => isOtuFirst,
     };
     const checkContext = { isRelative: false, isRegistration: true };
-    expect(getFieldError(fakeKiv({ config }), field("birthday"), "16/05/2024", checkContext)).toBe(expectedError);
+    expect(getFieldError(fakeKiv({ config }), createField("birthday"), "16/05/2024", checkContext)).toBe(expectedError);
   });
 
   it("ignores the age limits if staff register a child", () => {
     vi.useFakeTimers({ now: new Date(2024, 5, 15, 12) });
     const checkContext = { isRelative: false, isByStaff: true };
-    expect(getFieldError(createClinic(ageLimits), field("birthday"), "16/06/2016", checkContext)).toBeUndefined();
+    expect(getFieldError(createClinic(ageLimits), createField("birthday"), "16/06/2016", checkContext)).toBeUndefined();
   });
 
   it("checks the age limits for a locked birthday from an identity provider", () => {
     vi.useFakeTimers({ now: new Date(2024, 5, 15, 12) });
-    const lockedField = field("birthday", { isLocked: true });
-    const error = (isRegistration: boolean) =>
+    const lockedField = createField("birthday", { isLocked: true });
+    const getError = (isRegistration: boolean) =>
       getFieldError(createClinic(ageLimits), lockedField, "16/06/2016", { isRelative: false, isRegistration });
-    expect([error(true), error(false)]).toEqual(["Kiv Age Limit Min", undefined]);
+    expect([getError(true), getError(false)]).toEqual(["Kiv Age Limit Min", undefined]);
   });
 });
 

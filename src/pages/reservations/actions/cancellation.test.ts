@@ -42,7 +42,7 @@ const refund_cancel_policy = [
   { cancellation_advance: "24", refund_percent: 50 },
   { cancellation_advance: "0", refund_percent: 0 },
 ];
-const paid: ReservationFields = {
+const basePaidReservation: ReservationFields = {
   start_date: "16/06/2026",
   startTime: "18:00",
   price_end: "80.90",
@@ -52,10 +52,10 @@ const paid: ReservationFields = {
 };
 
 it.each<[string, ReservationFields, string]>([
-  ["with cents and the deadline", paid, "within 50 €\u00a040.45 15/06/2026 18:00"],
-  ["without money back", { ...paid, startTime: "06:00" }, "nothing"],
-  ["without a payment", { ...paid, payment_status: null }, '<div class="qv-text-bold">Delete?</div>'],
-  ["paid at the clinic", { ...paid, payment_mode: 5 }, "KIV Patient Manual Refund Policy"],
+  ["with cents and the deadline", basePaidReservation, "within 50 €\u00a040.45 15/06/2026 18:00"],
+  ["without money back", { ...basePaidReservation, startTime: "06:00" }, "nothing"],
+  ["without a payment", { ...basePaidReservation, payment_status: null }, '<div class="qv-text-bold">Delete?</div>'],
+  ["paid at the clinic", { ...basePaidReservation, payment_mode: 5 }, "KIV Patient Manual Refund Policy"],
   ["of a set", { bundle_set_info: [{}, {}, {}] }, "and 2 others"],
   ["by request", { deferred_cancel_enabled: 2 }, "Deferred Email Canc Alert"],
   [
@@ -70,7 +70,7 @@ it.each<[string, ReservationFields, string]>([
 it("explains that the whole bundle is cancelled, and what happens to the money", () => {
   extendPhrases({ "Kiv Cancelled Too Paid": "%{0} too", "Kiv Cancelled Too Refund": "with %{0}" });
   const set = { bundle_setid: "S1", bundle_set_info: [{}, {}] };
-  const paidReservation = { ...paid, ...set, resid: "1", activityTitle: "X-ray" };
+  const paidReservation = { ...basePaidReservation, ...set, resid: "1", activityTitle: "X-ray" };
   const unpaidReservation = { ...paidReservation, resid: "2", payment_status: null };
   const reservationOfOtherSet = { ...paidReservation, resid: "3", bundle_setid: "S2" };
   const allReservations = [paidReservation, unpaidReservation, reservationOfOtherSet];
@@ -101,7 +101,9 @@ it("explains that an earlier offered slot stays booked", () => {
 
 it("shows the deadline in the clinic's time zone", () => {
   settings = { ...settings, timeZone: "America/New_York" };
-  expect(getCancellationText(KIV, { ...paid, startTime: "17:00" })).toBe("within 50 €\u00a040.45 15/06/2026 17:00");
+  expect(getCancellationText(KIV, { ...basePaidReservation, startTime: "17:00" })).toBe(
+    "within 50 €\u00a040.45 15/06/2026 17:00",
+  );
 });
 
 it.each([

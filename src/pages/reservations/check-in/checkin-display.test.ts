@@ -75,12 +75,12 @@ test.each([
 });
 
 test("creates a calendar event with the right time in every time zone", () => {
-  const familyKiv = Object.assign(createClinicKiv(), {
+  const kivWithFamily = Object.assign(createClinicKiv(), {
     getLoggedUserData: () => ({ parents: { "2": "Leo Rinaldi" } }),
   });
   const sonsReservation = { ...reservation, areaTitle: "Verona", fname: "Leo", lname: "Rinaldi" };
   const { startDate, endDate, location, title } = getCalendarEventFields(
-    familyKiv,
+    kivWithFamily,
     sonsReservation,
     "Via dei Tigli 3, Verona",
   );
@@ -90,6 +90,6 @@ test("creates a calendar event with the right time in every time zone", () => {
     "2026-10-25T09:00:00.000Z",
   ]);
   expect(location).toBe("Via dei Tigli 3, Verona");
-  const eventInSummerTime = getCalendarEventFields(familyKiv, { ...reservation, start_date: "24/10/2026" }, "");
+  const eventInSummerTime = getCalendarEventFields(kivWithFamily, { ...reservation, start_date: "24/10/2026" }, "");
   expect(eventInSummerTime.startDate.toISOString()).toBe("2026-10-24T07:30:00.000Z");
 });

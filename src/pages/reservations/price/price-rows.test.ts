@@ -4,7 +4,7 @@ import { fakeKivWithPageHelpers } from "../../../shell/testing.ts";
 import { getPaymentDetailRows, getReservationPriceRows } from "./price-rows.ts";
 
 const { KIV } = fakeKivWithPageHelpers({ config: { getCurrencySymbol: () => "€" } });
-const line = ({ label, values }: { label: string; values: string[] }) => `${label}: ${values.join(", ")}`;
+const formatRow = ({ label, values }: { label: string; values: string[] }) => `${label}: ${values.join(", ")}`;
 
 const withSurcharge = { online_activityPrice: 55, surcharges: [{ label: "Fee", type: 1, amount: 5 }] };
 const withDiscount = { discount: 1, discounted_type: 0, discounted_amount: 20, price_end: 40 };
@@ -82,29 +82,33 @@ test.each<[string, ReservationFields, string[]]>([
     ["Online Payment Discount: -€\u00a020", "Total: price: €\u00a00"],
   ],
 ])("%s", (_case, reservation, rows) => {
-  expect(getReservationPriceRows(KIV, { activityPrice: 50, ...reservation }).map(line)).toEqual([
+  expect(getReservationPriceRows(KIV, { activityPrice: 50, ...reservation }).map(formatRow)).toEqual([
     "KIV Price Start: €\u00a050",
     ...rows,
   ]);
 });
 
-const paid = { paymentid: "P1", payment_info_date: "3/2/2026", payment_status: 3 };
-const info = (entry: object) => JSON.stringify({ P1: entry });
+const paidFields = { paymentid: "P1", payment_info_date: "3/2/2026", payment_status: 3 };
+const createPaymentInfo = (entry: object) => JSON.stringify({ P1: entry });
 
 test.each<[string, ReservationFields, string[]]>([
   [
     "an invoice in instalments",
-    { ...paid, payment_info: info({ info: { invoiceid: 7, installments: 3 } }) },
+    { ...paidFields, payment_info: createPaymentInfo({ info: { invoiceid: 7, installments: 3 } }) },
     [
       "KIV Print Reservation Invoice ID: 7",
       "KIV Print Reservation Installments: 3",
       "Transaction: P1, Tuesday Abbr 3 February 2026",
     ],
   ],
-  ["a payment without details", { ...paid, payment_info: info({}) }, ["Transaction: P1, Tuesday Abbr 3 February 2026"]],
-  ["a payment that is not sure yet", { ...paid, payment_status: 1, payment_info: info({}) }, []],
-  ["cash", { ...paid, paymentid: "cash", payment_info: '{"cash": {}}' }, []],
-  ["details that cannot be read", { ...paid, payment_info: "{" }, []],
+  [
+    "a payment without details",
+    { ...paidFields, payment_info: createPaymentInfo({}) },
+    ["Transaction: P1, Tuesday Abbr 3 February 2026"],
+  ],
+  ["a payment that is not sure yet", { ...paidFields, payment_status: 1, payment_info: createPaymentInfo({}) }, []],
+  ["cash", { ...paidFields, paymentid: "cash", payment_info: '{"cash": {}}' }, []],
+  ["details that cannot be read", { ...paidFields, payment_info: "{" }, []],
 ])("the payment rows of %s", (_case, reservation, rows) =>
-  expect(getPaymentDetailRows(KIV, reservation).map(line)).toEqual(rows),
+  expect(getPaymentDetailRows(KIV, reservation).map(formatRow)).toEqual(rows),
 );

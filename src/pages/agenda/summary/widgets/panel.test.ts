@@ -22,7 +22,7 @@ function openPage() {
     window.dispatchEvent(new MessageEvent("message", { data: { type }, origin, source }));
   const isOpen = () => document.querySelector("#nexodata_widget_container") !== null;
   const isLocked = () => document.body.style.position === "fixed";
-  return { KIV, say: postMessage, isOpen, isLocked };
+  return { KIV, postMessage, isOpen, isLocked };
 }
 
 beforeEach(() => {
@@ -30,13 +30,13 @@ beforeEach(() => {
 });
 
 it("closes the prescription page only after a message from its own frame", () => {
-  const { say, isOpen, isLocked } = openPage();
-  say("cancel", "https://elsewhere.example");
-  say("cancel", service, window);
-  say("loaded");
+  const { postMessage, isOpen, isLocked } = openPage();
+  postMessage("cancel", "https://elsewhere.example");
+  postMessage("cancel", service, window);
+  postMessage("loaded");
   expect([isOpen(), isLocked()]).toEqual([true, true]);
   expect(document.querySelector("#nexodata_widget_container")?.textContent).toContain("Anna Rinaldi");
-  say("prescricao");
+  postMessage("prescricao");
   expect([isOpen(), isLocked()]).toEqual([false, false]);
 });
 
