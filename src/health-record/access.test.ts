@@ -24,16 +24,16 @@ const completedState: HealthRecordAccessState = {
 };
 
 it.each<[string, Partial<HealthRecordAccessState>, HealthRecordAccessStep | undefined]>([
-  ["everything done", {}, undefined],
+  ["all steps completed", {}, undefined],
   ["somebody else's record", { isOfUserOrFamilyMember: false }, "stranger"],
   ["neither terms nor identity confirmed", { hasAcceptedTerms: false, hasVerifiedIdentity: false }, "terms"],
   ["no proof of identity", { hasVerifiedIdentity: false }, "identity"],
   ["no code yet", { codeConfirmedAt: null }, "code"],
   ["a code confirmed less than half an hour ago", { codeConfirmedAt: NOW - 1799.5 }, undefined],
   ["a code confirmed half an hour ago", { codeConfirmedAt: NOW - 1800 }, "code"],
-  ["a password in place of the code", { codeConfirmedAt: null, isPhoneApp: true, passwordConfirmedAt: NOW }, "code"],
-  ["a pass of the clinic's own system", { codeConfirmedAt: null, hasOneTimePass: true }, undefined],
-  ["a pass without terms", { hasAcceptedTerms: false, hasOneTimePass: true }, "terms"],
+  ["a password instead of the code", { codeConfirmedAt: null, isPhoneApp: true, passwordConfirmedAt: NOW }, "code"],
+  ["a one-time pass from the clinic's own system", { codeConfirmedAt: null, hasOneTimePass: true }, undefined],
+  ["a one-time pass, but no accepted terms", { hasAcceptedTerms: false, hasOneTimePass: true }, "terms"],
   ["a browser at a clinic without codes", { requiresCode: false, codeConfirmedAt: null }, undefined],
   ["the phone app at a clinic without codes", { requiresCode: false, isPhoneApp: true }, "password"],
   [
@@ -46,7 +46,7 @@ it.each<[string, Partial<HealthRecordAccessState>, HealthRecordAccessStep | unde
     { requiresCode: false, isPhoneApp: true, passwordConfirmedAt: NOW - 3599 },
     undefined,
   ],
-])("returns the next required step: %s", (_, changedState, step) => {
+])("with %s, the next required step is $2", (_, changedState, step) => {
   expect(getNextAccessStep({ ...completedState, ...changedState })).toBe(step);
 });
 
@@ -91,7 +91,7 @@ describe("access of the signed-in user", () => {
     expect(["30", "31", "99"].map((id) => getRecordOwnerId(KIV, id))).toEqual(["30", 20, 20]);
   });
 
-  it("stores confirmations separately for the older and the newer pages", () => {
+  it("does not accept a code for the newer pages that was confirmed on the older ones", () => {
     enableBetaKivPage = { dossier: 1 };
     expect(isDossierAccessValid(KIV, 20)).toBe(false);
     stored.dossierSubSession = 5;
@@ -106,10 +106,10 @@ describe("access of the signed-in user", () => {
   });
 
   it.each([
-    ["an open document", "dossier/user/20/documents/9", 1800, true],
+    ["a document that is shown", "dossier/user/20/documents/9", 1800, true],
     ["a family member's record", "dossier/user/30", 1800, true],
     ["a document before the confirmation expires", "dossier/user/20/documents/9", 1700, false],
-    ["a record that a pass has opened", "dossier/user/20", undefined, false],
+    ["a record that was opened with a one-time pass", "dossier/user/20", undefined, false],
     ["the page that already asks for the code", "dossier/user/20/auth", 1800, false],
     ["a shared document", "dossier/sharedDocuments/9/shares/1", 1800, false],
   ])("asks for the code again only after the confirmation has expired: %s", (_, route, secondsAgo, isLocked) => {
@@ -120,7 +120,7 @@ describe("access of the signed-in user", () => {
     expect(KIV.forceNavigate).toHaveBeenCalledTimes(isLocked ? 1 : 0);
   });
 
-  it("accepts a family member's one-time pass once, without changing other data", () => {
+  it("accepts a one-time pass for a family member's record only once, and keeps the member's other data", () => {
     stored = {};
     getLoggedHealthRecordUser(KIV)._setDossierTwoFactor({ userid: "30", dossier_strong_auth: 1 });
     expect([1, 2].map(() => isDossierAccessValid(KIV, "30"))).toEqual([true, false]);

@@ -100,7 +100,7 @@ it("parses tags with and without an image", () => {
   expect(parseTag("Blood test__/img/a__b.png")).toEqual({ label: "Blood test", image: "/img/a__b.png" });
 });
 
-it("closes a share after it was used or has expired", () => {
+it("a shared link is inactive after it has expired, and a one-time link also after it was opened", () => {
   const now = Date.now() / 1000;
   const shares = [
     {},
@@ -113,7 +113,7 @@ it("closes a share after it was used or has expired", () => {
   expect(shares.map(isShareActive)).toEqual([true, true, false, true, false, false]);
 });
 
-it("builds the URL of a document, and lets the caller override default parameters", async () => {
+it("builds a document's URL, in which the caller can override default parameters, and rejects an expired token", async () => {
   const getQuery = (record: Record<string, unknown>) =>
     DocumentLinks.getDocumentDownloadUrl(KIV, record).split("fn=document&")[1];
   expect(getQuery({ readonly: 1, token: "a/b" })).toBe("dbName=clinic&mobile=0&readonly=1&token=a%2Fb");

@@ -12,7 +12,7 @@ const noResponse = { result: "ERROR", exception: NO_RESPONSE_EXCEPTION, msg: "No
 
 const createContext = (KIV: Kiv) => createRequestContext(KIV, { subjectName: "" });
 
-/** Creates a platform whose responses to changes are lost. `isChangeMade`: it makes the changes anyway. */
+/** Creates a platform whose responses to changes are lost. `isChangeMade` says whether it makes the changes. */
 const createUnreliableKiv = (isChangeMade: boolean) => {
   const shares = [{ email: "dr@clinic.com" }];
   let requestedAt = "";
@@ -31,7 +31,7 @@ const createUnreliableKiv = (isChangeMade: boolean) => {
   });
 };
 
-it.each([true, false])("finds out whether a change was made if the response was lost: %s", async (isChangeMade) => {
+it.each([true, false])("checks whether a change was made if its response was lost: %s", async (isChangeMade) => {
   const KIV = createUnreliableKiv(isChangeMade);
   const response = await createDocumentSharer(KIV, 1, "7")(
     { id: 1, email: "dr@clinic.com" },
@@ -43,7 +43,7 @@ it.each([true, false])("finds out whether a change was made if the response was 
   expect(requestResult).toBe(isChangeMade || "Not reachable");
 });
 
-it("says that the result is unknown if it cannot be checked whether a document was sent", async () => {
+it("reports an unknown result if the platform does not respond to the check whether a document was shared", async () => {
   const KIV = fakeKiv({ getLoggedUserId: () => "7", ajaxRest: async () => noResponse });
   const response = await createDocumentSharer(KIV, 1, "7")(
     { id: 1, email: "dr@clinic.com" },
@@ -60,7 +60,7 @@ it.each([null, undefined, ""])("parses an episode whose documents, types and tex
     { episodeid: "2", downloads: { 1: document } },
   ];
   const response = { result: "OK", return: episodes } as unknown as Parameters<typeof handleEpisodesResponse>[1];
-  // The patient has just paid, and the clinic does not know yet.
+  // The patient has just paid, but the platform's record does not show it yet.
   const pendingPayments = { "document/1": [{ step: "paid", ownerid: "7", startedAt: Date.now() }] };
   const KIV = fakeKiv({
     querystring: {},
@@ -103,7 +103,7 @@ it("notifies the user on another page about a new link, which can be copied from
   notifyDocumentShared(KIV, contextOfLeftPage, { result: "OK", download_sharing_link: "https://clinic.example/a" });
   alerts[0]?.action?.run();
   expect(writeText).toHaveBeenCalledWith("https://clinic.example/a");
-  // A success message would disappear by itself.
+  // An alert of the type "success" could disappear before the user has copied the link.
   expect(alerts[0]?.type).toBe("info");
   vi.unstubAllGlobals();
 });

@@ -85,7 +85,7 @@ test.each([
   ["desktop", false, () => click("Cancel")],
   ["phone", true, () => fireEvent.click(document.querySelector(".ui-book-sheet__shade") as Element)],
 ])(
-  "the booking button on a %s books once, after a confirmation that a double tap cannot give",
+  "the booking button on a %s books once, after a confirmation that ignores double taps",
   (_, isPhone, closeDialog) => {
     vi.useFakeTimers();
     const matches = (query: string) => isPhone && !query.includes("max-height");

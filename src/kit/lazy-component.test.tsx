@@ -9,7 +9,7 @@ import { useLazyComponent } from "./use-lazy-component.ts";
 afterEach(cleanup);
 
 const load = vi.fn();
-/** Created in each test, because `test-setup.ts` has loaded all earlier components. */
+/** Each test creates its own loader, because `test-setup.ts` loads the components of all loaders that exist before. */
 let lazyLoader: LazyComponentLoader<object>;
 const close = vi.fn();
 
@@ -39,7 +39,7 @@ test("shows an alert if a lazy component cannot be loaded, and tries again when 
   expect(alert).toHaveBeenCalledOnce();
 });
 
-test("two dialogs that wait for the same code are rendered one after the other", async () => {
+test("two dialogs that load the same lazy component are rendered one after the other", async () => {
   const dialogCounts: number[] = [];
   lazyLoader = createLazyComponentLoader(async () => () => {
     useEffect(() => void dialogCounts.push(screen.getAllByText("A dialog").length), []);

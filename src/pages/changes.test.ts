@@ -144,7 +144,7 @@ describe("a change without a response", () => {
   afterEach(() => void vi.useRealTimers());
 
   async function submitWithoutResponse(name: string, data: object) {
-    // Turns off contact validation, because it decides which field shows an accepted invitation.
+    // Turns on the verification of contacts for invitations only. Without it, an invitation's result stays unknown.
     const { KIV, signIn } = fakeKivWithSession({
       settings: { validation_required: name === "invitationChange" ? 0 : -1 },
     });

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { startPartialDownload } from "./partial-download.ts";
 
 const content = Uint8Array.from({ length: 100 }, (_, index) => index);
-/** For each request in turn: after how many bytes the connection breaks, or with which status the platform refuses. */
+/** How each request fails, in order: after some bytes, or with an HTTP status. Undefined if the request succeeds. */
 let failures: ({ breaksAfter: number } | { refuses: number } | undefined)[];
 
 beforeEach(() => {

@@ -2,7 +2,7 @@ import { expect, it } from "vitest";
 import { getVisiblePageIndex } from "./visible-page.ts";
 
 it.each([
-  ["on arrival", 0, false, 0],
+  ["before the user scrolls", 0, false, 0],
   ["nearer to the first page's beginning", 490, false, 0],
   ["nearer to the second page's beginning", 530, false, 1],
   ["exactly between two beginnings", 510, false, 0],

@@ -22,10 +22,10 @@ const createDatepicker = (options: Partial<DatepickerOptions> = {}) => {
 };
 
 test.each([
-  ["31 days from Saturday on", 2031, 2, true],
-  ["30 days from Sunday on", 2031, 5, true],
-  ["28 days from Monday on", 2027, 1, false],
-])("a month of %s", (_, year, month, expected) => {
+  ["31 days that begins on a Saturday", 2031, 2, true],
+  ["30 days that begins on a Sunday", 2031, 5, true],
+  ["28 days that begins on a Monday", 2027, 1, false],
+])("a month of %s needs six weeks: $3", (_, year, month, expected) => {
   expect(needsSixWeeks(new Date(year, month, 9))).toBe(expected);
 });
 

@@ -83,7 +83,10 @@ test("the list of documents changes only if the platform accepts the request", a
   expect(getState().documents.data[0]?.token).toBe("new");
 });
 
-/** An appointment with one document. With `isResponseLost`, requests are processed but no response arrives. */
+/**
+ * Creates the page of an appointment with one document. All responses to changes are lost, and those to other requests
+ * if `isResponseLost` is set.
+ */
 async function createPageWithLetter() {
   const { KIV, ajaxRest, alert, store, getState } = createPage("online");
   const clinic = {
@@ -108,7 +111,7 @@ async function createPageWithLetter() {
   const uploadFile = async (chosenFile = file) => {
     const upload = store.dispatch(addDocument(KIV, { file: chosenFile }));
     // Waits until the browser has read the file.
-    for (let turn = 0; turn < 20; turn += 1) await new Promise((resolve) => setImmediate(resolve));
+    for (let attempt = 0; attempt < 20; attempt += 1) await new Promise((resolve) => setImmediate(resolve));
     await vi.advanceTimersByTimeAsync(3000);
     await upload;
   };
@@ -135,13 +138,13 @@ test.each([
   expect(alert).toHaveBeenCalledTimes(processesChanges ? 0 : 1);
 });
 
-test("uploads a picture only once, even if the first response was lost and the file has a new date", async () => {
+test("uploads a file only once, even if the first response was lost and the file has a new date", async () => {
   const { clinic, uploadFile, getState } = await createPageWithLetter();
   clinic.isResponseLost = true;
   await uploadFile();
   await uploadFile(new File(["hello"], "letter.pdf", { lastModified: 5 }));
   expect([getState().addDocument.error, clinic.uploadCount]).toEqual(["Kiv Change Unknown", 1]);
-  // Includes the patient's name, because staff may be helping the next patient by then.
+  // The subject includes the patient's name, because staff may be helping the next patient when the alert appears.
   expect([...pendingChanges.values()].map(({ subjectName }) => subjectName)).toEqual(["Ines Costa, letter.pdf"]);
   clinic.isResponseLost = false;
   await uploadFile(new File(["hello"], "letter.pdf", { lastModified: 6 }));

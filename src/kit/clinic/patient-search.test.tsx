@@ -62,13 +62,16 @@ test("neither results nor errors of an earlier search replace the latest results
 test.each([
   [false, "1/2/1990 · +39320 · anna@x.example"],
   [true, "1/2/1990"],
-])("if the clinic hides contacts from doctors (%s), the second row is: %s", async (isDoctor, secondRow) => {
-  const { KIV, ajaxRest, store, getState } = createClinic({ isDoctor });
-  const annaFields = { fname: "Anna", memberid: 7, birthday: "1/2/1990", phone: "+39320", email: "anna@x.example" };
-  ajaxRest.mockResolvedValue({ result: "OK", return: [annaFields] });
-  await store.dispatch(getPatients(KIV, { query: "anna" }));
-  expect(getState().patients.data[0]?.secondRow).toBe(secondRow);
-});
+])(
+  "if the clinic hides contacts from doctors, the second row (for a doctor: %s) is: %s",
+  async (isDoctor, secondRow) => {
+    const { KIV, ajaxRest, store, getState } = createClinic({ isDoctor });
+    const annaFields = { fname: "Anna", memberid: 7, birthday: "1/2/1990", phone: "+39320", email: "anna@x.example" };
+    ajaxRest.mockResolvedValue({ result: "OK", return: [annaFields] });
+    await store.dispatch(getPatients(KIV, { query: "anna" }));
+    expect(getState().patients.data[0]?.secondRow).toBe(secondRow);
+  },
+);
 
 test("a search that fails without a message shows a default error text", async () => {
   const { KIV, ajaxRest, store, getState } = createClinic();
@@ -105,9 +108,13 @@ test("staff cannot select their own record as the patient", async () => {
 });
 
 test.each<[string, () => Promise<ResponseEnvelope>, string[]]>([
-  ["lost", async () => ({ result: "ERROR", exception: NO_RESPONSE_EXCEPTION }), ["KIV Searched Patient Not Loaded"]],
-  ["not loaded after an exception that was already reported", () => Promise.reject(), []],
-])("a patient whose record is %s is not reported as unknown", async (_, respond, expectedAlerts) => {
+  [
+    "a lost response",
+    async () => ({ result: "ERROR", exception: NO_RESPONSE_EXCEPTION }),
+    ["KIV Searched Patient Not Loaded"],
+  ],
+  ["an exception that was already reported", () => Promise.reject(), []],
+])("after %s, the patient is not reported as unknown", async (_, respond, expectedAlerts) => {
   const { KIV, ajaxRest, alert, store, getState } = createClinic();
   ajaxRest.mockImplementation(respond);
   await store.dispatch(getPatient(KIV, 7));
@@ -173,13 +180,13 @@ test("the field searches after a pause and from three letters on, and then shows
   await wait(400);
   expect([getState().selectedUser, field.value, ajaxRest.mock.calls.length]).toEqual([null, "Anna Rossix", 3]);
 
-  // The next caller has the same name, and staff paste it.
+  // Staff paste the text of the previous search again, because the next caller has the same name.
   fireEvent.click(screen.getAllByRole("button")[0] as HTMLElement);
   type("Anna Rossix");
   await wait(400);
   expect(screen.getAllByRole("button").length).toBe(2);
 
-  // The next caller's name equals the text in the field.
+  // Staff enter the selected patient's name again, because the next caller has the same name.
   fireEvent.click(screen.getAllByRole("button")[0] as HTMLElement);
   expect(field.value).toBe("Anna Rossi");
   fireEvent.input(field);
@@ -190,7 +197,7 @@ test("the field searches after a pause and from three letters on, and then shows
 
 test.each([
   ["the only patient found", ["Anna"], "Anna Rossi"],
-  ["none of several", ["Anna", "Hannah"], "anna"],
+  ["none of several patients found", ["Anna", "Hannah"], "anna"],
 ])("Enter selects %s, before and after the response", async (_, names, expectedValue) => {
   for (const isBeforeResponse of [true, false]) {
     const { KIV, ajaxRest, store } = createClinic();

@@ -16,13 +16,13 @@ const getButton = (name: string | RegExp) => screen.getByRole("button", { name }
 const getValue = (field: HTMLElement) => (field as HTMLInputElement).value;
 
 test.each<[string, Partial<Parameters<typeof UiTextInput>[0]>, string, string, string | undefined]>([
-  ["letters in a number", { type: "number" }, "12", "12a", undefined],
-  ["an emptied number", { type: "number" }, "12", "", ""],
-  ["a copied number", { type: "number", charsLimit: 8 }, "", "4002 8831", "40028831"],
-  ["a copied code", { type: "code", charsLimit: 6 }, "", "AU 22 05", "AU2205"],
-  ["a text beyond its limit", { charsLimit: "5" }, "12345", "123456", undefined],
-  ["a text without limit", {}, "12345", "1234 56", "1234 56"],
-])("the text input accepts, changes or rejects %s", (_, props, initialText, typedText, acceptedText) => {
+  ["rejects letters in a number", { type: "number" }, "12", "12a", undefined],
+  ["accepts an empty text for a number", { type: "number" }, "12", "", ""],
+  ["removes the spaces from a copied number", { type: "number", charsLimit: 8 }, "", "4002 8831", "40028831"],
+  ["removes the spaces from a copied code", { type: "code", charsLimit: 6 }, "", "AU 22 05", "AU2205"],
+  ["rejects a text that is too long", { charsLimit: "5" }, "12345", "123456", undefined],
+  ["accepts a text of any length if there is no limit", {}, "12345", "1234 56", "1234 56"],
+])("the text input %s", (_, props, initialText, typedText, acceptedText) => {
   const onChange = vi.fn();
   render(<UiTextInput value={initialText} onChange={onChange} {...props} />);
   const field = screen.getByRole("textbox");
@@ -116,7 +116,7 @@ test("fields show the initial value that the caller passes", () => {
   expect(screen.getByRole("checkbox", { checked: true })).toBeTruthy();
 });
 
-test("the option list marks the exact value, and calls onSelect even for the selected option", () => {
+test("the option list distinguishes numbers from texts, and calls onSelect even for the selected option", () => {
   const onSelect = vi.fn();
   const onSelectFamily = vi.fn();
   render(

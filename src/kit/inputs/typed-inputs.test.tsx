@@ -27,7 +27,7 @@ test.each<[string, DatePatternLetter[], string]>([
   ["20201231", ["Y", "m", "d"], "2020/12/31"],
   ["102020", ["m", "Y"], "10/2020"],
   ["20209", ["Y"], "2020"],
-])("%s is formatted with the pattern %s", (typedText, pattern, expected) => {
+])("%s is formatted with the pattern %s as %s", (typedText, pattern, expected) => {
   expect(formatTypedDate(typedText, pattern)).toBe(expected);
 });
 
@@ -67,7 +67,7 @@ test("a code can be typed digit by digit, pasted as a whole, and corrected", () 
   expect([document.activeElement, ref.current?.value]).toEqual([getDigitInput(2), "124"]);
 });
 
-test("the page is notified when a reported password is shortened or deleted", () => {
+test("a password is reported after a pause, and resetRules is called when it is shortened or deleted", () => {
   const [onChange, resetRules, onEdit] = [vi.fn(), vi.fn(), vi.fn()];
   render(<UiPasswordRulesInput placeholder="New password" {...{ onChange, resetRules, onEdit }} />);
   const field = screen.getByLabelText("New password");

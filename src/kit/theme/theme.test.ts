@@ -5,13 +5,13 @@ import { createCustomProperties } from "./custom-properties.ts";
 import { uiTheme } from "./theme.ts";
 import { createThemeBuilder } from "./theme-builder.ts";
 
-const buildTheme = (accent: unknown, frame = false, launcher = false) =>
+const buildTheme = (accent: unknown, isInFrame = false, isOldLauncher = false) =>
   createThemeBuilder(
     fakeKiv({
       config: {
         getInstanceConfig: () => accent,
-        isInIFrame: () => frame,
-        isOldLauncher: () => launcher,
+        isInIFrame: () => isInFrame,
+        isOldLauncher: () => isOldLauncher,
         isNewLauncher: () => false,
       },
     }),

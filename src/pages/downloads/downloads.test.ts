@@ -9,7 +9,7 @@ import resultsTemplate from "./downloads-multiple-execute.hbs";
 import { ExecuteDownloads } from "./execute-view.ts";
 import type { ShareDialog } from "./share-dialog.ts";
 
-test("lists each result in the template for clinics' own results pages", () => {
+test("the template for clinics' own results pages contains a link for each result", () => {
   registerTemplateHelpers(fakeKiv());
   const container = document.createElement("div");
   container.innerHTML = resultsTemplate({
@@ -36,7 +36,7 @@ test("shows the link to a new search on a tablet, because its header has no back
   expect(formTemplate({ downloads: [] })).toContain("back-to-download-search");
 });
 
-test("keeps the text of a failed email after an email with another result was sent", async () => {
+test("keeps the draft of a failed email after an email with another result was sent", async () => {
   let dialog: ShareDialog | undefined;
   const execute = (_: string, shownDialog?: ShareDialog) => {
     dialog = shownDialog?.render() ?? dialog;

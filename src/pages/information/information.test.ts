@@ -6,15 +6,15 @@ import { blog } from "./index.ts";
 
 const patient = { userid: 7, areaid: 3, subscription: "" };
 
-function createClinicKiv(entry: object, user?: object) {
+function createClinicKiv(menuEntry: object, user?: object) {
   return fakeKivWithPageHelpers({
-    settings: { desktopMenuConfiguration: { blog: entry } },
+    settings: { desktopMenuConfiguration: { blog: menuEntry } },
     members: { isLoggedIn: () => Boolean(user), getLoggedUserData: () => user },
   }).KIV;
 }
 
 test.each([
-  ["tells the clinic's page who is signed in", "https://a.example/?x=1", patient, "?x=1&user_userid=7&user_areaid=3"],
+  ["adds the signed-in user's data to the URL", "https://a.example/?x=1", patient, "?x=1&user_userid=7&user_areaid=3"],
   [
     "replaces user parameters that the URL already has",
     "https://a.example/?user_areaid=9",
@@ -29,8 +29,8 @@ test.each([
 test.each([
   ["keeps a relative URL", { url: "news.html" }, "news.html"],
   ["returns an empty text for a menu entry without a URL", {}, ""],
-])("%s", (_case, entry, expected) => {
-  expect(buildInfoPageUrl(createClinicKiv(entry, patient), "blog")).toBe(expected);
+])("%s", (_case, menuEntry, expected) => {
+  expect(buildInfoPageUrl(createClinicKiv(menuEntry, patient), "blog")).toBe(expected);
 });
 
 beforeEach(() => {
@@ -53,8 +53,8 @@ test.each([
   ["redirects a visitor to the sign-in if the clinic requires it", { login_required: "1" }, undefined, 0],
   ["shows the page to a visitor if no sign-in is required", { login_required: 0 }, undefined, 1],
   ["shows the page to a patient", { login_required: 1 }, patient, 1],
-])("%s", (_case, entry, user, expectedShowCount) => {
-  const KIV = createClinicKiv(entry, user);
+])("%s", (_case, menuEntry, user, expectedShowCount) => {
+  const KIV = createClinicKiv(menuEntry, user);
   const show = vi.fn();
   KIV.mainRegion = { show } as never;
   KIV.changePage = vi.fn();

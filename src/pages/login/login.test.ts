@@ -10,24 +10,29 @@ beforeEach(() => {
 });
 
 test.each([
-  ["a visitor", { route: "login" }, true, undefined],
-  ["a signed-in user", { route: "login", isLoggedIn: true }, false, ["profile"]],
+  ["open for a visitor", { route: "login" }, true, undefined],
+  ["redirect a signed-in user to the profile", { route: "login", isLoggedIn: true }, false, ["profile"]],
   [
-    "a signed-in user with a deferred request",
+    "redirect a signed-in user with a deferred request to this request",
     { route: "login/deferred", isLoggedIn: true },
     false,
     ["availabilities", "deferred"],
   ],
   [
-    "a user who must still enter a code",
+    "open for a user who must still enter a code",
     { route: "login/otp", isLoggedIn: true, landingPage: "#own" },
     true,
     undefined,
   ],
-  ["a visitor of a clinic with its own sign-in page", { route: "login/forgot", landingPage: "#own" }, false, undefined],
+  [
+    "redirect a visitor to the clinic's own sign-in page",
+    { route: "login/forgot", landingPage: "#own" },
+    false,
+    undefined,
+  ],
 ])(
-  "allows or redirects the sign-in pages for %s",
-  (_who, { route, isLoggedIn = false, landingPage }: GuardCase, isAllowed, target) => {
+  "the sign-in pages %s",
+  (_who, { route, isLoggedIn = false, landingPage }: GuardCase, isAllowed, expectedPageChange) => {
     window.location.hash = "";
     const changePage = vi.fn();
     const { KIV } = fakeKivWithPageHelpers({
@@ -35,7 +40,7 @@ test.each([
       members: { changePage, isLoggedIn: () => isLoggedIn, getCurrentRoute: () => route },
     });
     expect(signInPageGuard(KIV)).toBe(isAllowed);
-    expect(changePage.mock.calls).toEqual(target ? [target] : []);
+    expect(changePage.mock.calls).toEqual(expectedPageChange ? [expectedPageChange] : []);
     expect(window.location.hash).toBe(landingPage && !isLoggedIn ? landingPage : "");
   },
 );
@@ -43,7 +48,7 @@ test.each([
 test.each([
   ["continues with the selected slot", false, ["availabilities", "query/x/summary/9"]],
   ["opens the profile first if a verification is pending", true, ["profile"]],
-])("after a sign-in in another window, %s", (_, hasPendingVerification, target) => {
+])("after a sign-in in another window, %s", (_, hasPendingVerification, expectedPageChange) => {
   const changePage = vi.fn();
   const goToAnchorPage = () => changePage("availabilities", "query/x/summary/9");
   const { KIV } = fakeKivWithPageHelpers({
@@ -57,7 +62,7 @@ test.each([
   });
   KIV.localStorage.set("anchorPage", "availabilities");
   expect(signInPageGuard(KIV)).toBe(false);
-  expect(changePage.mock.calls).toEqual([target]);
+  expect(changePage.mock.calls).toEqual([expectedPageChange]);
 });
 
 test("skips the sign-in page when a signed-in user goes back or forward", () => {
@@ -108,10 +113,13 @@ test("posts the fields to the identity provider in order, even a field named sub
   expect(document.forms).toHaveLength(0);
 });
 
-function createStartedApp(state: FakeKivOptions = {}) {
+function createStartedApp(options: FakeKivOptions = {}) {
   const actions: unknown[] = [];
   const executeAction = (_name: string, _action: unknown, parameters: unknown[]) => actions.push(parameters[0]);
-  const { KIV } = fakeKivWithPageHelpers({ ...state, members: { executeAction, navigate: vi.fn(), ...state.members } });
+  const { KIV } = fakeKivWithPageHelpers({
+    ...options,
+    members: { executeAction, navigate: vi.fn(), ...options.members },
+  });
   register(KIV);
   KIV.start();
   return { KIV, actions };

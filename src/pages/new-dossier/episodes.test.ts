@@ -64,7 +64,7 @@ it("uses the service as title of an episode, otherwise its own title, and the do
   ).toEqual(["Cardiology: ECG", "Dr. Serra", "Visit"]);
 });
 
-it("finds episodes with the tag and episodes without any tag", () => {
+it("lists an episode under its own tags, and an episode without tags under every tag", () => {
   const taggedEpisodes = createDisplayedEpisodes(
     { tags: "Heart, Skin" },
     { tags: "Skin" },

@@ -85,21 +85,21 @@ it.each<[string, number, EpisodesResponse, string | undefined, number]>([
 ])("if the episodes cannot be fetched, %s", async (_, requiresCode, response, expectedError, redirectCount) => {
   dossierOTPVerification = requiresCode;
   const store = createDossierStore(KIV, "7");
-  const fetchResult = store.dispatch(fetchEpisodes(KIV));
+  const fetchPromise = store.dispatch(fetchEpisodes(KIV));
   respondFunctions[0]?.(response);
-  await fetchResult;
+  await fetchPromise;
   expect(store.getState().episodes.errorMessage).toBe(expectedError);
   expect(onCodeRequired).toHaveBeenCalledTimes(redirectCount);
 });
 
 it("keeps the episodes when a refresh fails", async () => {
   const store = createDossierStore(KIV, "7");
-  const fetchResult = store.dispatch(fetchEpisodes(KIV));
+  const fetchPromise = store.dispatch(fetchEpisodes(KIV));
   respondFunctions[0]?.(createListResponse("1"));
-  await fetchResult;
-  const refreshResult = store.dispatch(fetchEpisodes(KIV));
+  await fetchPromise;
+  const refreshPromise = store.dispatch(fetchEpisodes(KIV));
   respondFunctions[1]?.({ result: "ERROR", msg: "Busy" });
-  await refreshResult;
+  await refreshPromise;
   expect(store.getState().episodes.data).toHaveLength(1);
   store.dispatch(clearEpisodes());
   expect(store.getState().episodes.data).toBeUndefined();

@@ -18,15 +18,18 @@ beforeEach(() => {
   goToPrintReservation.mockClear();
 });
 
-type CheckedStates = ([kept: number, given: number] | "nothing")[];
+type CheckedStates = ([offeredStatus: number, replacedStatus: number] | "nothing")[];
 
-/** Runs a swap. `checkedStates` has the states of both appointments for each check of the change tracker. */
+/**
+ * Runs a swap. `checkedStates` contains the states of both appointments for each check of the change tracker, or
+ * "nothing" if the platform does not respond.
+ */
 async function runSwap(swapResponse: object | "exception" | undefined, checkedStates: CheckedStates = []) {
   let requestCount = 0;
   const KIV = fakeKiv({
     TM: { blockLoading: () => {}, unblockLoading: () => {} },
     getLoggedUserId: () => "1",
-    checkAjaxResponse: (checked: object) => checked,
+    checkAjaxResponse: (response: object) => response,
     clearResponseCacheItemsByJsonFn: () => true,
     goToPrintReservation,
     isLoggedIn: () => true,
@@ -61,7 +64,7 @@ it.each<[string, object | "exception" | undefined, CheckedStates, string | undef
     "2",
   ],
   [
-    "finds out that the swap was successful although the response was lost",
+    "detects that the swap was successful although the response was lost",
     undefined,
     [
       [ACTIVE_STATUS, ACTIVE_STATUS],
@@ -70,7 +73,7 @@ it.each<[string, object | "exception" | undefined, CheckedStates, string | undef
     "2",
   ],
   [
-    "finds out that the request has not arrived",
+    "shows a warning if the request has not arrived",
     undefined,
     [
       [ACTIVE_STATUS, ACTIVE_STATUS],
@@ -78,7 +81,7 @@ it.each<[string, object | "exception" | undefined, CheckedStates, string | undef
     ],
     "warning",
   ],
-  ["shows a warning if the result cannot be found out", undefined, ["nothing", "nothing"], "warning"],
+  ["shows a warning if the result stays unknown", undefined, ["nothing", "nothing"], "warning"],
 ])("%s", async (_name, swapResponse, checkedStates, expectedResult, isStillOffered = true) => {
   expect(await runSwap(swapResponse, checkedStates)).toEqual([expectedResult, isStillOffered]);
 });

@@ -20,7 +20,7 @@ vi.mock("./requests.ts", () => ({
     }),
 }));
 
-test("marks a cancelled appointment at once, but not in the next patient's list", async () => {
+test("shows an appointment as cancelled at once, but changes nothing if the next patient's list is already open", async () => {
   const no = () => false;
   const { KIV } = fakeKivWithPageHelpers({
     settings: { timeZone: "UTC", dateFormat: "eu" },

@@ -33,7 +33,9 @@ afterEach(() => {
 
 const encode = (text: string) => encodeURIComponent(text);
 
-it.each<[route: string, isNew: boolean, fixed: string | undefined, screen: unknown[], address?: string]>([
+it.each<
+  [route: string, isNewConsole: boolean, userid: string | undefined, expectedCall: unknown[], expectedRoute?: string]
+>([
   ["patients/user/42", false, undefined, ["old", "&userid=42"], `patients/query/${encode("&userid=42")}`],
   ["patients", false, undefined, ["old", "&"], `patients/query/${encode("&")}`],
   ["patients/query/&", false, "7", ["old", "&&userid=7"], `patients/query/${encode("&&userid=7")}`],
@@ -66,11 +68,15 @@ it.each<[route: string, isNew: boolean, fixed: string | undefined, screen: unkno
 );
 
 it.each([
-  ["a doctor", { isBaseResourceLoggedIn: yes, isLoggedIn: yes }, ["agenda"]],
-  ["a visitor", {}, ["login", null, { anchor: { page: "patients", route: "patients/user/42/print/9" } }]],
-  ["a visitor who has just booked", { localStorage: { get: () => ({ resid: "9" }) } }, undefined],
-  ["an operator", { isLoggedIn: yes }, undefined],
-])("lets %s open the page, or redirects to the right one", (_, members, expectedPageChange) => {
+  ["redirects a doctor to the agenda", { isBaseResourceLoggedIn: yes, isLoggedIn: yes }, ["agenda"]],
+  [
+    "redirects a visitor to the sign-in",
+    {},
+    ["login", null, { anchor: { page: "patients", route: "patients/user/42/print/9" } }],
+  ],
+  ["lets a visitor who has just booked open the page", { localStorage: { get: () => ({ resid: "9" }) } }, undefined],
+  ["lets an operator open the page", { isLoggedIn: yes }, undefined],
+])("%s", (_, members, expectedPageChange) => {
   const changePage = vi.fn();
   const KIV = fakeKiv({
     changePage,

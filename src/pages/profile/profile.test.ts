@@ -43,7 +43,7 @@ describe("access to profile pages", () => {
     [{ user: "patient", route: "profile/family", allowsFamilies: false }, "landing"],
     [{ user: "patient", route: "profile/family/12", allowsFamilies: false }, "open"],
     [{ user: "back-office", route: "profile/family/12", canUpdatePatients: true }, "landing"],
-  ])("%o: %s", (contextFields, expectedAccess) => {
+  ])("with %o, the result is '%s'", (contextFields, expectedAccess) => {
     expect(getProfileAccess(createAccessContext(contextFields))).toBe(expectedAccess);
   });
 });
@@ -71,7 +71,7 @@ describe("the return to a page that needs a patient", () => {
     [`search/query/${encodeQuery("activityid=1")}`, "42", `search/query/${encodeQuery("activityid=1&userid=42")}`],
     ["dossier/user/17", "42", "dossier/user/42"],
     ["dossier/user/17", "", "dossier"],
-  ])("%s for %s", (route, userid, expected) => {
+  ])("%s gets the patient id '%s'", (route, userid, expected) => {
     expect(goBack(route, userid)).toEqual(expected);
   });
 });

@@ -17,8 +17,8 @@ beforeEach(() => {
 afterEach(() => void vi.useRealTimers());
 
 /**
- * Signs in a user of a clinic that verifies new contacts. `stored` is the platform's record, or undefined if it cannot
- * be fetched.
+ * Signs in a user of a clinic that verifies new contacts. `platformRecord` is undefined if the record cannot be
+ * fetched.
  */
 function createClinic(platformRecord: object | undefined) {
   const { KIV, place: getOpenPage, signIn } = fakeKivWithSession({ settings: { validation_required: 0 } });
@@ -58,51 +58,51 @@ const createRefusal = (fields: Partial<ResponseEnvelope>): ResponseEnvelope => (
 });
 
 it.each<[string, FormValues, ResponseEnvelope, object, object, number?]>([
-  ["accepted", { city: "Roma" }, { result: "OK", msg: "Saved" }, {}, { nextPageAlerts: [["success", "Saved"]] }],
+  ["accepted data", { city: "Roma" }, { result: "OK", msg: "Saved" }, {}, { nextPageAlerts: [["success", "Saved"]] }],
   [
-    "found after a lost answer",
+    "data that the platform's record contains after a lost response",
     { city: "Roma" },
     noResponse,
     { city: "Roma" },
     { nextPageAlerts: [["success", "Kiv Changes Saved"]] },
   ],
   [
-    "given a new number, which waits for its code",
+    "a new phone number that must be confirmed by a code",
     { phone: "1" },
     createRefusal({ exception: codeSentException }),
     {},
     { openPage: "login vcode" },
   ],
   [
-    "the same without an answer",
+    "a new phone number that must be confirmed, after a lost response",
     { phone: "1" },
     noResponse,
     { phone: "1", validated: "" },
     { openPage: "login vcode" },
   ],
   [
-    "the same, saved once more",
+    "a new phone number that must be confirmed, when it is saved again",
     { phone: "1" },
     { result: "OK" },
     { phone: "1", validated: "" },
     { openPage: "login vcode" },
   ],
   [
-    "given a number that is confirmed",
+    "a new phone number that is already confirmed",
     { phone: "1" },
     { result: "OK", msg: "Saved" },
     { validated: 6 },
     { nextPageAlerts: [["success", "Saved"]] },
   ],
   [
-    "a relative's, whose contact nobody confirms",
+    "a family member's phone number, which needs no confirmation",
     { phone: "1" },
     createRefusal({ exception: codeSentException }),
     {},
     { nextPageAlerts: [["info", "Text"]] },
     8,
   ],
-])("counts data as saved: %s", async (_, data, response, platformRecord, expected, userid) => {
+])("marks the form as saved for %s", async (_, data, response, platformRecord, expected, userid) => {
   const { form, save } = createClinic(platformRecord);
   expect(await save(data, response, userid)).toEqual({ alerts: [], nextPageAlerts: [], openPage: "", ...expected });
   expect(form.markSaved).toHaveBeenCalledOnce();
@@ -132,7 +132,7 @@ it("keeps the form open if the user has typed more meanwhile", async () => {
   });
 });
 
-it("sends the fields of an unanswered save again, even if they have their old values", async () => {
+it("sends all fields again whose previous save got no response, even if they have their old values", async () => {
   const { KIV, save } = createClinic(undefined);
   await save({ city: "Roma", cp: "00100" }, noResponse);
   const values = { city: "Verona", cp: "00100", lname: "Ruiz", phone: "2" };

@@ -96,21 +96,25 @@ it("opens the right page for every URL, including old ones from emails", () => {
 });
 
 it.each([
-  ["a visitor", {}, ["login", null, { anchor: { page: "reservations", route: "reservations/print/7" } }]],
-  ["a visitor who has just booked", { bookedReservation: { resid: "7" } }, undefined],
   [
-    "an operator",
+    "redirects a visitor to the sign-in",
+    {},
+    ["login", null, { anchor: { page: "reservations", route: "reservations/print/7" } }],
+  ],
+  ["lets a visitor who has just booked open the appointment", { bookedReservation: { resid: "7" } }, undefined],
+  [
+    "redirects an operator to the patients' page",
     { isLoggedIn: yes, isAdminLoggedIn: yes, route: "reservations/userid/5/print/7/fromPage/home" },
     ["patients", "patients/user/5/print/7"],
   ],
-  ["a patient", { isLoggedIn: yes }, undefined],
-  ["a patient without this menu", { isLoggedIn: yes, visibleMenu: "search", route: "reservations" }, ["dossier"]],
+  ["lets a patient open the appointment", { isLoggedIn: yes }, undefined],
   [
-    "a patient without this menu, who opens a single appointment,",
-    { isLoggedIn: yes, visibleMenu: "search" },
-    undefined,
+    "redirects a patient without this menu to the health record",
+    { isLoggedIn: yes, visibleMenu: "search", route: "reservations" },
+    ["dossier"],
   ],
-])("allows or redirects %s", (_, options: GuardOptions, expectedTarget) => {
+  ["lets a patient without this menu open a single appointment", { isLoggedIn: yes, visibleMenu: "search" }, undefined],
+])("%s", (_, options: GuardOptions, expectedTarget) => {
   const { bookedReservation, visibleMenu = "cancelReservations", route = "reservations/print/7", ...members } = options;
   const changePage = vi.fn();
   const KIV = fakeKiv({
@@ -184,7 +188,7 @@ it.each([
   ["an appointment that must be paid in advance", {}, false, "Kiv Pay Deadline"],
   ["an appointment that can be paid at the clinic", { payment_required: 1 }, false, ""],
   ["an appointment with a pending payment", {}, true, "Kiv Payment Under Way Kiv Pay Deadline"],
-])("shows the payment deadline above the pay button for %s", (_, fields, hasPendingPayment, note) => {
+])("for %s, the note above the pay button is $3", (_, fields, hasPendingPayment, note) => {
   const reservationPaymentPolicy = { patientCancellationIfNotPaidWithin: { enabled: 1, advance: "24 hours" } };
   const KIV = createClinicKiv(
     { price: 1, reservationPaymentPolicy },
@@ -384,10 +388,10 @@ it.each([
 });
 
 it.each([
-  ["both", 1, 1, true, true],
-  ["neither", 0, 1, false, false],
+  ["uploading and viewing", 1, 1, true, true],
+  ["neither uploading nor viewing", 0, 1, false, false],
   ["only uploading", 0, 2, true, false],
-  ["only seeing", 1, 0, false, true],
+  ["only viewing", 1, 0, false, true],
   ["only viewing, by default", undefined, undefined, false, true],
 ])("applies the clinic's settings for documents: %s", (_, display, enabled, showUploadButton, showDocuments) => {
   const settings = { dossierPatientShowDownloadOnReservation: display, dossierPatientDownloadUploads: { enabled } };

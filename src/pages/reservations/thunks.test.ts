@@ -157,22 +157,25 @@ it("fetches an appointment that is not in the list, and explains why one cannot 
 });
 
 it.each([
-  ["was deleted by the clinic", {}, { result: "ERROR", msg: "Not found" }, "Kiv Visit Removed"],
+  ["was deleted", {}, { result: "ERROR", msg: "Not found" }, "Kiv Visit Removed"],
   ["was cancelled before", { is_pending: 3 }, { result: "ERROR", msg: "Not found" }, undefined],
   ["cannot be fetched without a connection", {}, { result: "ERROR", exception: "NO_ANSWER" }, undefined],
   ["requires a new sign-in", {}, { result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN" }, undefined],
-])("leaves the page only if the appointment was deleted, not if it %s", async (_, fields, response, expectedAlert) => {
-  const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5", ...fields } });
-  await dispatch(loadReservationsIfNeeded(KIV, false, "5"));
-  detailResponse = Promise.resolve(response);
-  dispatch(fetchReservationList(KIV, undefined, true));
-  requests[0]?.respond(createListResponse({ resid: "6" }));
-  await waitForPromises();
-  expect(getState().reservations.data).toHaveLength(1);
-  expect(changePage.mock.calls.map(([, , { alert }]) => alert.msg)).toEqual(expectedAlert ? [expectedAlert] : []);
-});
+])(
+  "leaves the page only if the appointment was deleted by the clinic: it %s",
+  async (_, fields, response, expectedAlert) => {
+    const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5", ...fields } });
+    await dispatch(loadReservationsIfNeeded(KIV, false, "5"));
+    detailResponse = Promise.resolve(response);
+    dispatch(fetchReservationList(KIV, undefined, true));
+    requests[0]?.respond(createListResponse({ resid: "6" }));
+    await waitForPromises();
+    expect(getState().reservations.data).toHaveLength(1);
+    expect(changePage.mock.calls.map(([, , { alert }]) => alert.msg)).toEqual(expectedAlert ? [expectedAlert] : []);
+  },
+);
 
-it("switches to the family member whose appointment a link opens in a portal", async () => {
+it("in a portal, a link to a family member's appointment switches to that member's list", async () => {
   isPortal = true;
   const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5" } });
   detailResponse = Promise.resolve({ result: "OK", return: { resid: "9", memberid: "77", portal_memberid: "2" } });
@@ -291,12 +294,12 @@ async function leavePage() {
 }
 
 it.each([
-  ["when the sync is complete", () => Promise.resolve(), 1, "success"],
-  ["unless the sync takes too long", () => Promise.reject({ type: "maxExecutionTime" }), 0, "danger"],
-  ["unless the user has left the page", leavePage, 0, "warning"],
-  ["unless the request fails", () => Promise.reject({}), 0, "warning"],
+  ["succeeds, fetches the list", () => Promise.resolve(), 1, "success"],
+  ["takes too long, shows an error", () => Promise.reject({ type: "maxExecutionTime" }), 0, "danger"],
+  ["ends after the user has left the page, only shows a warning", leavePage, 0, "warning"],
+  ["fails, shows a warning", () => Promise.reject({}), 0, "warning"],
 ])(
-  "waits for the clinic's own appointments and fetches the list %s",
+  "if the synchronisation with the clinic's own system %s",
   async (_, waitForSync, expectedRequests, expectedAlert) => {
     sync = waitForSync();
     const { dispatch } = createReservationsStore(KIV);

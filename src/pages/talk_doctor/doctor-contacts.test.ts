@@ -41,7 +41,7 @@ const getContactOrder = (issues: TalkIssue[], reservations: ReservationFields[])
   getDoctorContacts(KIV, issues, reservations).map(({ machid }) => machid);
 
 it.each<[string, unknown, ReservationFields[], boolean]>([
-  ["within the days", 10, [createReservation("7", "11/03/2026")], true],
+  ["within the clinic's limit of days", 10, [createReservation("7", "11/03/2026")], true],
   ["too long ago", 10, [createReservation("7", "09/03/2026")], false],
   ["only later today", 10, [createReservation("7", "20/03/2026", 1, "18:00")], false],
   [
@@ -50,9 +50,9 @@ it.each<[string, unknown, ReservationFields[], boolean]>([
     [createReservation("7", "11/03/2026", 0), createReservation("7", "12/03/2026")],
     false,
   ],
-  ["without a limit that is a number", "soon", [createReservation("7", "11/03/2026")], false],
+  ["if the clinic's limit is not a number", "soon", [createReservation("7", "11/03/2026")], false],
   [
-    "seen, and booked again for next week",
+    "yesterday, although another one is booked for next week",
     10,
     [createReservation("7", "27/03/2026"), createReservation("7", "19/03/2026")],
     true,
@@ -87,7 +87,7 @@ it("names the last appointment that has taken place, and whether the doctor has 
   expect(contact).toMatchObject({ last_reservation: { end_date: "19/03/2026" }, new_msg: true, updated: 9 });
 });
 
-it("names the number of days to write only if the clinic has set one", () => {
+it("says for how many days a patient can write only if the clinic has set a number", () => {
   extendPhrases({ "Talk To Doctor Empty Page": "for %{0} days", "Talk To Doctor Never": "nobody" });
   const texts = [30, "7", undefined, "soon", 0].map((days) => {
     settings.talkToDoctorResourceMaxDaysNumOfAvailability = days;

@@ -24,7 +24,7 @@ const { KIV } = fakeKivWithPageHelpers({
     isAdminLoggedIn: () => false,
     getLoggedUserId: () => "1",
     getCurrentPage: () => "talk_doctor",
-    checkAjaxResponse: (answer: object) => answer,
+    checkAjaxResponse: (response: object) => response,
     mainRegion: {
       get currentView() {
         return shownView;

@@ -45,7 +45,7 @@ const createAppointment = (resid: string, startTime: string, fields: Reservation
 });
 const joinIds = (list: readonly ReservationFields[]) => list.map(({ resid }) => resid).join(" ");
 
-test("requests all appointments of a day, and only the operator's own bookings for an operator", () => {
+test("requests all appointments of a day for a doctor, but only their own bookings for an operator", () => {
   const doctor = getAgendaRequestParams(createClinicKiv(), { start_date: "15/06/2026" });
   expect(doctor).toMatchObject({ start_date: "15/06/2026", userid: "", orderWay: "ASC", is_pending: [0, 1, 2, 5, 6] });
   for (const name of ["futureRes", "pager_limit", "creatorid"]) expect(doctor).not.toHaveProperty(name);
@@ -57,25 +57,25 @@ test("requests all appointments of a day, and only the operator's own bookings f
 });
 
 test.each([
-  ["a day", {}, undefined, "Kiv Resource Agenda No Appointments"],
-  ["a patient who may have appointments with colleagues", {}, "1001", "Kiv Resource Agenda No Appointments: with you"],
+  ["on this day", {}, undefined, "Kiv Resource Agenda No Appointments"],
+  ["of the patient with this doctor", {}, "1001", "Kiv Resource Agenda No Appointments: with you"],
   [
-    "a patient, shown to a doctor who sees all appointments",
+    "of the patient with any doctor, if the doctor sees all appointments",
     { isAdvancedResourceLoggedIn: yes },
     "1001",
     "Kiv Resource Agenda No Appointments",
   ],
   [
-    "a patient for whom the front desk has booked none",
+    "of the patient that were booked by the front desk",
     { isResourceLoggedIn: no },
     "1001",
     "Kiv Resource Agenda No Appointments: booked",
   ],
-])("shows a fitting text for an empty list: %s", (_, members, userid, text) => {
+])("an empty list says that there are no appointments %s", (_, members, userid, text) => {
   expect(getEmptyListText(createClinicKiv(members), 0, userid)).toBe(text);
 });
 
-test("sorts a day by time and finds the next patient", () => {
+test("sorts appointments by time, finds the next one, and can hide those of colleagues", () => {
   const list = sortByStart([
     createAppointment("tomorrow", "8:00 am", { start_date: "16/06/2026", start_date_timestamp: 1_781_568_000 }),
     createAppointment("afternoon", "1:00 pm"),
@@ -156,10 +156,18 @@ test("ignores the response for a previous day, and shows a failed request as an 
 });
 
 test.each([
-  ["a visitor", { isLoggedIn: no }, ["login", null, { anchor: { page: "agenda", route: "agenda/7/summary" } }]],
-  ["a patient", { getLoggedUserDataField: () => undefined }, ["reservations", "reservations/print/7"]],
-  ["a doctor", {}, undefined],
-])("allows or redirects %s", (_, members, expectedPageChange) => {
+  [
+    "redirects a visitor to the sign-in",
+    { isLoggedIn: no },
+    ["login", null, { anchor: { page: "agenda", route: "agenda/7/summary" } }],
+  ],
+  [
+    "redirects a patient to the appointment's own page",
+    { getLoggedUserDataField: () => undefined },
+    ["reservations", "reservations/print/7"],
+  ],
+  ["lets a doctor open the page", {}, undefined],
+])("%s", (_, members, expectedPageChange) => {
   const changePage = vi.fn();
   expect(agendaGuard(createClinicKiv({ changePage, getCurrentRoute: () => "agenda/7/summary", ...members }))).toBe(
     !expectedPageChange,

@@ -53,7 +53,7 @@ function createClinicKiv(settings: Record<string, unknown> = {}): Kiv {
       clearResponseCacheItemsByJsonFn: vi.fn(),
       ajaxRest: ({ searchPath, ajax }: { searchPath: string; ajax: { options: { method: string }; data?: object } }) =>
         new Promise((resolve, reject) => {
-          // An exception rejects the promise. The user has already seen an alert.
+          // Rejects the promise without a reason, as after an exception that was already shown in an alert.
           const respond: PendingRequest["respond"] = (response) => (response ? resolve(response) : reject());
           pendingRequests.push({ request: `${ajax.options.method} ${searchPath}`, data: { ...ajax.data }, respond });
         }),
@@ -192,7 +192,7 @@ it("shows a colleague's version of a note before overwriting it", async () => {
   expect([await second, getNoteTexts()]).toEqual([true, ["Mine"]]);
 });
 
-it("leaves the notes unchanged after a refusal or an exception, and reports both", async () => {
+it("leaves the notes unchanged after a refusal or an exception, and shows the refusal's message", async () => {
   const { operations, getNoteTexts, store } = await openPage();
   const refusedNote = operations.addResourceNote("New");
   await respondTo("POST observations", { result: "ERROR", msg: "No" });
@@ -259,7 +259,7 @@ it("finishes loading even if a silent refresh is requested meanwhile", async () 
   expect(store.getState().reservation.isFetching).toBe(false);
 });
 
-it("reports the true result of a cancellation without a response, and closes the dialog", async () => {
+it("reports the actual result of a cancellation whose response was lost, and closes the dialog", async () => {
   const { operations, store } = await openPage();
   const cancellation = operations.cancelReservation();
   expect(store.getState().cancelReservationRequest).toBe(true);
@@ -348,16 +348,16 @@ it("tells the doctor only once that a colleague has taken over the appointment",
 
 it.each<[string, ReservationFields, boolean]>([
   ["an hour before the start", { startTime: "10:30" }, true],
-  ["earlier", { startTime: "10:31" }, false],
+  ["more than an hour before the start", { startTime: "10:31" }, false],
   ["long after the start", { startTime: "00:10" }, true],
   ["once the meeting has ended", { meeting_status: 2 }, false],
-  ["of a cancelled visit", { is_pending: 3 }, false],
-  ["of a visit at the clinic", { isHiddenArea: 0 }, false],
-])("shows whether the patient is in the waiting room %s: %s", (_, fields, isShown) => {
+  ["of a cancelled appointment", { is_pending: 3 }, false],
+  ["of an appointment at the clinic", { isHiddenArea: 0 }, false],
+])("shows whether the patient is in the waiting room %s: $2", (_, fields, isShown) => {
   expect(isInVideoWindow(createClinicKiv(), { ...reservation, ...fields })).toBe(isShown);
 });
 
-it("passes the right access data to the prescription service, and contacts only if doctors may see them", () => {
+it("uses the access to the prescription service that the clinic has set, and passes contacts only if doctors see them", () => {
   const scripts = {
     osigu: { clientId: "standard", clientSecret: "s" },
     "osigu-sandbox": { clientId: "sandbox", clientSecret: "s" },

@@ -9,12 +9,12 @@ const errorResponse = { result: "ERROR", msg: "This code is not right." } as con
 
 test.each([
   [
-    "shows that another window has confirmed the contact",
+    "counts as accepted if another window has confirmed the contact",
     1_770_000_000,
     { result: "OK", return: { validated: 1_770_000_000 } },
   ],
-  ["shows no confirmation", "", errorResponse],
-])("the platform rejects a code, and the user's record %s", async (_, validated, expectedResponse) => {
+  ["leads to an error if the contact is not confirmed", "", errorResponse],
+])("a code that the platform rejects %s", async (_, validated, expectedResponse) => {
   const ajaxRest = async ({ ajax }: RequestOptions) =>
     ajax?.options?.method === "PUT" ? errorResponse : { result: "OK", return: { validated } };
   const { KIV } = fakeKivWithPageHelpers({

@@ -4,7 +4,7 @@ import type { View } from "../../../screen/index.ts";
 import { type FakeKivOptions, fakeKivWithPageHelpers } from "../../../shell/testing.ts";
 import { createSignInController } from "./sign-in-controller.ts";
 import { getPanelTitleKey, type SignInParameters } from "./sign-in-template-data.ts";
-// Imported here, because the app loads this code on demand and a slow machine would exceed the test's timeout.
+// Loads code in advance that the app loads on demand. Otherwise a test could exceed its timeout on a slow machine.
 import "../sent-password/sent-password.ts";
 import "./family-reminder.ts";
 import "../single-sign-on/portal-forms.ts";
@@ -14,7 +14,7 @@ beforeEach(() => {
   window.scrollTo = vi.fn();
 });
 
-function openSignIn(state: FakeKivOptions = {}, parameters?: SignInParameters) {
+function openSignIn(options: FakeKivOptions = {}, parameters?: SignInParameters) {
   const doLogin = vi.fn();
   const changePage = vi.fn();
   let page: View | undefined;
@@ -31,9 +31,9 @@ function openSignIn(state: FakeKivOptions = {}, parameters?: SignInParameters) {
     querystring: {},
     getCurrentPage: () => "login",
     getCurrentRoute: () => "login",
-    ...state.members,
+    ...options.members,
   };
-  const { KIV, store } = fakeKivWithPageHelpers({ ...state, members });
+  const { KIV, store } = fakeKivWithPageHelpers({ ...options, members });
   const alerts: unknown[] = [];
   const dialogs: unknown[] = [];
   KIV.commands.setHandlers({
@@ -160,7 +160,7 @@ test("deletes a saved family member when the entry expires or the user removes i
   expect(store.has("familyToAdd")).toBe(false);
 });
 
-test("names the service of a pending booking only if the sign-in returns to it and its name is known", () => {
+test("names the service of a booking only if the sign-in returns to this booking and the service's name is known", () => {
   const last_availability_searchObject = { typologyTitle: "Eyes", activityTitle: "Check" };
   const stored = {
     last_availability_selected: { id: 1 } as Availability,
@@ -234,7 +234,7 @@ test.each([
   ["the summary of a booking", "availabilities/q/summary/1", "availabilities", "availabilities/q"],
   ["a deferred request", "deferred/query/q", "search", "query/q"],
   ["a deferred request for another person", "availabilities/deferred/user/7/query/q", "search", "query/q"],
-])("returns to the right page from %s", (_, anchorPageRoute, page, route) => {
+])("if %s has required the sign-in, the back button opens the route $3", (_, anchorPageRoute, page, route) => {
   const trigger = vi.fn();
   const { changePage, KIV } = openSignIn({
     stored: { anchorPage: "availabilities", anchorPageRoute },
@@ -281,7 +281,7 @@ test("shows the message about a sent password again after each reload", async ()
   const sentPasswordParameters = { status: "", media: "sms", attempt: 1, translate1: "On its way" };
   const firstSignIn = openSignIn({ members: { retryLoad: () => new Promise(() => {}) } }, sentPasswordParameters);
   let stored = firstSignIn.store.attributes;
-  for (const _ of ["for its code", "by a phone whose owner was reading the message"]) {
+  for (const _ of ["reloaded because code is missing", "reloaded by the phone"]) {
     document.body.replaceChildren();
     const { store } = openSignIn({ stored });
     await vi.waitFor(() => expect(document.querySelector(".qv-sent-password")?.textContent).toContain("On its way"));

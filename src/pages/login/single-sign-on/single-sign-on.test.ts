@@ -26,17 +26,14 @@ test("offers the visible SAML buttons only if the URL asks for them", () => {
 });
 
 test.each([
-  ["off", 0, {}, 0],
-  ["in test mode", 1, {}, 0],
-  ["in test mode, and requested by the URL", 1, { forceValidationSpid: "1" }, 1],
-  ["on", 2, {}, 1],
-] as const)(
-  "offers public identity providers depending on the clinic's setting: %s",
-  (_state, enabled, query, count) => {
-    const KIV = createClinicKiv({ spid: { enabled, spidIdpAvailable: ["one"] } }, query);
-    expect(getExternalSignIns(KIV).spidProviders).toHaveLength(count);
-  },
-);
+  ["no public identity providers if they are turned off", 0, {}, 0],
+  ["no public identity providers in test mode", 1, {}, 0],
+  ["public identity providers in test mode if the URL requests them", 1, { forceValidationSpid: "1" }, 1],
+  ["public identity providers if they are turned on", 2, {}, 1],
+] as const)("offers %s", (_state, enabled, query, count) => {
+  const KIV = createClinicKiv({ spid: { enabled, spidIdpAvailable: ["one"] } }, query);
+  expect(getExternalSignIns(KIV).spidProviders).toHaveLength(count);
+});
 
 test("appends parameters to a URL with or without a query", () => {
   const params = [{ key: "a", value: "1 &" }];
@@ -96,10 +93,13 @@ test.each([
 test.each([
   ["demo", "login:index"],
   ["qv_portal_orvessa", "login:index:forced"],
-] as const)("in the clinic %s, opens the sign-in form that shows the message about a new password", (dbName, event) => {
-  const { KIV } = fakeKivWithPageHelpers({ members: { getDbName: () => dbName } });
-  const onSignInOpened = vi.fn();
-  KIV.on(event, onSignInOpened);
-  openSignInWithMessage(KIV, { phone: "1" });
-  expect(onSignInOpened).toHaveBeenCalledWith({ phone: "1" });
-});
+] as const)(
+  "in the clinic %s, the event %s opens the sign-in form that shows the message about a new password",
+  (dbName, event) => {
+    const { KIV } = fakeKivWithPageHelpers({ members: { getDbName: () => dbName } });
+    const onSignInOpened = vi.fn();
+    KIV.on(event, onSignInOpened);
+    openSignInWithMessage(KIV, { phone: "1" });
+    expect(onSignInOpened).toHaveBeenCalledWith({ phone: "1" });
+  },
+);

@@ -88,40 +88,40 @@ function createPrintPage({
   KIV.on("patients:show", openConsole);
   const alerts: (string | undefined)[] = [];
   KIV.commands.setHandlers({ "KIV:alert": (alert) => void alerts.push(alert?.type) });
-  const open = () => showPatientAppointment(KIV, app, { querystring, id: "7" });
-  return { KIV, app, showView, openConsole, alerts, ajaxRest, open };
+  const openAppointment = () => showPatientAppointment(KIV, app, { querystring, id: "7" });
+  return { KIV, app, showView, openConsole, alerts, ajaxRest, openAppointment };
 }
 
 it.each<[string, (KIV: Kiv, app: PatientsApp) => void, object, boolean]>([
-  ["of the list", (_, app) => void app.reservations.add({ ...baseReservation }), {}, true],
+  ["from the list at once", (_, app) => void app.reservations.add({ ...baseReservation }), {}, true],
   [
-    "that was just moved",
+    "that was just rescheduled at once",
     (KIV, app) => Object.assign(app, { lastReservationModified: createReservation(KIV, "7") }),
     {},
     true,
   ],
   [
-    "that was just booked",
+    "that was just booked at once",
     (KIV, app) => Object.assign(app, { lastReservationAdded: createReservation(KIV, "7") }),
     { from_summary_reservation: 1 },
     true,
   ],
   [
-    "that was booked before",
+    "that was booked earlier only after fetching it",
     (KIV, app) => Object.assign(app, { lastReservationAdded: createReservation(KIV, "7") }),
     {},
     false,
   ],
   [
-    "that is not the one stored by another page",
+    "only after fetching it if another page has stored a different one",
     (KIV, app) => Object.assign(app, { lastReservationModified: createReservation(KIV, "8") }),
     {},
     false,
   ],
-])("shows the appointment %s, and fetches it first if it is not loaded", async (_, prepare, stored, isLoaded) => {
-  const { KIV, app, showView, open } = createPrintPage({ storedValues: { ...stored } });
+])("shows the appointment %s", async (_, prepare, storedValues, isLoaded) => {
+  const { KIV, app, showView, openAppointment } = createPrintPage({ storedValues: { ...storedValues } });
   prepare(KIV, app);
-  const isOpened = open();
+  const isOpened = openAppointment();
   const getPrintViews = () =>
     showView.mock.calls.map(([view]) => view).filter((view) => view instanceof PatientAppointmentView);
   expect(getPrintViews()).toHaveLength(isLoaded ? 1 : 0);
@@ -130,10 +130,10 @@ it.each<[string, (KIV: Kiv, app: PatientsApp) => void, object, boolean]>([
 });
 
 it("renders the page again only if the data have changed", () => {
-  const { KIV, app, showView, open } = createPrintPage();
+  const { KIV, app, showView, openAppointment } = createPrintPage();
   const reservation = createReservation(KIV, "7");
   app.lastReservationModified = reservation;
-  void open();
+  void openAppointment();
   const view = showView.mock.calls[0]?.[0].render();
   const heading = view?.find("h1");
   reservation.set({ is_reschedulable: 1 });
@@ -146,9 +146,9 @@ it.each([
   ["a clinic", false, "1001"],
   ["a portal", true, "55"],
 ])("goes back to the appointment's patient if the link names no patient, at %s", async (_, isPortal, patient) => {
-  const { showView, openConsole, ajaxRest, open } = createPrintPage({ isPortal, querystring: "&" });
+  const { showView, openConsole, ajaxRest, openAppointment } = createPrintPage({ isPortal, querystring: "&" });
   ajaxRest.mockResolvedValue({ result: "OK", return: { resid: "7", memberid: "1001", portal_memberid: "55" } });
-  await open();
+  await openAppointment();
   const clickBack = showView.mock.lastCall?.[0].events()["click #reservations_BackBtn"];
   if (typeof clickBack === "function") clickBack(new Event("click"), document.body);
   expect(openConsole).toHaveBeenCalledWith(patient);
@@ -161,23 +161,23 @@ it.each([
 ])(
   "warns only once, and only if the appointment no longer exists: %s",
   async (_, exceptionCode, bookedId, expected) => {
-    const { KIV, app, showView, alerts, ajaxRest, open } = createPrintPage();
+    const { KIV, app, showView, alerts, ajaxRest, openAppointment } = createPrintPage();
     app.reservations.add({ ...baseReservation });
     app.lastReservationAdded = createReservation(KIV, bookedId);
     showView.mockImplementation((view) => {
       view.isShown = true;
     });
     ajaxRest.mockResolvedValue({ result: "ERROR", exception: exceptionCode });
-    await open();
+    await openAppointment();
     await showView.mock.lastCall?.[0].refresh();
     expect(alerts).toEqual(expected);
   },
 );
 
 it("opens the console with an error if the appointment cannot be found", async () => {
-  const { openConsole, alerts, ajaxRest, open } = createPrintPage();
+  const { openConsole, alerts, ajaxRest, openAppointment } = createPrintPage();
   ajaxRest.mockResolvedValue({ result: "ERROR" });
-  await open();
+  await openAppointment();
   expect([openConsole.mock.calls, alerts]).toEqual([[["1001"]], ["danger"]]);
 });
 
@@ -192,16 +192,16 @@ it.each<[string, ReservationFields, boolean]>([
 });
 
 it.each<[string, ClinicOptions["settings"], ReservationFields, boolean]>([
-  ["always", { showCheckinCode: 1 }, {}, true],
-  ["never", { showCheckinCode: 0 }, {}, false],
+  ["if the setting is on", { showCheckinCode: 1 }, {}, true],
+  ["if the setting is off", { showCheckinCode: 0 }, {}, false],
   ["with a setting that the staff page does not support", { showCheckinCode: 3 }, { payment_status: 2 }, false],
-  ["once paid", { showCheckinCode: 2 }, { payment_status: 5 }, true],
-  ["of a visit by video", { showCheckinCode: 1 }, { isHiddenArea: 2 }, false],
-  ["of a cancelled visit", { showCheckinCode: 1 }, { is_pending: 4 }, false],
-  ["of a visit that has begun", { showCheckinCode: 1 }, { startTime: "22:15" }, true],
-  ["of a visit that is over", { showCheckinCode: 1 }, { startTime: "21:45", endTime: "22:15" }, false],
-  ["of a visit that took place early", { showCheckinCode: 1 }, { is_pending: "5" }, false],
-])("shows the check-in code according to setting and state: %s", (_, settings, fields, isShown) => {
+  ["after the payment", { showCheckinCode: 2 }, { payment_status: 5 }, true],
+  ["for a video appointment", { showCheckinCode: 1 }, { isHiddenArea: 2 }, false],
+  ["for a cancelled appointment", { showCheckinCode: 1 }, { is_pending: 4 }, false],
+  ["for an appointment that has begun", { showCheckinCode: 1 }, { startTime: "22:15" }, true],
+  ["for an appointment whose time is over", { showCheckinCode: 1 }, { startTime: "21:45", endTime: "22:15" }, false],
+  ["for an appointment that was completed early", { showCheckinCode: 1 }, { is_pending: "5" }, false],
+])("shows the check-in code %s: $3", (_, settings, fields, isShown) => {
   // The clinic's local time is 22:30.
   const todayFields = { startTime: "22:40", endTime: "23:00" };
   const values = createValues(createClinic({ settings }).KIV, { ...todayFields, ...fields, payment_required: 0 });
@@ -211,8 +211,8 @@ it.each<[string, ClinicOptions["settings"], ReservationFields, boolean]>([
 
 it.each([
   ["hidden from a patient", true, 1, false],
-  ["open to a patient", true, 0, true],
-  ["hidden, but known to staff", false, 1, true],
+  ["visible to a patient", true, 0, true],
+  ["hidden from patients, but visible to staff", false, 1, true],
 ])("shows the map only together with the address: %s", (_, isPatient, isHiddenArea, isShown) => {
   const values = createValues(createClinic({ isPatient }).KIV, { isHiddenArea });
   expect([values.isAddressVisible, values.showMap]).toEqual([isShown, isShown]);
@@ -242,9 +242,9 @@ it("shows staff notices on the screen, and prints patient notices", () => {
 });
 
 it.each<[string, unknown, ReservationFields, string[]]>([
-  ["an older setting, once paid", "Invoice#####https://x.example?a", { payment_status: 2 }, ["Invoice"]],
+  ["from an older setting, after the payment", "Invoice#####https://x.example?a", { payment_status: 2 }, ["Invoice"]],
   ["none before payment", "Invoice#####https://x.example?a", { payment_status: 0 }, []],
-  ["none without an address", "Invoice", { payment_status: 2 }, []],
+  ["none without a URL", "Invoice", { payment_status: 2 }, []],
   [
     "if the appointment's own flag is on",
     { enabled: 1, label: "Bill", url: "/b?" },
@@ -263,12 +263,15 @@ it.each([
   ["another patient without an id number", { memberid: "6" }, [1, 0], false],
   ["its own patient, before any service is booked", { memberid: "1", idnumber: "ANN A1" }, [0, 0], false],
   ["its own patient, after all services are booked", { memberid: "1", idnumber: "ANN A1" }, [1, "1"], false],
-])("offers staff the rest of a prescription only for its patient: %s", (_, patient, bookedFlags, isOffered) => {
-  const activities = bookedFlags.map((flag, position) => ({ activityid: String(position), booked: flag }));
-  const prescription = { prescription_code: "050A1", user_idnumber: "ANNA1", activities };
-  const prescriptionPatient = { code: "050A1", userid: "5" };
-  for (const storageKey of ["searchByPrescription", "foundPrescription"]) {
-    const { KIV } = createClinic({ storedValues: { [storageKey]: prescription, prescriptionPatient } });
-    expect(createValues(KIV, patient).searchByPrescription, storageKey).toBe(isOffered);
-  }
-});
+])(
+  "offers staff the remaining services of a prescription only for its patient: %s",
+  (_, patient, bookedFlags, isOffered) => {
+    const activities = bookedFlags.map((flag, position) => ({ activityid: String(position), booked: flag }));
+    const prescription = { prescription_code: "050A1", user_idnumber: "ANNA1", activities };
+    const prescriptionPatient = { code: "050A1", userid: "5" };
+    for (const storageKey of ["searchByPrescription", "foundPrescription"]) {
+      const { KIV } = createClinic({ storedValues: { [storageKey]: prescription, prescriptionPatient } });
+      expect(createValues(KIV, patient).searchByPrescription, storageKey).toBe(isOffered);
+    }
+  },
+);

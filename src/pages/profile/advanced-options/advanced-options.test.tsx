@@ -14,10 +14,13 @@ it.each([
   ["3", true, [false, false, false]],
   [5, true, [false, true, true]],
   [undefined, true, [true, true, true]],
-])("offers the removals that the request %s and an active record (%s) allow", (hide_history, isActive, expected) => {
-  const removals: RemovalType[] = ["dossier", "partial", "full"];
-  expect(removals.map((removal) => canRequestRemoval(removal, hide_history, isActive))).toEqual(expected);
-});
+])(
+  "after the request %s (active health record: %s), the removals dossier, partial and full are possible: %j",
+  (hide_history, isActive, expected) => {
+    const removals: RemovalType[] = ["dossier", "partial", "full"];
+    expect(removals.map((removal) => canRequestRemoval(removal, hide_history, isActive))).toEqual(expected);
+  },
+);
 
 /** Creates a `save` function whose response arrives when the test calls `respond`. */
 function createDelayedSave() {
@@ -36,7 +39,7 @@ it("restores the saved value after a refusal", async () => {
   expect(result.current).toMatchObject({ value: "off", isSaving: false });
 });
 
-it("sends quick changes one after another, and always the last one", async () => {
+it("sends the first and the last of several quick changes, one after the other", async () => {
   const { save, respond } = createDelayedSave();
   const { result } = renderHook(() => useAutoSavedValue<string>("a", save));
   for (const value of ["b", "c", "d"]) act(() => result.current.change(value));
@@ -61,19 +64,22 @@ it.each([
   ["1", true],
   ["0", false],
   [undefined, undefined],
-])("checks the record if there was no response to a consent: %s", async (privacy_promotions, isSaved) => {
-  vi.useFakeTimers();
-  const { KIV, signIn } = fakeKivWithSession();
-  signIn({ privacy_promotions: "0" });
-  const noResponse = { result: "ERROR", exception: NO_RESPONSE_EXCEPTION };
-  KIV.ajaxRest = (async ({ ajax }: RequestOptions) =>
-    ajax?.options?.method === "GET" && privacy_promotions
-      ? { result: "OK", return: { privacy_promotions } }
-      : noResponse) as typeof KIV.ajaxRest;
-  KIV.commands.setHandler("KIV:alert", vi.fn());
-  const savingPromise = savePrivacyOption(KIV, { privacy_promotions: "1" });
-  await vi.advanceTimersByTimeAsync(3000);
-  expect(await savingPromise).toBe(isSaved);
-  expect(KIV.getLoggedUserDataField("privacy_promotions")).toBe(privacy_promotions ?? "0");
-  vi.useRealTimers();
-});
+])(
+  "after a lost response to a consent, the platform's record (value %s) shows whether it was saved: %s",
+  async (privacy_promotions, isSaved) => {
+    vi.useFakeTimers();
+    const { KIV, signIn } = fakeKivWithSession();
+    signIn({ privacy_promotions: "0" });
+    const noResponse = { result: "ERROR", exception: NO_RESPONSE_EXCEPTION };
+    KIV.ajaxRest = (async ({ ajax }: RequestOptions) =>
+      ajax?.options?.method === "GET" && privacy_promotions
+        ? { result: "OK", return: { privacy_promotions } }
+        : noResponse) as typeof KIV.ajaxRest;
+    KIV.commands.setHandler("KIV:alert", vi.fn());
+    const savingPromise = savePrivacyOption(KIV, { privacy_promotions: "1" });
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(await savingPromise).toBe(isSaved);
+    expect(KIV.getLoggedUserDataField("privacy_promotions")).toBe(privacy_promotions ?? "0");
+    vi.useRealTimers();
+  },
+);

@@ -10,13 +10,9 @@ test.each([
     { complete_profile_flow_params_to_add_reservation: { page_route: { page: "availabilities", route: slotRoute } } },
     slotRoute,
   ],
-  [
-    "the chosen time, once its owner has signed in anew",
-    { anchorPage: "availabilities", anchorPageRoute: slotRoute },
-    slotRoute,
-  ],
+  ["the selected slot after a sign-in", { anchorPage: "availabilities", anchorPageRoute: slotRoute }, slotRoute],
   ["the first page", {}, ""],
-])("opens %s if the profile is already complete", async (_, storedValues, expectedRoute) => {
+])("if the profile is already complete, opens %s", async (_, storedValues, expectedRoute) => {
   const { KIV, signIn, changePage } = fakeKivWithSession();
   signIn();
   Object.assign(KIV, { getProfileFieldToUpdate: vi.fn(() => []) });

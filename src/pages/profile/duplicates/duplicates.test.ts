@@ -52,9 +52,9 @@ const profileAnchor = { anchor: { page: "profile" } };
 const createMatchResponse = (text: string, msg?: string) => ({ result: "OK", return: text, msg });
 
 it.each([
-  ["nobody like the visitor", "", data],
+  ["no similar patient", "", data],
   [
-    "a patient without an account, whose record keeps what was not answered",
+    "a patient without an account, and sends no empty values for this patient",
     "s###17|",
     { ...filledData, userid: "17" },
   ],
@@ -77,7 +77,7 @@ it.each([
     ["login", "login/forgot/username/anna%40clinic.example", profileAnchor],
   ],
   ["c###anna@clinic.example|Add a relative", "", undefined],
-])("match '%s', and a click on '%s'", async (text, clickedAction, expectedPage) => {
+])("after the match '%s', a click on '%s' opens this page: %j", async (text, clickedAction, expectedPage) => {
   const page = createClinic(createMatchResponse(text), { clickedAction });
   expect(await page.checkDuplicates()).toBeUndefined();
   expect(page.changePage.mock.calls).toEqual(expectedPage ? [expectedPage] : []);
@@ -87,11 +87,11 @@ it.each([
 it("saves the new family member for the sign-in, without the password", async () => {
   const page = createClinic(createMatchResponse("c###anna@clinic.example|Add a relative"), { clickedAction: "add" });
   await page.checkDuplicates();
-  const holderName = "anna@clinic.example";
+  const holderEmail = "anna@clinic.example";
   expect(page.setStoredValues.mock.calls).toEqual([
     [
       "familyToAdd",
-      { fname: "Anna", email: holderName, city: "", savedAt: expect.any(Number), accountHolderLogin: holderName },
+      { fname: "Anna", email: holderEmail, city: "", savedAt: expect.any(Number), accountHolderLogin: holderEmail },
     ],
   ]);
 });
@@ -123,7 +123,7 @@ it.each([
   ["q###", "User Signup Unique Matching"],
   ["w###", "From the platform"],
   ["no separator", "From the platform"],
-])("always shows a message: %s", async (text, msg) => {
+])("stops the registration with a message after the match '%s'", async (text, msg) => {
   const page = createClinic(createMatchResponse(text, "From the platform"));
   expect(await page.checkDuplicates()).toBeUndefined();
   expect(page.alert).toHaveBeenCalledWith({ type: "danger", msg });

@@ -76,7 +76,7 @@ it("changes only the password, and clears its field", async () => {
 it.each<[string, ResponseEnvelope, string, string]>([
   ["a refused password", { result: "ERROR", msg: "Too old" }, "danger", "Too old"],
   [
-    "one that may have been stored",
+    "a password whose result is unknown",
     { result: "ERROR", exception: "NO_ANSWER", msg: "Not reachable" },
     "warning",
     "Kiv Expired Password Update Unknown",
@@ -91,14 +91,14 @@ it.each<[string, ResponseEnvelope, string, string]>([
   expect(form.clearPassword).not.toHaveBeenCalled();
 });
 
-it("does not send an accepted password again if the other data are refused", async () => {
+it("clears an accepted password even if the other data are refused, so that it is not sent again", async () => {
   const { KIV } = createClinic({ profileResponse: { result: "ERROR", msg: "No" } });
   await saveEditedProfile(KIV, createSubmission({ password: "New1", city: "Roma" }), form);
   expect(form.clearPassword).toHaveBeenCalled();
   expect(form.markSaved).not.toHaveBeenCalled();
 });
 
-it("opens the profile again and updates the name in the header", async () => {
+it("after saving, opens the profile again and updates the name in the header", async () => {
   const { KIV, steps } = createClinic();
   await saveEditedProfile(KIV, createSubmission({ lname: "Neri", otherphone: " " }), form);
   expect(steps).toEqual([

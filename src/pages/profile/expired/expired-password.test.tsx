@@ -11,9 +11,9 @@ afterEach(() => {
 });
 
 it.each([
-  ["leads on", false],
-  ["leads nobody away who has chosen another page, which is still on its way", true],
-])("after saving the new password, the page %s", async (_description, hasLeftPage) => {
+  ["the next page opens", false],
+  ["no page opens if the user has already chosen another one", true],
+])("after the new password was saved, %s", async (_description, hasLeftPage) => {
   vi.useFakeTimers();
   const ok = { result: "OK" } as const;
   const responses = { "password/_validatestrength": ok, "users/7/_password": ok };

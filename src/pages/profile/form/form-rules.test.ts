@@ -45,7 +45,7 @@ interface TestForm {
   variant?: FormVariant;
   formSettings?: Partial<FormSettings>;
   user?: UserFields;
-  /** The rights of the signed-in staff user. Undefined if no staff are signed in. */
+  /** The user data of the signed-in staff, which contain their rights. Undefined if no staff are signed in. */
   staffRights?: Record<string, unknown>;
 }
 
@@ -76,7 +76,7 @@ const getOutline = (testForm: TestForm) =>
     .map(({ name, isRequired, isLocked }) => (isLocked ? `[${name}]` : name) + (isRequired ? "*" : ""))
     .join(" ");
 
-describe("the fields of the form for", () => {
+describe("the form's fields follow the clinic's settings for", () => {
   const addressOutline = "address* cp* city* province* country*";
   it.each<[string, TestForm, string]>([
     [
@@ -85,17 +85,17 @@ describe("the fields of the form for", () => {
       `fname* lname* phone* email wants_sms wants_email gender* idtype* idnumber* ${addressOutline} custom_2* [custom_3] privacy_promotions privacy* custom_4*`,
     ],
     [
-      "somebody who comes once",
+      "a one-time user",
       { variant: "oneTime", clinicSettings: { idtypes: { 1: "Tax code" }, customsLoginConfigurations: {} } },
       "fname* lname lname_2 email otherphone skypeid birthday birthplace gender idnumber subscription privacy* privacy_promotions",
     ],
     [
-      "the owner",
+      "the user's own profile",
       { variant: "editing", user: { memberid: 5, fname: "Ana", phone: "123", gender: "F" } },
       `[fname]* lname* phone* email [gender]* idtype* idnumber* ${addressOutline} custom_2* [custom_3]`,
     ],
     [
-      "an owner whose gender nobody has asked",
+      "a user whose gender is unknown",
       {
         variant: "editing",
         clinicSettings: {
@@ -109,7 +109,7 @@ describe("the fields of the form for", () => {
       "gender*",
     ],
     [
-      "the back office, which corrects a misspelt name",
+      "staff who correct a patient's name",
       {
         variant: "patient",
         staffRights: {},
@@ -125,7 +125,7 @@ describe("the fields of the form for", () => {
       "fname* lname privacy*",
     ],
     [
-      "a doctor who may not read how to reach the patient",
+      "a doctor who may not see the patient's contacts",
       {
         variant: "patient",
         staffRights: { position: "resource" },
@@ -141,7 +141,7 @@ describe("the fields of the form for", () => {
       "fname* skypeid privacy",
     ],
     [
-      "somebody whose identity provider knows no usable e-mail address",
+      "a user whose identity provider sends an invalid email address",
       {
         variant: "signOn",
         clinicSettings: {
@@ -156,7 +156,7 @@ describe("the fields of the form for", () => {
       "[phone]* email* privacy_promotions privacy*",
     ],
     [
-      "a patient who lacks something",
+      "a patient whose profile is incomplete",
       {
         variant: "completion",
         formSettings: { fieldsToComplete: ["kivMobile", "custom_2", "kivPrivacyPromotion"] },
@@ -165,7 +165,7 @@ describe("the fields of the form for", () => {
       "phone* custom_2* privacy_promotions",
     ],
     [
-      "for a relative",
+      "a family member",
       {
         variant: "relative",
         formSettings: { lockedFields: ["phone"], asksCaregiverConsent: true },
@@ -174,17 +174,17 @@ describe("the fields of the form for", () => {
       `fname* lname* [phone]* email gender* idtype idnumber ${addressOutline} custom_2* [custom_3] privacy_caregiver*`,
     ],
     [
-      "a back-office user's own data",
+      "a staff member's own profile",
       { variant: "editing", staffRights: {}, user: { memberid: 201 } },
       "fname lname phone email",
     ],
     [
-      "the back office, for a patient",
+      "staff who add a patient",
       { variant: "newPatient", staffRights: {} },
       "fname* lname phone email wants_sms wants_email gender idtype idnumber address cp city province country custom_2 [custom_3] privacy* custom_4",
     ],
     [
-      "a back office that is bound by the patients' rules",
+      "staff who add a patient and must fill in the same fields as patients",
       {
         variant: "newPatient",
         staffRights: { is_operator_use_same_compulsory_rules: 1 },
@@ -193,7 +193,7 @@ describe("the fields of the form for", () => {
       `fname* lname* phone* email wants_sms wants_email gender* ${addressOutline} custom_2* [custom_3] privacy* custom_4*`,
     ],
     [
-      "the back office beside the newer patients' page",
+      "staff who edit a patient, if the clinic uses the newer patients' page",
       {
         variant: "patient",
         staffRights: {},
@@ -203,7 +203,7 @@ describe("the fields of the form for", () => {
       "custom_1 custom_2 [custom_3] privacy custom_4",
     ],
     [
-      "in Brazil",
+      "a new patient in Brazil",
       {
         clinicSettings: {
           defaultPrefix: "+55",
@@ -237,16 +237,19 @@ it.each<[string, UserFields, FormVariant, boolean]>([
 );
 
 it.each<[string, Record<string, unknown>]>([
-  ["knows no documents", { idtypes: null }],
-  ["knows one document", { idtypes: { 1: "Tax code" } }],
-  ["names no regions", { defaultPrefix: "+55" }],
+  ["has no types of documents", { idtypes: null }],
+  ["has one type of document", { idtypes: { 1: "Tax code" } }],
+  ["is in Brazil", { defaultPrefix: "+55" }],
   ["shows street numbers", { showStreetNumberInAddress: 2, kivValidateZipCode: 1 }],
-  ["wants a file", { customsLoginConfigurations: { custom_0: { enabled: 1, policy: 2, properties: { type: 4 } } } }],
   [
-    "offers no answers",
+    "has a field for a file",
+    { customsLoginConfigurations: { custom_0: { enabled: 1, policy: 2, properties: { type: 4 } } } },
+  ],
+  [
+    "has a list without options",
     { customsLoginConfigurations: { custom_0: { enabled: 1, policy: 2, properties: { type: 2 } } } },
   ],
-  ["asks consents by the policy only", { kivPrivacyPromotion: 0, kivPrivacySurvey: 0 }],
+  ["has turned off the separate settings for consents", { kivPrivacyPromotion: 0, kivPrivacySurvey: 0 }],
 ])("the form contains all missing fields if the clinic requires everything and %s", (_, clinicSettings) => {
   const allSettings = {
     ...clinicSettings,
@@ -328,10 +331,10 @@ describe("the submitted data", () => {
   });
 
   it.each<[string, UserFields, FormValues, object]>([
-    ["the address that a new relative most likely shares", {}, {}, { city: "Verona" }],
-    ["no contact that is only the parent's, which may change", {}, { phone: "123" }, { city: "Verona" }],
-    ["a contact of the relative's own", { phone: "+399" }, {}, { city: "Verona", phone: "+399" }],
-    ["one that was typed", {}, { phone: "+397" }, { city: "Verona", phone: "+397" }],
+    ["the proposed address", {}, {}, { city: "Verona" }],
+    ["no phone number that is inherited from the account holder", {}, { phone: "123" }, { city: "Verona" }],
+    ["the family member's own phone number", { phone: "+399" }, {}, { city: "Verona", phone: "+399" }],
+    ["a typed phone number", {}, { phone: "+397" }, { city: "Verona", phone: "+397" }],
   ])("of a family member contain %s", (_, user, typedValues, expectedValues) => {
     const formSettings = { inheritedValues: { phone: "123" }, proposedValues: { city: "Verona" } };
     const { city, phone } = submit({ variant: "relative", formSettings, user }, typedValues).values;
@@ -343,13 +346,16 @@ it.each([
   [{ isPortal: 1, title: "Tre Tigli" }, "KIV Privacy Portal New Pre", "of Tre Tigli"],
   [{ isPortal: 1 }, "KIV Privacy Member New", undefined],
   [{ title: "Tre Tigli" }, "KIV Privacy Member New", undefined],
-])("the privacy consent names the owner of the policy: %o", (settings, label, expectedTextAfterLink) => {
-  extendPhrases({ "Kiv Privacy Portal New Post: by name": "of %{0}" });
-  const privacyConsent = getFormFields(createContext({ clinicSettings: settings })).find(
-    ({ name }) => name === "privacy",
-  );
-  expect(privacyConsent).toMatchObject({ label, link: { textAfterLink: expectedTextAfterLink } });
-});
+])(
+  "the privacy consent names the owner of the policy only in a portal with a title: %o",
+  (settings, label, expectedTextAfterLink) => {
+    extendPhrases({ "Kiv Privacy Portal New Post: by name": "of %{0}" });
+    const privacyConsent = getFormFields(createContext({ clinicSettings: settings })).find(
+      ({ name }) => name === "privacy",
+    );
+    expect(privacyConsent).toMatchObject({ label, link: { textAfterLink: expectedTextAfterLink } });
+  },
+);
 
 it.each<[string, Pick<TestForm, "variant" | "formSettings">, string | undefined]>([
   ["the user's own profile", { variant: "editing" }, "family-name"],
@@ -437,20 +443,24 @@ it.each<[Partial<FormField>, string, string | undefined]>([
 describe('the fields behind "Add more" contain', () => {
   const addressOutline = "address cp city province country";
   it.each<[string, TestForm, string]>([
-    ["a new patient's optional answers, and no consents", {}, "email custom_3"],
-    ["an address, whole", { clinicSettings: { userInfoPolicyKivAddress: 1 } }, `email ${addressOutline} custom_3`],
+    ["a new patient's optional fields, but no consents", {}, "email custom_3"],
     [
-      "not an address of which a part is known",
+      "all fields of an optional address",
+      { clinicSettings: { userInfoPolicyKivAddress: 1 } },
+      `email ${addressOutline} custom_3`,
+    ],
+    [
+      "no address that is already partly filled in",
       { variant: "editing", user: { memberid: 5, city: "Verona" }, clinicSettings: { userInfoPolicyKivAddress: 1 } },
       "email custom_3",
     ],
     [
-      "what a relative only takes over",
+      "the contacts that a family member inherits",
       { variant: "relative", formSettings: { inheritedValues: { email: "ana@demo.example" } } },
       "email idtype idnumber custom_3",
     ],
     [
-      "nothing from which the tax code is worked out",
+      "no fields from which the tax code is calculated",
       {
         clinicSettings: {
           enableAutomaticCFCalc: 1,
@@ -459,7 +469,7 @@ describe('the fields behind "Add more" contain', () => {
       },
       "email custom_3",
     ],
-    ["nothing at the front desk", { variant: "newPatient", staffRights: {} }, ""],
+    ["nothing for staff", { variant: "newPatient", staffRights: {} }, ""],
   ])("%s", (_description, testForm, expectedFields) => {
     const context = createContext(testForm);
     expect(getCollapsibleFieldNames(context, getFormFields(context)).join(" ")).toBe(expectedFields);

@@ -58,7 +58,7 @@ it("checks half a second after the last key, and marks the broken rules", async 
   expect(check.state.isAccepted).toBe(false);
 });
 
-it("returns the same result to a user who saves at once, with a single request", async () => {
+it("sends a single request even if the result is needed several times before the check begins", async () => {
   const { ajaxRest, respond, getCheckedPasswords } = createPlatform();
   const check = createPasswordCheck(createClinic({ upper: 1 }, ajaxRest), { role: "patient", onChange: vi.fn() });
   check.setPassword("Good1");

@@ -8,11 +8,14 @@ import { useNewPassword } from "./use-new-password.ts";
 it.each([
   [true, undefined],
   [false, "Kiv Password Missing"],
-])("treats blanks as no password, whether a password is optional or not: %s", async (isOptional, expectedProblem) => {
-  const ajaxRest = vi.fn().mockResolvedValue({ result: "ERROR", return: { min_length: 8 } });
-  const KIV = fakeKiv({ config: { getInstanceConfig: () => ({ patient: { min_length: 8 } }) }, ajaxRest });
-  const wrapper = ({ children }: { children: ReactNode }) => <KivProvider value={KIV}>{children}</KivProvider>;
-  const { result } = renderHook(() => useNewPassword({ role: "patient", isOptional }), { wrapper });
-  act(() => result.current.change(" "));
-  expect(await act(() => result.current.getError())).toBe(expectedProblem);
-});
+])(
+  "treats blanks as no password, which is an error unless the password is optional (%s)",
+  async (isOptional, expectedProblem) => {
+    const ajaxRest = vi.fn().mockResolvedValue({ result: "ERROR", return: { min_length: 8 } });
+    const KIV = fakeKiv({ config: { getInstanceConfig: () => ({ patient: { min_length: 8 } }) }, ajaxRest });
+    const wrapper = ({ children }: { children: ReactNode }) => <KivProvider value={KIV}>{children}</KivProvider>;
+    const { result } = renderHook(() => useNewPassword({ role: "patient", isOptional }), { wrapper });
+    act(() => result.current.change(" "));
+    expect(await act(() => result.current.getError())).toBe(expectedProblem);
+  },
+);

@@ -9,7 +9,7 @@ import { newProfile } from "./index.tsx";
 import { findRecordOfPreviousAttempt } from "./registration-changes.ts";
 import { saveExternalUser, saveNewUser, saveOneTimeUser } from "./save-registration.ts";
 
-/** Creates a clinic that records what the user would see, in order. */
+/** Creates a clinic that records in `events` what the user would see, in order. */
 function createClinic(
   response: Partial<ResponseEnvelope> | undefined,
   { verifiesContacts = true, anchorPage = "" } = {},
@@ -79,7 +79,7 @@ describe("after the registration", () => {
     ["", { anchor: { page: "search" } }],
     ["availabilities", {}],
   ])(
-    "opens the sign-in if the clinic does not verify contacts, and then the search or '%s'",
+    "opens the sign-in if the clinic does not verify contacts, and then the search or the previous page '%s'",
     async (anchorPage, expectedOptions) => {
       const { KIV, events, form } = createClinic(
         { result: "OK", return: "9" },
@@ -124,19 +124,22 @@ describe("after the registration", () => {
 it.each([
   [{ user: {}, forcedPage: "dossier", forcedRoute: "dossier/5" }, ["page", "dossier", "dossier/5"], undefined],
   [{ user: {} }, ["page", "search", undefined], "123"],
-])("after an external sign-in with %o, opens the requested page", async (identity, page, fromRegister) => {
-  const { KIV, events, storedValues, form } = createClinic({
-    result: "OK",
-    sessionid: "s1",
-    return: { memberid: "9", phone: "123" },
-  });
-  await saveExternalUser(KIV, "token", anaData, identity, form);
-  const alert = expect.objectContaining({ type: "success" });
-  expect(events).toEqual([["saved"], ["session", "s1", "9"], [...page, { alert, replace: true }]]);
-  expect(storedValues.fromRegister).toBe(fromRegister);
-});
+])(
+  "after an external sign-in with %o, opens the requested page or the search",
+  async (identity, page, fromRegister) => {
+    const { KIV, events, storedValues, form } = createClinic({
+      result: "OK",
+      sessionid: "s1",
+      return: { memberid: "9", phone: "123" },
+    });
+    await saveExternalUser(KIV, "token", anaData, identity, form);
+    const alert = expect.objectContaining({ type: "success" });
+    expect(events).toEqual([["saved"], ["session", "s1", "9"], [...page, { alert, replace: true }]]);
+    expect(storedValues.fromRegister).toBe(fromRegister);
+  },
+);
 
-it("returns a one-time user to the slots of their link", async () => {
+it("returns a one-time user to the free slots that required the registration", async () => {
   const { KIV, form } = createClinic(
     { result: "OK", return: { sessionid: "s1", memberid: "9" } },
     { anchorPage: "availabilities" },
@@ -147,7 +150,7 @@ it("returns a one-time user to the slots of their link", async () => {
 });
 
 it.each([undefined, "availabilities"])(
-  "returns to the chosen slot after an external sign-in for %s",
+  "returns to the selected slot after an external sign-in (requested page: %s)",
   async (forcedPage) => {
     const { KIV, form, storedValues } = createClinic({ result: "OK", sessionid: "s1", return: {} });
     storedValues.anchorPage = "availabilities";
@@ -195,7 +198,7 @@ it.each([
   ["4", undefined],
   [undefined, undefined],
 ])(
-  "never gives a one-time user a record that existed before: known %o, found 4",
+  "gives a one-time user the record 4 only if it did not exist before the registration (record found then: %o)",
   async (knownRecord, expectedRecord) => {
     const KIV = fakeKiv({ ajaxRest: async () => ({ result: "OK", return: "s###4" }) });
     expect(

@@ -34,7 +34,7 @@ it.each([
   },
 );
 
-it("proposes the account holder's address only for a new family member, but always inherits contacts", () => {
+it("every family member inherits the account holder's contacts, but the address is proposed only for a new one", () => {
   const accountHolder = { phone: "1", email: "a@b.it", city: "Roma" };
   const [newMemberSettings, knownMemberSettings] = [undefined, { id: "2" }].map((familyMember) =>
     getFamilyMemberFormSettings(createClinic(), accountHolder, familyMember),
@@ -50,7 +50,7 @@ it.each([
   [1, {}, []],
   [1, { cannot_edit: 1 as const }, ["phone", "email"]],
 ])(
-  "locks the contacts with the setting %s for %o",
+  "with the setting %s, the form for the family member %o locks these contacts: %j",
   (disableParentAuthorityOverRelatives, familyMember, lockedFields) => {
     expect(
       getFamilyMemberFormSettings(createClinic({ disableParentAuthorityOverRelatives }), {}, familyMember).lockedFields,
@@ -62,11 +62,11 @@ function createPageKiv(
   storedValues: Record<string, string>,
   { route = "", memberCount = 1, enableNewSearch = "" } = {},
 ) {
-  const calls: unknown[][] = [];
+  const steps: unknown[][] = [];
   const createStepRecorder =
     (name: string) =>
     (...details: unknown[]) =>
-      void calls.push([name, ...details]);
+      void steps.push([name, ...details]);
   const KIV = fakeKiv({
     querystring: { enableNewSearch },
     config: { getInstanceConfig: () => undefined },
@@ -79,7 +79,7 @@ function createPageKiv(
     goToAnchorPage: createStepRecorder("anchor"),
   });
   KIV.on("profile:edit", createStepRecorder("edit")).on("profile:family:list", createStepRecorder("list"));
-  return { KIV, calls };
+  return { KIV, steps };
 }
 
 it.each([
@@ -91,10 +91,10 @@ it.each([
   [{ anchorPage: "dossier" }, "", true],
   [{ anchorPage: "patients", anchorPageRoute: "patients/user/4" }, "", true],
   [{ lastPage: "profile" }, "", false],
-])("%o needs a patient (newer search: '%s'): %s", (storedValues, enableNewSearch, isPatientNeeded) => {
-  const { KIV, calls } = createPageKiv(storedValues, { enableNewSearch });
+])("the return to %o needs a patient (newer search: '%s'): %s", (storedValues, enableNewSearch, isPatientNeeded) => {
+  const { KIV, steps } = createPageKiv(storedValues, { enableNewSearch });
   createReturnWithPatient(KIV)?.("7", { type: "success" });
-  expect(calls.length > 0).toBe(isPatientNeeded);
+  expect(steps.length > 0).toBe(isPatientNeeded);
 });
 
 it.each([
@@ -103,18 +103,22 @@ it.each([
   [{}, "profile/family/new", 0, "edit"],
   [{}, "profile/family/new", 1, "list"],
   [{}, "profile/family/12", 1, "list"],
-])("from %o, %s with %s family members, going back leads to: %s", (storedValues, route, memberCount, expectedStep) => {
-  const { KIV, calls } = createPageKiv(storedValues as Record<string, string>, { route, memberCount });
-  leaveFamily(KIV);
-  expect(calls).toEqual([[expectedStep]]);
-  // If the clinic hides the profile, there is no link to it.
-  const canLeave = (canNavigateToPage: () => boolean) => canLeaveFamily(Object.assign(KIV, { canNavigateToPage }));
-  expect([canLeave(() => true), canLeave(() => false)]).toEqual([true, expectedStep !== "edit"]);
-});
+])(
+  "with the stored page %o, going back from %s with %s family members opens: %s",
+  (storedValues, route, memberCount, expectedStep) => {
+    const { KIV, steps } = createPageKiv(storedValues as Record<string, string>, { route, memberCount });
+    leaveFamily(KIV);
+    expect(steps).toEqual([[expectedStep]]);
+    // Users cannot go back to the profile if the clinic hides it.
+    const canLeave = (canNavigateToPage: () => boolean) => canLeaveFamily(Object.assign(KIV, { canNavigateToPage }));
+    expect([canLeave(() => true), canLeave(() => false)]).toEqual([true, expectedStep !== "edit"]);
+  },
+);
 
 /**
- * Adds Nora without getting a response, and then another person. `isAddedAfter` says whether the platform has stored
- * Nora by then; undefined simulates a broken connection. The user confirms that both are the same person.
+ * Adds Nora without getting a response, and then a person with this name. If the app asks, the user confirms that both
+ * are the same person. `isAddedAfter` says whether the platform's record contains Nora after the first attempt, and
+ * during the second. Undefined means that the platform does not respond.
  */
 async function saveTwice(
   isAddedAfter: { first: boolean | undefined; second: boolean | undefined },
@@ -125,11 +129,11 @@ async function saveTwice(
   pendingChanges.clear();
   const { KIV, signIn } = fakeKivWithSession();
   signIn({ parents: { 2: "Leo Ruiz" } });
-  const calls: string[] = [];
+  const changeRequests: string[] = [];
   let isAdded = isAddedAfter.first;
   KIV.ajaxRest = (async ({ searchPath, ajax }: { searchPath: string; ajax: { options: { method: string } } }) => {
     const { method } = ajax.options;
-    if (method !== "GET") calls.push(`${method} ${searchPath}`);
+    if (method !== "GET") changeRequests.push(`${method} ${searchPath}`);
     if (method === "PUT") return { result: "OK" };
     if (method === "POST" || isAdded === undefined) return { result: "ERROR", exception: "NO_ANSWER" };
     return { result: "OK", return: { parents: { 2: "Leo Ruiz", ...(isAdded && { 9: "Nora Ruiz" }) } } };
@@ -150,29 +154,37 @@ async function saveTwice(
   await save("Nora");
   isAdded = isAddedAfter.second;
   await save(name);
-  return { calls, alertTexts, family: KIV.getLoggedUserData()?.parents };
+  return { changeRequests, alertTexts, family: KIV.getLoggedUserData()?.parents };
 }
 
 const [addRequest, updateRequest] = ["POST users/7/children", "PUT users/9"];
 const [unknownText, notSavedText] = ["Kiv Change Unknown", "Kiv Change Not Made"];
 
 it.each<[string, Parameters<typeof saveTwice>[0], string[], string[]]>([
-  ["later than the first look", { first: false, second: true }, [addRequest, updateRequest], [notSavedText]],
-  ["unseen while the line was down", { first: undefined, second: true }, [addRequest, updateRequest], [unknownText]],
-  ["nobody knows whether", { first: undefined, second: undefined }, [addRequest], [unknownText, unknownText]],
-  ["never", { first: undefined, second: false }, [addRequest, addRequest], [unknownText, notSavedText]],
+  ["it was saved after the first check", { first: false, second: true }, [addRequest, updateRequest], [notSavedText]],
+  [
+    "it was saved while the connection was lost",
+    { first: undefined, second: true },
+    [addRequest, updateRequest],
+    [unknownText],
+  ],
+  ["its result stays unknown", { first: undefined, second: undefined }, [addRequest], [unknownText, unknownText]],
+  ["it was not saved", { first: undefined, second: false }, [addRequest, addRequest], [unknownText, notSavedText]],
 ])(
-  "does not add a family member twice after a lost response: added %s",
-  async (_, isAddedAfter, expectedCalls, expectedTexts) => {
-    expect(await saveTwice(isAddedAfter)).toMatchObject({ calls: expectedCalls, alertTexts: expectedTexts });
+  "adds a family member again after a lost response only if the first attempt was not saved: %s",
+  async (_, isAddedAfter, expectedRequests, expectedTexts) => {
+    expect(await saveTwice(isAddedAfter)).toMatchObject({
+      changeRequests: expectedRequests,
+      alertTexts: expectedTexts,
+    });
   },
 );
 
 it("treats a corrected name as the same family member, but another name as a new one", async () => {
   const isAddedAfter = { first: undefined, second: true };
-  const { calls, family } = await saveTwice(isAddedAfter, "Norah", "04/05/2020");
-  expect([calls, family]).toEqual([[addRequest, updateRequest], { 2: "Leo Ruiz", 9: "Norah Ruiz" }]);
-  expect((await saveTwice(isAddedAfter, "Ada")).calls).toEqual([addRequest, addRequest]);
+  const { changeRequests, family } = await saveTwice(isAddedAfter, "Norah", "04/05/2020");
+  expect([changeRequests, family]).toEqual([[addRequest, updateRequest], { 2: "Leo Ruiz", 9: "Norah Ruiz" }]);
+  expect((await saveTwice(isAddedAfter, "Ada")).changeRequests).toEqual([addRequest, addRequest]);
 });
 
 it.each([
@@ -181,38 +193,41 @@ it.each([
   [undefined, "Leo", [], undefined],
   ["same", "Ana", [], "list"],
   ["other", "Ana", [addRequest], undefined],
-])("if the user says '%s' about %s, adds only another person", async (answer, fname, expectedCalls, expectedPage) => {
-  pendingChanges.clear();
-  extendPhrases({ "Kiv Relative Other": "Add %{0}" });
-  const { KIV, signIn } = fakeKivWithSession();
-  signIn({ fname: "Ana", lname: "D'Angelo", parents: {} });
-  const changeRequests: string[] = [];
-  KIV.ajaxRest = (async ({ searchPath, ajax }: { searchPath: string; ajax: { options: { method: string } } }) => {
-    if (ajax.options.method !== "GET") changeRequests.push(`${ajax.options.method} ${searchPath}`);
-    // Another window has added Leo meanwhile.
-    return {
-      result: "OK",
-      return: ajax.options.method === "GET" ? { parents: { 5: "Leo D'Angelo" } } : { memberid: 9 },
-    };
-  }) as never;
-  KIV.commands.setHandlers({
-    "KIV:alert": () => {},
-    "KIV:dialog:show": (content) => {
-      const view = (content as View).render();
-      expect(view.el.textContent).toContain(`Add ${fname} D'Angelo`);
-      if (answer) view.trigger("answer", answer);
-      else view.destroy();
-    },
-    "KIV:dialog:destroy": () => {},
-  });
-  let openedPage: string | undefined;
-  KIV.on("profile:family:edit", (id) => {
-    openedPage = String(id);
-  }).on("profile:family:list", () => {
-    openedPage = "list";
-  });
-  const form = { showErrors() {}, markSaved: () => false, clearPassword() {}, sendAgain() {} };
-  const values = { fname, lname: "D'Angelo", privacy: true };
-  await saveFamilyMember(KIV, undefined, { values, changes: {} }, form);
-  expect([changeRequests, openedPage]).toEqual([expectedCalls, expectedPage]);
-});
+])(
+  "if the user chooses '%s' for a new family member with the existing name %s, sends %j",
+  async (choice, fname, expectedRequests, expectedPage) => {
+    pendingChanges.clear();
+    extendPhrases({ "Kiv Relative Other": "Add %{0}" });
+    const { KIV, signIn } = fakeKivWithSession();
+    signIn({ fname: "Ana", lname: "D'Angelo", parents: {} });
+    const changeRequests: string[] = [];
+    KIV.ajaxRest = (async ({ searchPath, ajax }: { searchPath: string; ajax: { options: { method: string } } }) => {
+      if (ajax.options.method !== "GET") changeRequests.push(`${ajax.options.method} ${searchPath}`);
+      // Another window has added Leo meanwhile.
+      return {
+        result: "OK",
+        return: ajax.options.method === "GET" ? { parents: { 5: "Leo D'Angelo" } } : { memberid: 9 },
+      };
+    }) as never;
+    KIV.commands.setHandlers({
+      "KIV:alert": () => {},
+      "KIV:dialog:show": (content) => {
+        const view = (content as View).render();
+        expect(view.el.textContent).toContain(`Add ${fname} D'Angelo`);
+        if (choice) view.trigger("answer", choice);
+        else view.destroy();
+      },
+      "KIV:dialog:destroy": () => {},
+    });
+    let openedPage: string | undefined;
+    KIV.on("profile:family:edit", (id) => {
+      openedPage = String(id);
+    }).on("profile:family:list", () => {
+      openedPage = "list";
+    });
+    const form = { showErrors() {}, markSaved: () => false, clearPassword() {}, sendAgain() {} };
+    const values = { fname, lname: "D'Angelo", privacy: true };
+    await saveFamilyMember(KIV, undefined, { values, changes: {} }, form);
+    expect([changeRequests, openedPage]).toEqual([expectedRequests, expectedPage]);
+  },
+);

@@ -7,7 +7,7 @@ const createClinic = (settings: Record<string, unknown>) =>
 
 const surveySettings = { regSurvey: 1, regSurveyConfig: "head##A friend@@@@The web", ot_regSurvey: 0 };
 
-it("shows the survey options for this kind of patient", () => {
+it("shows the survey to patients, but not to one-time users if it is turned off for them", () => {
   const getLabels = (isOneTime: boolean) =>
     createSurveyFields(createClinic(surveySettings), { isOneTime }).flatMap(({ options }) =>
       options?.map(Object.values),

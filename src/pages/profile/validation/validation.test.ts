@@ -14,7 +14,7 @@ const createField = (kind: Field["kind"], otherProperties: Partial<Field> = {}):
   ...otherProperties,
 });
 const optionalField = { isRequired: false };
-const year = { dateParts: ["Y"] as const };
+const yearOnly = { dateParts: ["Y"] as const };
 const postcodeSettings = { defaultPrefix: "+39", kivValidateZipCode: 1 };
 
 afterEach(() => void vi.useRealTimers());
@@ -33,31 +33,37 @@ it.each([
   ["anna@clinic", false],
   ["anna@-clinic.it", false],
   [`${"a.".repeat(20_000)}@`, false],
-])("validates the email address %.40s", (emailAddress, isValid) => {
+])("the email address $0 is valid: $1", (emailAddress, isValid) => {
   expect(isEmailAddress(emailAddress)).toBe(isValid);
 });
 
 it.each<[string, Field, string | boolean | undefined, Record<string, unknown>, string | undefined]>([
   ["a text of blanks", createField("text"), "   ", {}, "missing"],
   ["a text", createField("text"), "Anna", {}, undefined],
-  ["an optional text", createField("text", optionalField), "", {}, undefined],
-  ["a text that nobody can change", createField("text", { isLocked: true }), "", {}, undefined],
-  ["a wrong e-mail address", createField("email"), "anna", {}, "missing"],
-  ["a wrong e-mail address that may be left out", createField("email", optionalField), "tom.hill@", {}, "missing"],
-  ["an e-mail address that may be left out", createField("email", optionalField), "", {}, undefined],
+  ["an empty optional text", createField("text", optionalField), "", {}, undefined],
+  ["an empty text in a locked field", createField("text", { isLocked: true }), "", {}, undefined],
+  ["an invalid email address", createField("email"), "anna", {}, "missing"],
+  ["an invalid optional email address", createField("email", optionalField), "tom.hill@", {}, "missing"],
+  ["an empty optional email address", createField("email", optionalField), "", {}, undefined],
   ["a mobile number of six digits", createField("tel", { minDigits: 7 }), "+12 3456", {}, "Kiv Phone Incomplete"],
   ["a mobile number", createField("tel", { minDigits: 7 }), "+39 320 555 1001", {}, undefined],
-  ["a consent", createField("consent"), true, {}, undefined],
-  ["no consent", createField("consent"), false, {}, "missing"],
-  ["an optional consent", createField("consent", optionalField), false, {}, undefined],
-  ["a year", createField("date", year), "2019", {}, undefined],
-  ["three digits of a year", createField("date", year), "201", {}, "missing"],
-  ["half of a date that may be left out", createField("date", optionalField), "12/0", {}, "missing"],
-  ["any postal code where none is checked", createField("postcode"), "?", { defaultPrefix: "+39" }, undefined],
+  ["a given consent", createField("consent"), true, {}, undefined],
+  ["a missing consent", createField("consent"), false, {}, "missing"],
+  ["a missing optional consent", createField("consent", optionalField), false, {}, undefined],
+  ["a year", createField("date", yearOnly), "2019", {}, undefined],
+  ["three digits of a year", createField("date", yearOnly), "201", {}, "missing"],
+  ["an incomplete optional date", createField("date", optionalField), "12/0", {}, "missing"],
+  [
+    "an invalid postal code at a clinic that does not check them",
+    createField("postcode"),
+    "?",
+    { defaultPrefix: "+39" },
+    undefined,
+  ],
   ["a missing postal code", createField("postcode"), "", postcodeSettings, "missing"],
   ["a postal code", createField("postcode"), " 37121 ", postcodeSettings, undefined],
-  ["a wrong postal code", createField("postcode"), "3712", postcodeSettings, "KIV Invalid Zip Code Format"],
-])("%s", (_, checkedField, value, settings, expectedError) => {
+  ["an invalid postal code", createField("postcode"), "3712", postcodeSettings, "KIV Invalid Zip Code Format"],
+])("the error for %s is $4", (_, checkedField, value, settings, expectedError) => {
   expect(getFieldError(createClinic(settings), checkedField, value, { isRelative: false })).toBe(expectedError);
 });
 
@@ -68,7 +74,7 @@ it.each([
   ["it", false],
   ["Italia ", false],
   ["ITALIEN", false],
-])("accepts foreign postal codes if the address is abroad: 6900 in '%s'", (country, isValid) => {
+])("accepts the foreign postal code 6900 only if the address is abroad: '%s'", (country, isValid) => {
   const errorText = getFieldError(createClinic(postcodeSettings), createField("postcode"), "6900", {
     isRelative: false,
     country,
@@ -77,12 +83,12 @@ it.each([
 });
 
 it.each<[string, string, string, Partial<Field>, boolean]>([
-  ["a Dutch number as at home", "0612345678", "Nederland", {}, false],
-  ["the same for the world", "0031612345678", "Nederland", {}, true],
-  ["an Italian one of somebody in Italy", "3205551001", "Italia", {}, true],
-  ["one without an address", "0612345678", "", {}, true],
-  ["one that comes with the identity", "3205551001", "Schweiz", { isLocked: true }, true],
-])("checks the country code of a mobile number: %s", (_, number, country, otherProperties, isValid) => {
+  ["a Dutch number without a country code", "0612345678", "Nederland", {}, false],
+  ["a Dutch number with its country code", "0031612345678", "Nederland", {}, true],
+  ["an Italian number without a country code, for an address in Italy", "3205551001", "Italia", {}, true],
+  ["a number without a country code, if there is no address", "0612345678", "", {}, true],
+  ["a locked number from an identity provider", "3205551001", "Schweiz", { isLocked: true }, true],
+])("accepts %s: $4", (_, number, country, otherProperties, isValid) => {
   const checkContext = { isRelative: false, isRegistration: true, country };
   const errorText = getFieldError(
     createClinic(postcodeSettings),
@@ -93,30 +99,30 @@ it.each<[string, string, string, Partial<Field>, boolean]>([
   expect(errorText).toBe(isValid ? undefined : "Kiv Phone Country Missing");
 });
 
-describe("the validation of a birthday on 15 June 2024", () => {
+describe("on 15 June 2024, the validation of a birthday", () => {
   const ageLimits = { kivRegistrationAgeLimits: { min: 18, max: "100" } };
   it.each<[string, string, Record<string, unknown>, boolean, string | undefined]>([
-    ["incomplete", "1/2/1990", {}, false, "Birthday is required: whole"],
-    ["with two digits of its year", "14/02/91", {}, false, "Birthday is required: whole"],
-    ["missing", "", {}, false, "missing"],
-    ["of an adult", "15/06/2006", ageLimits, false, undefined],
-    ["the day before coming of age", "16/06/2006", ageLimits, false, "Kiv Age Limit Min"],
-    ["of a child of the family", "16/06/2016", ageLimits, true, undefined],
-    ["of somebody very old", "15/06/1923", ageLimits, false, "Kiv Age Limit Max"],
-    ["in the nineteenth century", "31/12/1899", {}, true, "Kiv Registration Invalid Date"],
+    ["an incomplete date", "1/2/1990", {}, false, "Birthday is required: whole"],
+    ["a year of two digits", "14/02/91", {}, false, "Birthday is required: whole"],
+    ["a missing date", "", {}, false, "missing"],
+    ["an adult", "15/06/2006", ageLimits, false, undefined],
+    ["a patient who is one day too young", "16/06/2006", ageLimits, false, "Kiv Age Limit Min"],
+    ["a child as family member", "16/06/2016", ageLimits, true, undefined],
+    ["a patient above the age limit", "15/06/1923", ageLimits, false, "Kiv Age Limit Max"],
+    ["a date before 1900", "31/12/1899", {}, true, "Kiv Registration Invalid Date"],
     ["tomorrow", "16/06/2024", {}, true, "Kiv Registration Invalid Date"],
     ["today", "15/06/2024", {}, true, undefined],
-    ["that no calendar has", "31/02/1990", {}, false, "Kiv Registration Invalid Date"],
-    ["in the American order", "06/15/2006", { ...ageLimits, dateFormat: "us" }, false, undefined],
-  ])("%s", (_, text, settings, isRelative, expectedError) => {
+    ["a date that does not exist", "31/02/1990", {}, false, "Kiv Registration Invalid Date"],
+    ["a date in American order", "06/15/2006", { ...ageLimits, dateFormat: "us" }, false, undefined],
+  ])("returns $4 for %s", (_, text, settings, isRelative, expectedError) => {
     vi.useFakeTimers({ now: new Date(2024, 5, 15, 12) });
     expect(getFieldError(createClinic(settings), createField("birthday"), text, { isRelative })).toBe(expectedError);
   });
 
   it.each([
-    ["where accounts are for families", false, "Kiv Age Limit Min: for a child"],
-    ["by a link for one visit, which leads to no account", true, "Kiv Age Limit Min"],
-  ])("explains the age limit to a father who registers a baby %s", (_, isOtuFirst, expectedError) => {
+    ["and how to add a child, if accounts can contain family members", false, "Kiv Age Limit Min: for a child"],
+    ["without mentioning accounts, if the link is for one-time users", true, "Kiv Age Limit Min"],
+  ])("explains the age limit for a baby %s", (_, isOtuFirst, expectedError) => {
     vi.useFakeTimers({ now: new Date(2024, 5, 15, 12) });
     const config = {
       getInstanceConfig: () => ageLimits.kivRegistrationAgeLimits,
@@ -134,7 +140,7 @@ describe("the validation of a birthday on 15 June 2024", () => {
     expect(getFieldError(createClinic(ageLimits), createField("birthday"), "16/06/2016", checkContext)).toBeUndefined();
   });
 
-  it("checks the age limits for a locked birthday from an identity provider", () => {
+  it("applies the age limits to a locked birthday only in a registration", () => {
     vi.useFakeTimers({ now: new Date(2024, 5, 15, 12) });
     const lockedField = createField("birthday", { isLocked: true });
     const getError = (isRegistration: boolean) =>
@@ -143,7 +149,7 @@ describe("the validation of a birthday on 15 June 2024", () => {
   });
 });
 
-it("replaces cleared fields by 'null', and adds no missing fields", () => {
+it("replaces cleared optional fields by 'null', and adds no missing fields", () => {
   expect(parseEmptyData({ otherphone: "  ", fname: "", street_number: "4", payment_method: "" })).toEqual({
     otherphone: "null",
     fname: "",

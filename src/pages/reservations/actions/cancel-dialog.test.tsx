@@ -28,13 +28,13 @@ test.each([
 ])("shows the current refund before cancelling an appointment %s", async (_, record, text) => {
   openDialog(async () => ({ result: "OK", return: record }));
   expect(await screen.findByText(text)).toBeDefined();
-  // Warns the patient, who may still be paying on the provider's page.
+  // Warns patients who may still be paying on the provider's page.
   expect(screen.queryAllByText("Kiv Payment Under Way Cancel")).toHaveLength(text === "nothing" ? 1 : 0);
 });
 
 test.each([
   ["ERROR", [["Out of reach"]]],
-  // The response check has already shown an alert.
+  // `checkAjaxResponse` has already shown an alert for an exception.
   ["EXCEPTION", []],
 ])("closes the dialog if the appointment cannot be fetched: %s", async (result, expectedAlerts) => {
   const { alert, onClose } = openDialog(async () => ({ result, msg: "Out of reach" }));

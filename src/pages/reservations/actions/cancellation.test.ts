@@ -52,14 +52,22 @@ const basePaidReservation: ReservationFields = {
 };
 
 it.each<[string, ReservationFields, string]>([
-  ["with cents and the deadline", basePaidReservation, "within 50 €\u00a040.45 15/06/2026 18:00"],
-  ["without money back", { ...basePaidReservation, startTime: "06:00" }, "nothing"],
-  ["without a payment", { ...basePaidReservation, payment_status: null }, '<div class="qv-text-bold">Delete?</div>'],
-  ["paid at the clinic", { ...basePaidReservation, payment_mode: 5 }, "KIV Patient Manual Refund Policy"],
-  ["of a set", { bundle_set_info: [{}, {}, {}] }, "and 2 others"],
-  ["by request", { deferred_cancel_enabled: 2 }, "Deferred Email Canc Alert"],
+  ["the exact refund and its deadline", basePaidReservation, "within 50 €\u00a040.45 15/06/2026 18:00"],
+  ["no refund after the deadline", { ...basePaidReservation, startTime: "06:00" }, "nothing"],
   [
-    "on the clinic's page",
+    "no refund for an unpaid appointment",
+    { ...basePaidReservation, payment_status: null },
+    '<div class="qv-text-bold">Delete?</div>',
+  ],
+  [
+    "a refund by the clinic if the patient has paid there",
+    { ...basePaidReservation, payment_mode: 5 },
+    "KIV Patient Manual Refund Policy",
+  ],
+  ["the other appointments of a bundle", { bundle_set_info: [{}, {}, {}] }, "and 2 others"],
+  ["a request to the clinic", { deferred_cancel_enabled: 2 }, "Deferred Email Canc Alert"],
+  [
+    "a cancellation on the clinic's own page",
     { deferred_cancel_enabled: 2, deferred_cancel_url: "clinic.example" },
     "Deferred Url Canc Alert",
   ],
@@ -69,8 +77,8 @@ it.each<[string, ReservationFields, string]>([
 
 it("explains that the whole bundle is cancelled, and what happens to the money", () => {
   extendPhrases({ "Kiv Cancelled Too Paid": "%{0} too", "Kiv Cancelled Too Refund": "with %{0}" });
-  const set = { bundle_setid: "S1", bundle_set_info: [{}, {}] };
-  const paidReservation = { ...basePaidReservation, ...set, resid: "1", activityTitle: "X-ray" };
+  const bundleFields = { bundle_setid: "S1", bundle_set_info: [{}, {}] };
+  const paidReservation = { ...basePaidReservation, ...bundleFields, resid: "1", activityTitle: "X-ray" };
   const unpaidReservation = { ...paidReservation, resid: "2", payment_status: null };
   const reservationOfOtherSet = { ...paidReservation, resid: "3", bundle_setid: "S2" };
   const allReservations = [paidReservation, unpaidReservation, reservationOfOtherSet];
@@ -84,7 +92,7 @@ it("explains that the whole bundle is cancelled, and what happens to the money",
   ]);
 });
 
-it("explains that an earlier offered slot stays booked", () => {
+it("explains that the slot stays booked that was offered in place of the cancelled one", () => {
   extendPhrases({ "Wait Swap Offer Stays": "%{0} stays" });
   const offeredReservation = {
     resid: "8",
@@ -121,11 +129,11 @@ it.each([
 );
 
 it.each([
-  ["accepted", { result: "OK" }, "success"],
-  ["accepted with an empty response", {}, "success"],
-  ["refused", { result: "ERROR", msg: "No" }, "danger"],
-  ["without a response", { result: "ERROR", exception: "NO_ANSWER", msg: "Not reachable" }, "warning"],
-])("shows the true result of a cancellation request that is %s", async (_, response, type) => {
+  ["is accepted", { result: "OK" }, "success"],
+  ["is accepted with an empty response", {}, "success"],
+  ["is refused", { result: "ERROR", msg: "No" }, "danger"],
+  ["gets no response", { result: "ERROR", exception: "NO_ANSWER", msg: "Not reachable" }, "warning"],
+])("shows the actual result of a cancellation request that %s", async (_, response, type) => {
   ajaxRest.mockResolvedValue(response);
   const { dispatch } = createReservationsStore(KIV);
   const reservation = { resid: "5", activityid: "3", deferred_cancel_enabled: 2 };

@@ -43,9 +43,9 @@ function createClinicKiv({ settings = {}, isMobile = false } = {}) {
 test.each<[string, ReservationFields, CheckinConfiguration, boolean]>([
   ["the code", {}, alwaysShowCode, true],
   ["no code for an appointment without one", { checkin_code: "" }, alwaysShowCode, false],
-  ["no code for a visit by telephone", { isHiddenArea: 1 }, alwaysShowCode, false],
-  ["no code of a cancelled appointment", { is_pending: 3 }, alwaysShowCode, false],
-  ["no code of a visit that is over", { is_pending: 5 }, alwaysShowCode, false],
+  ["no code for an appointment by telephone", { isHiddenArea: 1 }, alwaysShowCode, false],
+  ["no code for a cancelled appointment", { is_pending: 3 }, alwaysShowCode, false],
+  ["no code for a completed appointment", { is_pending: 5 }, alwaysShowCode, false],
   [
     "no waiting number after a no-show",
     { is_pending: 6, checked_in: 1, checkin_info: { code: "A1" } },
@@ -74,7 +74,7 @@ test.each([
   expect(getCheckinTiming(createClinicKiv(), reservation, limits)).toBe(expectedState);
 });
 
-test("creates a calendar event with the right time in every time zone", () => {
+test("creates a calendar event with the patient's name, the address, and the right time in summer and winter", () => {
   const kivWithFamily = Object.assign(createClinicKiv(), {
     getLoggedUserData: () => ({ parents: { "2": "Leo Rinaldi" } }),
   });

@@ -20,7 +20,7 @@ test.each<[string, ReservationFields, string[]]>([
   ],
   ["a surcharge without an online price", { ...withSurcharge, online_activityPrice: "" }, []],
   [
-    "a percentage on top",
+    "a surcharge in percent",
     { online_activityPrice: 55, surcharges: [{ label: "Fee", type: "0", amount: 10 }] },
     ["Fee: +10%", "Total: price: €\u00a055"],
   ],
@@ -77,11 +77,11 @@ test.each<[string, ReservationFields, string[]]>([
   ],
   ["a coupon that leaves cents, for paying online only", { ...withCoupon, surcharges: [], price_end: "0.50" }, []],
   [
-    "nothing left to pay",
+    "a discount of the full price",
     { ...withDiscount, price_end: 0, discounted_type: 1 },
     ["Online Payment Discount: -€\u00a020", "Total: price: €\u00a00"],
   ],
-])("%s", (_case, reservation, rows) => {
+])("lists what the price consists of: %s", (_case, reservation, rows) => {
   expect(getReservationPriceRows(KIV, { activityPrice: 50, ...reservation }).map(formatRow)).toEqual([
     "KIV Price Start: €\u00a050",
     ...rows,
@@ -106,7 +106,11 @@ test.each<[string, ReservationFields, string[]]>([
     { ...paidFields, payment_info: createPaymentInfo({}) },
     ["Transaction: P1, Tuesday Abbr 3 February 2026"],
   ],
-  ["a payment that is not sure yet", { ...paidFields, payment_status: 1, payment_info: createPaymentInfo({}) }, []],
+  [
+    "a payment that is not confirmed yet",
+    { ...paidFields, payment_status: 1, payment_info: createPaymentInfo({}) },
+    [],
+  ],
   ["cash", { ...paidFields, paymentid: "cash", payment_info: '{"cash": {}}' }, []],
   ["details that cannot be read", { ...paidFields, payment_info: "{" }, []],
 ])("the payment rows of %s", (_case, reservation, rows) =>

@@ -15,7 +15,7 @@ test.each([
   ["<ol><li>First</li><li>Then</li></ol>after", ["1.First", "2.Then", "after"]],
   ["<table><tr><td>9:00</td><td>Blood</td></tr></table>", ["9:00 Blood "]],
   ["<script>alert(1)</script><a href='javascript:x'>here</a>", ["here"]],
-])("%s", (markup, lines) => expect(formatParagraphs(markup)).toEqual(lines));
+])("splits %j into paragraphs", (markup, lines) => expect(formatParagraphs(markup)).toEqual(lines));
 
 test("keeps the clinic's text formatting", () => {
   const [run] =
