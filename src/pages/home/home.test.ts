@@ -98,7 +98,7 @@ it("shows the carousel once after the first start and once after an update of th
   const homePage = openHomePage();
   expect(storedValues.size).toBe(0);
 
-  const appStarts: [version: string | undefined, screen: unknown][] = [
+  const appStarts: [version: string | undefined, expectedView: unknown][] = [
     [undefined, "welcome"],
     [undefined, homePage],
     ["1.1", "news"],
