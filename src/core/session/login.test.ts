@@ -9,7 +9,7 @@ import { fakeKivWithSession } from "./session-testing.ts";
 // Imported in advance, because the app loads this code on demand, and on a busy machine a test would time out.
 import "../../pages/profile/relatives/add-pending-family-member.ts";
 
-const data = { user: "ana", password: "secret" };
+const credentials = { user: "ana", password: "secret" };
 const createLoginResponse = (user: Partial<UserFields> = {}) => ({
   login: { result: "OK" as const, sessionid: "s1", return: { userid: 7, is_admin: 0, ...user } },
 });
@@ -39,7 +39,7 @@ describe("after the sign-in, opens", () => {
     ["the patients, for an operator", loginCodeSettings, { is_admin: 4 }, "patients query/&", false],
   ])("%s", async (_case, settings, user, expected, needsLoginCode) => {
     const { KIV, place } = fakeKivWithSession({ settings, responses: createLoginResponse(user) });
-    await KIV.LM.doLogin(data);
+    await KIV.LM.doLogin(credentials);
     expect(place()).toBe(expected);
     expect(KIV.isLoginCodePending()).toBe(needsLoginCode);
     KIV.resetSession();
@@ -50,13 +50,13 @@ describe("after the sign-in, opens", () => {
     const { KIV, place } = fakeKivWithSession({ responses: createLoginResponse() });
     KIV.setLastPage("profile", "profile/advanced_options");
     KIV.localStorage.set("anchorPageRoute", "print/5");
-    await KIV.LM.doLogin(data);
+    await KIV.LM.doLogin(credentials);
     expect(place()).toBe("reservations");
   });
 
   test.each([0, 4])("the page that the user has chosen meanwhile (is_admin %i)", async (is_admin) => {
     const { KIV, place } = fakeKivWithSession({ responses: createLoginResponse({ is_admin }) });
-    const signingIn = KIV.LM.doLogin(data);
+    const signingIn = KIV.LM.doLogin(credentials);
     Object.assign(KIV, { isPageOpening: true, openedPage: { page: "agenda", route: "agenda/day" } });
     await signingIn;
     expect(place()).toBe("agenda agenda/day");
@@ -68,9 +68,9 @@ describe("a person who registers with an account holder's contact", () => {
   const createChildrenResponse = (response: ResponseEnvelope) => ({ "users/7/children": response });
   const addedResponse = createChildrenResponse({ result: "OK", return: { memberid: 12 } });
 
-  async function signIn(user: Partial<UserFields>, answers: object, settings = {}) {
-    const session = fakeKivWithSession({ settings, responses: { ...createLoginResponse(user), ...answers } });
-    await session.KIV.LM.doLogin(data, null, familyMember);
+  async function signIn(user: Partial<UserFields>, responses: object, settings = {}) {
+    const session = fakeKivWithSession({ settings, responses: { ...createLoginResponse(user), ...responses } });
+    await session.KIV.LM.doLogin(credentials, null, familyMember);
     await vi.waitFor(() => expect(session.changePage).toHaveBeenCalled());
     return { ...session, alert: session.changePage.mock.lastCall?.[2]?.alert };
   }
@@ -105,28 +105,28 @@ describe("a person who registers with an account holder's contact", () => {
     ["a namesake in the family", family, "other", true, "profile"],
     ["perhaps in the family", family, undefined, false, "profile profile/family/new"],
   ])("who may be %s is only added if they are another person", async (_, user, dialogAnswer, isAdded, page) => {
-    const answers = { ...createLoginResponse({ phone: "3334445556", ...user }), ...(addedResponse as object) };
-    const { KIV, changePage, place } = fakeKivWithSession({ responses: answers });
-    let question: View | undefined;
+    const responses = { ...createLoginResponse({ phone: "3334445556", ...user }), ...(addedResponse as object) };
+    const { KIV, changePage, place } = fakeKivWithSession({ responses });
+    let dialog: View | undefined;
     KIV.commands.setHandlers({
       "KIV:dialog:show": (view) => {
-        question = view as View;
-        if (dialogAnswer) question.trigger("answer", dialogAnswer);
-        else question.destroy();
+        dialog = view as View;
+        if (dialogAnswer) dialog.trigger("answer", dialogAnswer);
+        else dialog.destroy();
       },
       "KIV:dialog:destroy": () => {},
     });
-    await KIV.LM.doLogin(data, null, familyMemberWithBirthday);
+    await KIV.LM.doLogin(credentials, null, familyMemberWithBirthday);
     await vi.waitFor(() => expect(changePage).toHaveBeenCalled());
     expect([Object.keys(KIV.getLoggedUserDataField("parents") ?? {}).includes("12"), place()]).toEqual([isAdded, page]);
-    expect(question !== undefined).toBe(!(user.fname === "LEO"));
+    expect(dialog !== undefined).toBe(!(user.fname === "LEO"));
   });
 
   test.each([
     ["another patient's", { phone: "3339998887", email: "ana@clinic.example" }],
     ["a contactless patient's", {}],
     ["an operator's", { phone: "3334445556", is_admin: 4 }],
-  ])("is not added to %s family", async (_whose, user) => {
+  ])("is not added to %s family", async (_case, user) => {
     const { KIV } = await signIn(user, addedResponse);
     expect(KIV.getLoggedUserDataField("parents")).toEqual({});
     expect(JSON.stringify({ ...sessionStorage })).not.toContain("Leo");
@@ -148,7 +148,7 @@ describe("a person who registers with an account holder's contact", () => {
       "login otp",
       undefined,
     ],
-  ])("stays in the form as a draft %s", async (_until, response, settings, page, msg) => {
+  ])("stays in the form as a draft %s", async (_case, response, settings, page, msg) => {
     const { KIV, place, alert } = await signIn({ phone: "3334445556" }, createChildrenResponse(response), settings);
     expect([place(), alert?.msg]).toEqual([page, msg]);
     expect(loadDraft(KIV, NEW_FAMILY_MEMBER_DRAFT_NAME)).toMatchObject({ fname: "Leo" });
@@ -163,7 +163,7 @@ test("adds the rights from the response to the user's record", async () => {
     session: { idle_expiration: 5 },
   };
   const { KIV } = fakeKivWithSession({ responses: { login: response } });
-  await KIV.LM.doLogin(data);
+  await KIV.LM.doLogin(credentials);
   expect(KIV.getLoggedUserData()).toMatchObject({ is_allowed_to_create_patient: 1, session: { idle_expiration: 5 } });
 });
 
@@ -175,7 +175,7 @@ test("deletes the chosen slot of a user whom the clinic does not trust yet", asy
   ] as const) {
     const { KIV } = fakeKivWithSession({ settings, responses: createLoginResponse({ trustability }) });
     KIV.localStorage.set("last_availabilities_searched", []);
-    await KIV.LM.doLogin(data);
+    await KIV.LM.doLogin(credentials);
     expect(KIV.localStorage.has("last_availabilities_searched")).toBe(isKept);
   }
 });
@@ -188,7 +188,7 @@ describe("a refused sign-in", () => {
     const form = new View();
     const onInvalidData = vi.fn();
     form.on("form:data:invalid", onInvalidData);
-    KIV.LM.doLogin(data, form);
+    KIV.LM.doLogin(credentials, form);
     await vi.waitFor(() => expect(onInvalidData.mock.lastCall).toMatchObject([{ msg: "Wrong password" }]));
     expect(changePage).not.toHaveBeenCalled();
   });
@@ -197,15 +197,15 @@ describe("a refused sign-in", () => {
   test.each([
     ["Wrong password", refused],
     ["Kiv not allowed", failedLogin],
-  ])("is shown as an alert on the sign-in page if there is no form: %s", async (msg, answers) => {
-    const { KIV, changePage } = fakeKivWithSession({ responses: answers });
-    KIV.LM.doLogin(data, null, null, true);
+  ])("is shown as an alert on the sign-in page if there is no form: %s", async (msg, responses) => {
+    const { KIV, changePage } = fakeKivWithSession({ responses });
+    KIV.LM.doLogin(credentials, null, null, true);
     await vi.waitFor(() => expect(changePage.mock.lastCall?.[2]).toEqual({ alert: { type: "danger", msg } }));
   });
 
   test("resolves to false for automatic logins, also without a response", async () => {
-    for (const answers of [refused, {}]) {
-      expect(await fakeKivWithSession({ responses: answers }).KIV.LM.doLogin(data, null, null, true, true)).toBe(false);
+    for (const responses of [refused, {}]) {
+      expect(await fakeKivWithSession({ responses }).KIV.LM.doLogin(credentials, null, null, true, true)).toBe(false);
     }
   });
 });
@@ -213,7 +213,7 @@ describe("a refused sign-in", () => {
 test("the phone app signs in automatically, and still asks for a pending login code", async () => {
   const settings = { externalUserOTPValidation: { enabled: 1 } };
   const { KIV, sent } = fakeKivWithSession({ settings, responses: createLoginResponse(), isPhoneApp: true });
-  await KIV.LM.doLogin(data);
+  await KIV.LM.doLogin(credentials);
   const loginData = await KIV.getLoginDataWithPassword();
   expect(JSON.stringify(localStorage)).not.toContain("secret");
   expect(await KIV.LM.checkPasswordStored("secret")).toBe(true);
@@ -248,15 +248,15 @@ test("a link that signs in another user removes the previous user's values", asy
 });
 
 test("hides the previous user's page until the login by a link has a response", async () => {
-  const answers: Parameters<typeof fakeKivWithSession>[0] = { responses: {} };
-  const { KIV, signIn } = fakeKivWithSession(answers);
+  const sessionOptions: Parameters<typeof fakeKivWithSession>[0] = { responses: {} };
+  const { KIV, signIn } = fakeKivWithSession(sessionOptions);
   const retryCallbacks: (() => void)[] = [];
   KIV.commands.setHandlers({ "KIV:alert": (alert) => void (alert?.retry && retryCallbacks.push(alert.retry)) });
   signIn({ userid: 99 }, "s0");
   const login = KIV.LM.doLogin({ sessionid: "s1" }, null, null, true);
   await vi.waitFor(() => expect(retryCallbacks).toHaveLength(1));
   expect(KIV.mainRegion.reset).toHaveBeenCalled();
-  Object.assign(answers.responses ?? {}, createLoginResponse());
+  Object.assign(sessionOptions.responses ?? {}, createLoginResponse());
   retryCallbacks[0]?.();
   expect([await login, KIV.getLoggedUserId()]).toEqual([true, 7]);
 });

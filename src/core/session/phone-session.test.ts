@@ -5,36 +5,43 @@ import { updateSavedLoginContact } from "./login-contact.ts";
 import { renewSession } from "./renew-session.ts";
 import { fakeKivWithSession } from "./session-testing.ts";
 
-const person = { user: "ana", password: "secret" };
+const credentials = { user: "ana", password: "secret" };
 const acceptedResponse = { result: "OK", sessionid: "s2", return: { userid: 7 } } as const;
 
 test.each([
   [
     "renews a session with the stored password, but not twice in a minute",
     true,
-    person,
+    credentials,
     acceptedResponse,
     ["s2", undefined],
     true,
   ],
   ["does not renew a session from a link", true, { ots_token: "t" }, acceptedResponse, [undefined], true],
-  ["does not renew a session in a browser", false, person, acceptedResponse, [undefined], false],
+  ["does not renew a session in a browser", false, credentials, acceptedResponse, [undefined], false],
   [
     "deletes the login data if the password was refused",
     true,
-    person,
+    credentials,
     { result: "ERROR" } as const,
     [undefined],
     false,
   ],
-  ["tries again at the next request if there was no response", true, person, undefined, ["failed", "failed"], true],
-])("%s", async (_, isPhoneApp, loginData, response, expected, hasLoginData) => {
+  [
+    "tries again at the next request if there was no response",
+    true,
+    credentials,
+    undefined,
+    ["failed", "failed"],
+    true,
+  ],
+])("%s", async (_, isPhoneApp, loginData, response, expectedResults, hasLoginData) => {
   const { KIV, signIn } = fakeKivWithSession({ isPhoneApp, responses: response && { login: response } });
   signIn({ userid: 7 }, `first of ${_}`);
   KIV.setLoginData({ ...loginData, sessionid: KIV.getSessionid() });
   KIV.localStorage.set("last_availability_summary", "My allergy");
-  for (const outcome of expected) {
-    expect(await renewSession(KIV, KIV.getSessionid() ?? "").catch(() => "failed")).toBe(outcome);
+  for (const expectedResult of expectedResults) {
+    expect(await renewSession(KIV, KIV.getSessionid() ?? "").catch(() => "failed")).toBe(expectedResult);
   }
   expect(KIV.getLoginData() !== undefined).toBe(hasLoginData);
   expect(KIV.localStorage.get("last_availability_summary")).toBe("My allergy");
@@ -49,39 +56,39 @@ test.each([
   const { KIV, signIn } = fakeKivWithSession({ isPhoneApp: true });
   const endedSessionid = `${_case} ${changesUserFirst}`;
   signIn({ userid: 7 }, endedSessionid);
-  KIV.setLoginData({ ...person, sessionid: endedSessionid });
-  const wait = (steps: number) => new Promise((resolve) => setTimeout(resolve, 20 * steps));
+  KIV.setLoginData({ ...credentials, sessionid: endedSessionid });
+  const waitIntervals = (count: number) => new Promise((resolve) => setTimeout(resolve, 20 * count));
   KIV.ajaxRest = vi.fn(async ({ fetch_fn, ajax }) => {
-    const isOwn = Boolean(ajax?.data?.password);
-    await wait(isOwn ? 3 : 2);
+    const isRenewal = Boolean(ajax?.data?.password);
+    await waitIntervals(isRenewal ? 3 : 2);
     if (fetch_fn === "logout") return { result: "OK" };
-    return isOwn ? acceptedResponse : { result: "OK", sessionid: "s3", return: { userid: nextUserid } };
+    return isRenewal ? acceptedResponse : { result: "OK", sessionid: "s3", return: { userid: nextUserid } };
   }) as unknown as typeof KIV.ajaxRest;
   const changeUser = () =>
     nextUserid ? KIV.LM.doLogin({ ots_token: "t" }, null, null, true, true) : KIV.LM.doLogout(true);
-  const steps = [() => renewSession(KIV, endedSessionid), changeUser];
-  const [first, second] = changesUserFirst ? steps.reverse() : steps;
+  const actions = [() => renewSession(KIV, endedSessionid), changeUser];
+  const [first, second] = changesUserFirst ? actions.reverse() : actions;
   const firstResult = first?.();
-  await wait(1);
+  await waitIntervals(1);
   await Promise.all([firstResult, second?.()]);
   expect(KIV.getLoggedUserId()).toBe(nextUserid);
 });
 
 describe("login data", () => {
-  const data = { user: "ana", password: "secret-1", sessionid: "s1" };
+  const loginData = { user: "ana", password: "secret-1", sessionid: "s1" };
 
   it("is only stored in the phone app", () => {
     const { KIV } = fakeKivWithSession();
-    expect(KIV.setLoginData(data)).toBe(false);
+    expect(KIV.setLoginData(loginData)).toBe(false);
     expect(KIV.getLoginData()).toBeUndefined();
   });
 
   it("never stores the password in web storage, nor keeps it for another user", async () => {
     const { KIV } = fakeKivWithSession({ isPhoneApp: true });
-    expect(KIV.setLoginData(data)).toBe(true);
+    expect(KIV.setLoginData(loginData)).toBe(true);
     expect(KIV.getLoginData()).toEqual({ user: "ana", sessionid: "s1" });
     expect(JSON.stringify({ ...localStorage, ...sessionStorage })).not.toContain("secret-1");
-    expect(await KIV.getLoginDataWithPassword()).toEqual(data);
+    expect(await KIV.getLoginDataWithPassword()).toEqual(loginData);
     // The account at another clinic of the app has its own password.
     const { getDbName } = KIV;
     KIV.getDbName = () => "other";
@@ -89,7 +96,7 @@ describe("login data", () => {
     KIV.resetLoginData();
     KIV.getDbName = getDbName;
     KIV.setLoginData({ user: "ana", sessionid: "s1" });
-    expect(await KIV.getLoginDataWithPassword()).toEqual(data);
+    expect(await KIV.getLoginDataWithPassword()).toEqual(loginData);
     // After a sign-out the user is signed out at all clinics, whichever one the next user opens.
     KIV.setSession("s1", { userid: 7 });
     const padovaStore = new StorageModel<SharedValues>({ id: "KIV.permanent.padova", type: "localStorage" });
@@ -103,7 +110,7 @@ describe("login data", () => {
     // Another user signs in on another site, without a password.
     KIV.setSession("s2", { userid: 8 }, { sessionid: "s2" });
     expect(await KIV.getLoginDataWithPassword()).toEqual({ sessionid: "s2" });
-    KIV.setLoginData(data);
+    KIV.setLoginData(loginData);
     KIV.resetLoginData();
     expect(await KIV.getLoginDataWithPassword()).toBeUndefined();
   });
@@ -113,10 +120,13 @@ describe("login data", () => {
     ["Ana@x.example", "ana@x.example", "new@x.example", "new@x.example"],
     ["RNLNNA84", "+393205551001", "+39320", "RNLNNA84"],
     ["ana@x.example", "ana@x.example", "", "ana@x.example"],
-  ])("with the login name %s, after the contact %s became %s, contains %s", async (user, before, now, name) => {
-    const { KIV } = fakeKivWithSession({ isPhoneApp: true });
-    KIV.setLoginData({ ...data, user });
-    updateSavedLoginContact(KIV, before, now);
-    expect(await KIV.getLoginDataWithPassword()).toEqual({ ...data, user: name });
-  });
+  ])(
+    "with the login name %s, after the contact %s became %s, contains %s",
+    async (user, previousContact, newContact, savedLoginName) => {
+      const { KIV } = fakeKivWithSession({ isPhoneApp: true });
+      KIV.setLoginData({ ...loginData, user });
+      updateSavedLoginContact(KIV, previousContact, newContact);
+      expect(await KIV.getLoginDataWithPassword()).toEqual({ ...loginData, user: savedLoginName });
+    },
+  );
 });

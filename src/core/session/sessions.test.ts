@@ -63,8 +63,8 @@ describe("a one-time user", () => {
   test.each([
     ["refuses", { logout: { result: "ERROR" as const, msg: "No" } }],
     ["cannot be reached", { logout: { result: "ERROR" as const, exception: NO_RESPONSE_EXCEPTION } }],
-  ])("is signed out on expiry also when the platform %s", async (_case, answers) => {
-    const { KIV, signIn, place } = fakeKivWithSession({ responses: answers, querystring: { otupost: "1" } });
+  ])("is signed out on expiry also when the platform %s", async (_case, responses) => {
+    const { KIV, signIn, place } = fakeKivWithSession({ responses, querystring: { otupost: "1" } });
     signIn(oneTimeUser);
     KIV.startCountdownKillSession();
     await vi.advanceTimersByTimeAsync(1_200_000);
@@ -84,7 +84,7 @@ describe("a one-time user", () => {
   test.each([
     ["may have an account", {}, "login"],
     ["is a one-time user, too", { otufirst: "1" }, "profile profile/ot_registration"],
-  ])("opens the right page at a kiosk for the next visitor, who %s", async (_case, query, next) => {
+  ])("opens the right page at a kiosk for the next visitor, who %s", async (_case, query, expected) => {
     const { KIV, signIn, place } = fakeKivWithSession({
       responses: { logout: OK },
       querystring: { kiosk: "7", ...query },
@@ -92,7 +92,7 @@ describe("a one-time user", () => {
     signIn(oneTimeUser);
     KIV.killOneTimeSession();
     await vi.advanceTimersByTimeAsync(0);
-    expect(place()).toBe(next);
+    expect(place()).toBe(expected);
   });
 
   test("has the full time in a new session, also after the browser was closed during the previous one", async () => {
@@ -166,7 +166,7 @@ test.each([
   expect(KIV.isValidationEnabled()).toBe(expected);
 });
 
-const TIMES = "availabilities/query/activityid%3D7%26userid%3D42";
+const SLOTS_ROUTE = "availabilities/query/activityid%3D7%26userid%3D42";
 const RESCHEDULE_ROUTE = "availabilities/query/reservationid%3D7%26userid%3D42";
 const PATIENT_DATA_ROUTE = "profile/admin/profile/42";
 
@@ -186,7 +186,7 @@ test.each([
     {},
     "availabilities availabilities/deferred/query/x",
   ],
-  ["the free times for a caller", "availabilities", TIMES, {}, `availabilities ${TIMES}`],
+  ["the free times for a caller", "availabilities", SLOTS_ROUTE, {}, `availabilities ${SLOTS_ROUTE}`],
   ["no search with which the app has begun", "search", "search/activity/query/x", {}, "patients query/&"],
   ["a doctor's agenda", "agenda", "5/summary", { position: "resource" }, "agenda 5/summary"],
   ["a doctor's conversation with a patient", "talk_doctor", "issue/5", { position: "resource" }, "talk_doctor issue/5"],
@@ -219,12 +219,12 @@ test.each([
 test("a login code is pending at every centre with the same session, and can be entered at any of them", () => {
   const { KIV, signIn } = fakeKivWithSession();
   signIn({}, "s1");
-  const other = new StorageModel<SharedValues>({ id: "KIV.permanent.demo-padova", type: "localStorage" });
-  other.set({ sessionid: "s1", loginCodePending: 1770000000 });
+  const otherCentreStore = new StorageModel<SharedValues>({ id: "KIV.permanent.demo-padova", type: "localStorage" });
+  otherCentreStore.set({ sessionid: "s1", loginCodePending: 1770000000 });
   expect([KIV.isLoginCodePending(), KIV.getLoginCodeSentAt()]).toEqual([true, 1770000000]);
   KIV.completeLoginCode();
-  expect([KIV.isLoginCodePending(), other.has("loginCodePending")]).toEqual([false, false]);
-  other.set({ sessionid: "s0", loginCodePending: true });
+  expect([KIV.isLoginCodePending(), otherCentreStore.has("loginCodePending")]).toEqual([false, false]);
+  otherCentreStore.set({ sessionid: "s0", loginCodePending: true });
   expect(KIV.isLoginCodePending()).toBe(false);
 });
 

@@ -6,7 +6,7 @@ import { responseCache } from "../requests/response-cache.ts";
 import { fakeKivWithSession } from "./session-testing.ts";
 import { expireSession, isStoreUpdatedByOtherWindow } from "./switch-user.ts";
 
-const shared = () => JSON.parse(localStorage.getItem("KIV.permanent.demo") ?? "{}");
+const getSharedValues = () => JSON.parse(localStorage.getItem("KIV.permanent.demo") ?? "{}");
 const deviceValues = { firstAccessApp: 1 };
 const sharedUserValues = { payments_under_way: {} };
 const annasValues = { notificationsRead: 3, dossierAuth: "open", dossierOTPVerification: 5 };
@@ -44,10 +44,15 @@ test.each([
 ])("keeps the right values of Anna %s", (_, events, expected, isSameUser) => {
   const { KIV } = createAnnasDevice();
   for (const runEvent of events) runEvent(KIV);
-  expect(shared()).toMatchObject({ ...deviceValues, ...sharedUserValues, ...expected });
+  expect(getSharedValues()).toMatchObject({ ...deviceValues, ...sharedUserValues, ...expected });
   expect(KIV.localStorage.get("last_availability_summary")).toBe(isSameUser ? "My allergy" : undefined);
   if (isSameUser) return;
-  expect(Object.keys(shared()).sort()).toEqual(["firstAccessApp", "payments_under_way", "sessionid", "userid"]);
+  expect(Object.keys(getSharedValues()).sort()).toEqual([
+    "firstAccessApp",
+    "payments_under_way",
+    "sessionid",
+    "userid",
+  ]);
   expect(JSON.stringify({ ...localStorage, ...sessionStorage })).not.toMatch(/allergy|userid=7/);
 });
 
@@ -100,11 +105,11 @@ test.each<[string, ((KIV: Kiv) => void)[], boolean]>([
   const { KIV, signIn } = fakeKivWithSession({ settings: { externalUserOTPValidation: { enabled: 1 } } });
   signIn();
   saveDraft(KIV, "message", { text: "It hurts" }, "7", { kind: "message", route: "talk_doctor/issue/5" });
-  const found = events.map((runEvent) => {
+  const messages = events.map((runEvent) => {
     runEvent(KIV);
     return loadMessage(KIV);
   });
-  expect(found).toEqual(events.map(() => undefined));
+  expect(messages).toEqual(events.map(() => undefined));
   expect(JSON.stringify({ ...sessionStorage }).includes("hurts")).toBe(isKept);
   signInAs(7)(KIV);
   expect(loadMessage(KIV)).toBe(isKept ? "It hurts" : undefined);
@@ -148,7 +153,7 @@ test("at a kiosk no values are kept, not even a visitor's", () => {
   KIV.permanentLocalStorage.set({ ...deviceValues, ...sharedUserValues, ...annasValues });
   KIV.resetSession({ isExpired: true });
   expect(KIV.localStorage.attributes).toEqual({ GoogleMapAPISessionToken: "maps", turn: 1 });
-  expect(shared()).toEqual(deviceValues);
+  expect(getSharedValues()).toEqual(deviceValues);
 });
 
 test.each<[string, Parameters<typeof isStoreUpdatedByOtherWindow>, boolean]>([
@@ -158,8 +163,8 @@ test.each<[string, Parameters<typeof isStoreUpdatedByOtherWindow>, boolean]>([
   ["a sign-out follows an expired session", ["s1", false, { isSessionExpired: true }], false],
   ["another window has already signed out", ["s1", false, {}], true],
   ["no user was signed in here", [undefined, true, { sessionid: "s2" }], true],
-])("knows whether another window has updated the shared store when %s", (_, situation, expected) => {
-  expect(isStoreUpdatedByOtherWindow(...situation)).toBe(expected);
+])("knows whether another window has updated the shared store when %s", (_, parameters, expected) => {
+  expect(isStoreUpdatedByOtherWindow(...parameters)).toBe(expected);
 });
 
 const link = { userid: 8, auth_mode: "from_kez111" };
@@ -170,40 +175,40 @@ test.each<[string, (KIV: Kiv) => void, object]>([
 ])("a link's session that %s only affects its own window", (_, runEvent, expected) => {
   const { KIV } = createAnnasDevice();
   Cookies.set("sessionid", "s1", { path: "/" });
-  const previousValues = shared();
-  const write = vi.spyOn(Storage.prototype, "setItem");
+  const previousValues = getSharedValues();
+  const setItem = vi.spyOn(Storage.prototype, "setItem");
   KIV.setSession("of the link", link);
   runEvent(KIV);
   KIV.resetSessionCookies();
   expect(KIV.permanentLocalStorage.attributes).toEqual(expected);
-  expect([shared(), document.cookie]).toEqual([previousValues, "sessionid=s1"]);
-  expect(write.mock.calls.map(([key]) => key)).not.toContain("KIV.permanent.demo");
+  expect([getSharedValues(), document.cookie]).toEqual([previousValues, "sessionid=s1"]);
+  expect(setItem.mock.calls.map(([key]) => key)).not.toContain("KIV.permanent.demo");
 
   // A normal sign-in in the link's window applies to all windows.
   signInAs(9)(KIV);
-  expect(shared()).toEqual({ ...deviceValues, ...sharedUserValues, userid: 9, sessionid: "s2" });
+  expect(getSharedValues()).toEqual({ ...deviceValues, ...sharedUserValues, userid: 9, sessionid: "s2" });
   expect(Object.keys(sessionStorage).join()).not.toContain("link");
 });
 
 test("a booking form waits for the browser's user while somebody else's link has the window", () => {
   const { KIV } = createAnnasDevice();
-  const found = () => KIV.localStorage.get("last_availability_summary");
+  const getBookingNote = () => KIV.localStorage.get("last_availability_summary");
   KIV.setSession("of the link", link);
-  expect(found()).toBeUndefined();
+  expect(getBookingNote()).toBeUndefined();
   signOut(KIV);
-  expect(found()).toBeUndefined();
+  expect(getBookingNote()).toBeUndefined();
   signInAs(7)(KIV);
-  expect(found()).toBe("My allergy");
+  expect(getBookingNote()).toBe("My allergy");
 });
 
 test("an expired session does not delete the cookie of a user who has signed in in another window", () => {
   const { KIV } = createAnnasDevice();
-  const brunosValues = { ...shared(), sessionid: "s2", userid: 8 };
+  const brunosValues = { ...getSharedValues(), sessionid: "s2", userid: 8 };
   localStorage.setItem("KIV.permanent.demo", JSON.stringify(brunosValues));
   Cookies.remove("sessionid", { path: "/" });
   expireSession(KIV);
   KIV.resetSessionCookies();
-  expect([shared(), document.cookie]).toEqual([brunosValues, "sessionid=s2"]);
+  expect([getSharedValues(), document.cookie]).toEqual([brunosValues, "sessionid=s2"]);
   Cookies.remove("sessionid", { path: "/" });
 });
 
@@ -211,5 +216,5 @@ test("at a kiosk a link's session ends with the kiosk session", () => {
   const { KIV } = fakeKivWithSession({ querystring: { kiosk: "7" } });
   KIV.setSession("of the link", link);
   KIV.resetSession();
-  expect([KIV.linkSession, shared()]).toEqual([undefined, {}]);
+  expect([KIV.linkSession, getSharedValues()]).toEqual([undefined, {}]);
 });

@@ -20,7 +20,7 @@ function setCookie(text: string): void {
   document.cookie = text;
 }
 
-function app(members: { [Name in keyof Kiv]?: unknown } = {}) {
+function createApp(members: { [Name in keyof Kiv]?: unknown } = {}) {
   const alert = vi.fn();
   const settings: Record<string, unknown> = { lang: "en", instance: { spec_lang: { Own: "Of the clinic" } } };
   const KIV = fakeKiv({
@@ -59,12 +59,12 @@ describe("the start gate", () => {
     ["7", false, true, undefined, 0],
   ])(
     "with the cookie %s (main build loaded: %s) starts: %s, and sets the cookie to %s",
-    async (gate, isLoaded, shouldStart, nextCookieValue, downloads) => {
+    async (gateCookieValue, isLoaded, shouldStart, nextCookieValue, downloads) => {
       const downloadAndCacheMainBuild = vi.fn();
       window.bundleUtilities2 = () => ({ downloadAndCacheMainBuild });
-      if (gate) setCookie(`${GATE_COOKIE_NAME}=${gate}`);
+      if (gateCookieValue) setCookie(`${GATE_COOKIE_NAME}=${gateCookieValue}`);
       if (isLoaded) setCookie("mainLoaded=1");
-      const { KIV } = app();
+      const { KIV } = createApp();
       await prepareAndBoot(KIV, openLink);
       expect(vi.mocked(KIV.start).mock.calls.length > 0).toBe(shouldStart);
       expect(new RegExp(`${GATE_COOKIE_NAME}=(\\w+)`).exec(document.cookie)?.[1]).toBe(nextCookieValue);
@@ -74,7 +74,7 @@ describe("the start gate", () => {
 });
 
 test("the clinic's own translations have priority, and an alert from before a reload is shown once, on the first page", async () => {
-  const { KIV, alert } = app();
+  const { KIV, alert } = createApp();
   const savedAlert: AlertOptions = { type: "warning", msg: "Hello" };
   KIV.localStorage.set("alert", savedAlert);
   await boot(KIV, { forceLog: "1" });
@@ -96,7 +96,7 @@ test.each<[string, () => { [Name in keyof Kiv]?: unknown }]>([
   ],
 ])("%s stops the start with an alert instead of the spinner", async (_, arrange) => {
   vi.spyOn(console, "error").mockImplementation(() => {});
-  const { KIV, alert } = app(arrange());
+  const { KIV, alert } = createApp(arrange());
   await boot(KIV, {});
   expect([alert.mock.lastCall?.[0].showReloadPage, vi.mocked(KIV.start).mock.calls.length]).toEqual([true, 0]);
   expect(KIV.mainRegion.reset).toHaveBeenCalled();
@@ -111,7 +111,7 @@ describe("in the phone app", () => {
     ["https://evil.example/x", true, [], 1],
   ])(
     "the customer file of %s (certificates pinned: %s) is run from %o",
-    async (dbName, isPinned, files, startCount) => {
+    async (dbName, areCertificatesPinned, files, startCount) => {
       vi.spyOn(console, "error").mockImplementation(() => {});
       window.KIV_globals = { fromMobileApp: true };
       history.replaceState(null, "", `?dbName=${encodeURIComponent(dbName)}`);
@@ -124,9 +124,9 @@ describe("in the phone app", () => {
       const bridge = {
         whenReady: async () => {},
         webView: { disableForcedDarkMode: vi.fn() },
-        secureHttp: { trustPinnedCertificates: () => (isPinned ? Promise.resolve() : Promise.reject()) },
+        secureHttp: { trustPinnedCertificates: () => (areCertificatesPinned ? Promise.resolve() : Promise.reject()) },
       };
-      const { KIV } = app({ bridge });
+      const { KIV } = createApp({ bridge });
       await prepareAndBoot(KIV, openLink);
       expect([scriptPaths, vi.mocked(KIV.init).mock.calls.length]).toEqual([files, startCount]);
     },
@@ -135,7 +135,7 @@ describe("in the phone app", () => {
 
 test("a password in the URL is removed before it can be stored", async () => {
   history.replaceState(null, "", "?a=100%&password=secret&b=%C3%A0+b#login");
-  const { KIV } = app();
+  const { KIV } = createApp();
   await prepareAndBoot(KIV, openLink);
   expect(vi.mocked(KIV.init).mock.lastCall?.[0].querystring).toEqual({ a: "100%", b: "à b" });
   expect(window.location.href).not.toContain("secret");
@@ -150,14 +150,14 @@ test.each([
   ["#availabilities/query/a=102&start_date=01/02/2027", "#availabilities/query/a=102&start_date=01%2F02%2F2027"],
 ])("the route %s of a clinic's site opens %s", async (link, route) => {
   history.replaceState(null, "", link);
-  await prepareAndBoot(app().KIV, openLink);
+  await prepareAndBoot(createApp().KIV, openLink);
   expect(window.location.hash).toBe(route);
 });
 
 test("a link that opens the app is logged without its query", () => {
   const log = vi.spyOn(console, "log").mockImplementation(() => {});
   vi.useFakeTimers();
-  const { KIV } = app();
+  const { KIV } = createApp();
   prepareAndBoot(KIV, openLink);
   window.handleOpenURL?.("clinic://?sessionid=secret");
   vi.runAllTimers();
