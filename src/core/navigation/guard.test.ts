@@ -10,11 +10,11 @@ import { createNavigationMembers } from "./navigation.ts";
 import { formatPageRoute } from "./page-route.ts";
 import { findProfileGaps } from "./profile-check.ts";
 
-interface Clinic {
+interface AppOptions {
   settings?: Record<string, unknown>;
-  hiddenKeys?: string[];
+  hiddenMenuKeys?: string[];
   user?: Partial<UserFields>;
-  permanent?: Record<string, unknown>;
+  sharedValues?: Record<string, unknown>;
 }
 
 const createFakeStore = (values: Record<string, unknown> = {}) => {
@@ -28,7 +28,7 @@ const createFakeStore = (values: Record<string, unknown> = {}) => {
 };
 
 /** Creates an app with a user. Page changes only save the new route. */
-function person({ settings = {}, hiddenKeys = [], user, permanent }: Clinic) {
+function createApp({ settings = {}, hiddenMenuKeys = [], user, sharedValues }: AppOptions) {
   let currentRoute = { page: "search", route: "search" };
   const KIV: Kiv = fakeKiv({
     pages,
@@ -38,8 +38,8 @@ function person({ settings = {}, hiddenKeys = [], user, permanent }: Clinic) {
       areCookiesEnabled: () => true,
     },
     localStorage: createFakeStore(),
-    permanentLocalStorage: createFakeStore(permanent),
-    TM: { isMenuPageVisibileForUserRole: (key: string) => !hiddenKeys.includes(key) },
+    permanentLocalStorage: createFakeStore(sharedValues),
+    TM: { isMenuPageVisibileForUserRole: (key: string) => !hiddenMenuKeys.includes(key) },
   });
   registerUserRecords(KIV);
   Object.assign(
@@ -61,7 +61,7 @@ function person({ settings = {}, hiddenKeys = [], user, permanent }: Clinic) {
   KIV.commands.setHandlers({ "KIV:alert": vi.fn(), "KIV:alert:danger": vi.fn() });
 
   /** Follows redirects until a page may be shown. Returns undefined if that never happens. */
-  const settle = (page: string, route = page): string | undefined => {
+  const followRedirects = (page: string, route = page): string | undefined => {
     currentRoute = { page, route };
     for (let step = 0; step < 6; step += 1) {
       const previousRoute = currentRoute;
@@ -71,7 +71,7 @@ function person({ settings = {}, hiddenKeys = [], user, permanent }: Clinic) {
     }
     return undefined;
   };
-  return { KIV, settle };
+  return { KIV, followRedirects };
 }
 
 /** Returns all subsets of a list. */
@@ -100,11 +100,16 @@ describe("the guard never redirects endlessly", () => {
   test.each(Object.entries(users))("%s", (_name, user) => {
     const endlessRedirects: unknown[] = [];
     for (const settings of getSubsets(requirementSettings).map((chosen) => Object.assign({}, ...chosen))) {
-      for (const hiddenKeys of getSubsets(["search", "profile", "patients", "myReservations"])) {
-        const { settle } = person({ settings, hiddenKeys, user, permanent: { loginCodePending: true } });
+      for (const hiddenMenuKeys of getSubsets(["search", "profile", "patients", "myReservations"])) {
+        const { followRedirects } = createApp({
+          settings,
+          hiddenMenuKeys,
+          user,
+          sharedValues: { loginCodePending: true },
+        });
         for (const route of routes) {
-          if (settle(route.split("/")[0] ?? "", route) === undefined)
-            endlessRedirects.push({ settings, hiddenKeys, route });
+          if (followRedirects(route.split("/")[0] ?? "", route) === undefined)
+            endlessRedirects.push({ settings, hiddenMenuKeys, route });
         }
       }
     }
@@ -119,11 +124,15 @@ describe("route guard", () => {
 
   test("a login code stays pending in a new tab until it is accepted", () => {
     const settings = { externalUserOTPValidation: { enabled: 1 } };
-    const { KIV, settle } = person({ settings, user: { is_admin: 0 }, permanent: { loginCodePending: true } });
+    const { KIV, followRedirects } = createApp({
+      settings,
+      user: { is_admin: 0 },
+      sharedValues: { loginCodePending: true },
+    });
     Object.assign(KIV, { getLoginData: () => undefined });
-    expect(settle("search")).toBe("login/otp");
+    expect(followRedirects("search")).toBe("login/otp");
     KIV.completeLoginCode();
-    expect(settle("search")).toBe("search");
+    expect(followRedirects("search")).toBe("search");
   });
 
   test.each<[string, Record<string, unknown>, Partial<UserFields>, boolean]>([
@@ -134,17 +143,20 @@ describe("route guard", () => {
     ["must renew a password", {}, { is_admin: 0, pwd_expired: 1 }, true],
     ["must enter a phone number as staff", { backofficeUsersVcodeEnabled: 1 }, { is_admin: 4, validated: 5 }, true],
   ])("isNavigationBlocked is true if every page redirects: a user who %s", (_case, settings, user, isBlocked) => {
-    const { KIV, settle } = person({ settings, user });
-    expect([KIV.isNavigationBlocked(), settle("reservations") !== "reservations"]).toEqual([isBlocked, isBlocked]);
+    const { KIV, followRedirects } = createApp({ settings, user });
+    expect([KIV.isNavigationBlocked(), followRedirects("reservations") !== "reservations"]).toEqual([
+      isBlocked,
+      isBlocked,
+    ]);
   });
 
   test("a deep link redirects once, and not from its own page", () => {
-    const { KIV, settle } = person({});
+    const { KIV, followRedirects } = createApp({});
     KIV.queryStringSchemaUrl = { doChangePageForSchemaUrl: true, forcePage: "reservations", forceRoute: "print/5" };
-    expect(settle("search")).toBe("reservations/print/5");
+    expect(followRedirects("search")).toBe("reservations/print/5");
     KIV.queryStringSchemaUrl = { doChangePageForSchemaUrl: true, forcePage: "search" };
-    expect(settle("search")).toBe("search");
-    expect(settle("prices")).toBe("prices");
+    expect(followRedirects("search")).toBe("search");
+    expect(followRedirects("prices")).toBe("prices");
   });
 
   test.each<[string[], string, string, string]>([
@@ -157,8 +169,8 @@ describe("route guard", () => {
     [["profile"], "profile", "profile", "search"],
     [["profile"], "profile", "profile/advanced_options", "profile/advanced_options"],
     [["profile"], "profile", "profile/family/12", "profile/family/12"],
-  ])("without %s in the menu, %s %s leads to %s", (hiddenKeys, page, route, expected) => {
-    expect(person({ hiddenKeys }).settle(page, route)).toBe(expected);
+  ])("without %s in the menu, %s %s leads to %s", (hiddenMenuKeys, page, route, expected) => {
+    expect(createApp({ hiddenMenuKeys }).followRedirects(page, route)).toBe(expected);
   });
 
   test.each([
@@ -169,15 +181,15 @@ describe("route guard", () => {
     ["profile/register", "profile/register"],
     ["profile/register/more", "login"],
   ])("if the clinic requires the sign-in, a visitor to %s is redirected to %s", (route, expected) => {
-    expect(person({ settings: { loginFirst: 1 } }).settle(route.split("/")[0] ?? "", route)).toBe(expected);
+    expect(createApp({ settings: { loginFirst: 1 } }).followRedirects(route.split("/")[0] ?? "", route)).toBe(expected);
   });
 
   test("the first active page is the first in the menu, or the 404 page", () => {
-    expect(person({ hiddenKeys: ["search", "myReservations"] }).KIV.getFirstActivePage()).toEqual({
+    expect(createApp({ hiddenMenuKeys: ["search", "myReservations"] }).KIV.getFirstActivePage()).toEqual({
       page: "reservations",
       route: "reservations/cancel",
     });
-    const { KIV } = person({});
+    const { KIV } = createApp({});
     KIV.TM.isMenuPageVisibileForUserRole = () => false;
     expect(KIV.getFirstActivePage()).toEqual({ page: "404", route: "" });
   });

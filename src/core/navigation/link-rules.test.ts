@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { createTestWindowStore, fakeKiv } from "../testing.ts";
 import { createLinkSessionRules, type SessionLink } from "./link-rules.ts";
 
-const rules = (link: SessionLink, anchorPage = "") =>
+const createRules = (link: SessionLink, anchorPage = "") =>
   createLinkSessionRules(
     fakeKiv({
       querystring: {},
@@ -11,7 +11,7 @@ const rules = (link: SessionLink, anchorPage = "") =>
     }),
   );
 
-const booking: SessionLink = { kind: "from_kez111", route: "reservations" };
+const bookingLink: SessionLink = { kind: "from_kez111", route: "reservations" };
 const appointmentLink: SessionLink = { kind: "from_payment", route: "payment/pay/12%40verona/userid/7" };
 /** Somebody has changed the route in the link's URL. */
 const forgedLink: SessionLink = { kind: "from_payment", route: "reservations" };
@@ -20,7 +20,7 @@ const documentLink: SessionLink = { kind: "from_payment", route: "payment/docume
 test.each<[string, SessionLink, open: string[], closed: string[]]>([
   [
     "a booking",
-    booking,
+    bookingLink,
     ["search/query/a", "availabilities/query/a", "reservations", "reservations/print/5", "payment/pay/5", "contactus"],
     ["dossier", "downloads", "notifications", "home", "profile/password", "profile/family/new", "payment/document/5"],
   ],
@@ -38,19 +38,21 @@ test.each<[string, SessionLink, open: string[], closed: string[]]>([
   ],
   ["a payment without an id", forgedLink, ["contactus"], ["reservations", "reservations/print/12", "payment/pay/12"]],
 ])("a link for %s opens only its own pages", (_, link, allowedRoutes, forbiddenRoutes) => {
-  const isOpen = (route: string) => rules(link).isRouteAllowed(route.split("/")[0] ?? "", route);
-  expect([allowedRoutes.filter(isOpen), forbiddenRoutes.filter(isOpen)]).toEqual([allowedRoutes, []]);
+  const isAllowed = (route: string) => createRules(link).isRouteAllowed(route.split("/")[0] ?? "", route);
+  expect([allowedRoutes.filter(isAllowed), forbiddenRoutes.filter(isAllowed)]).toEqual([allowedRoutes, []]);
 });
 
 test.each(["family/new", "payment_method"])("a link opens profile/%s only during a booking", (profileRoute) => {
-  const isOpen = (returnPage: string) =>
-    rules(booking, returnPage).isRouteAllowed("profile", `profile/${profileRoute}`);
-  expect(["availabilities", "dossier", ""].map(isOpen)).toEqual([true, false, false]);
-  expect(rules(appointmentLink, "availabilities").isRouteAllowed("profile", `profile/${profileRoute}`)).toBe(false);
+  const isAllowed = (returnPage: string) =>
+    createRules(bookingLink, returnPage).isRouteAllowed("profile", `profile/${profileRoute}`);
+  expect(["availabilities", "dossier", ""].map(isAllowed)).toEqual([true, false, false]);
+  expect(createRules(appointmentLink, "availabilities").isRouteAllowed("profile", `profile/${profileRoute}`)).toBe(
+    false,
+  );
 });
 
 test("a payment link returns to its appointment or payment", () => {
-  expect([appointmentLink, documentLink, booking, forgedLink].map((link) => rules(link).getHomeRoute()?.route)).toEqual(
-    ["reservations/userid/7/print/12%40verona", "payment/document/12/userid/7", undefined, undefined],
-  );
+  expect(
+    [appointmentLink, documentLink, bookingLink, forgedLink].map((link) => createRules(link).getHomeRoute()?.route),
+  ).toEqual(["reservations/userid/7/print/12%40verona", "payment/document/12/userid/7", undefined, undefined]);
 });

@@ -42,11 +42,11 @@ test("after a session has expired on a detour, the user returns to the detour an
   KIV.localStorage.set({ anchorPage: "availabilities", anchorPageRoute: "summary/9" });
   saveOuterReturnRoute(KIV);
   KIV.localStorage.set({ anchorPage: "profile", anchorPageRoute: "family/new" });
-  const places = [1, 2, 3].map(() => {
+  const openedRoutes = [1, 2, 3].map(() => {
     KIV.goToAnchorPage();
     return place();
   });
-  expect(places).toEqual(["profile family/new", "availabilities summary/9", "login"]);
+  expect(openedRoutes).toEqual(["profile family/new", "availabilities summary/9", "login"]);
 });
 
 test.each([

@@ -19,15 +19,15 @@ import { createPageUrlBuilder } from "./page-url.ts";
 vi.mock("./leave-page.ts", () => ({ replaceWithUrl: vi.fn(), openUrlInThisWindow: vi.fn(), reloadPage: vi.fn() }));
 
 const initialUrl = window.location.href;
-let shown: string[] = [];
+let shownRoutes: string[] = [];
 const pages: Record<string, { load: PageImport }> = {};
 
 /** Creates a page with the routes "<name>", "<name>/x" and "<name>/y/…" that records what it shows. */
-const page = (name: string) => async () => ({
+const createPageImport = (name: string) => async () => ({
   register: (KIV: Kiv) => {
     const show = (text: string) => () =>
       KIV.executeAction(name, () => {
-        shown.push(text);
+        shownRoutes.push(text);
         KIV.mainRegion.show(new View(), "never ages");
       });
     KIV.registerSubApp({ name, page: name });
@@ -46,17 +46,17 @@ interface AppOptions {
   members?: { [Name in keyof Kiv]?: unknown };
 }
 
-function app({ settings = {}, querystring = {}, isLoggedIn = false, members = {} }: AppOptions = {}): Kiv {
-  const no = () => false;
+function createApp({ settings = {}, querystring = {}, isLoggedIn = false, members = {} }: AppOptions = {}): Kiv {
+  const returnFalse = () => false;
   const KIV = fakeKiv({
     pages,
     querystring,
     config: {
       get: (name: string) => ({ dbName: "demo", hostname: "clinic.example", lang: "en" })[name],
       getInstanceConfig: (name: string) => settings[name],
-      isMobileApp: no,
-      isNewLauncher: no,
-      isInIFrame: no,
+      isMobileApp: returnFalse,
+      isNewLauncher: returnFalse,
+      isInIFrame: returnFalse,
       isSecureConnection: () => true,
       areCookiesEnabled: () => true,
     },
@@ -111,7 +111,7 @@ function addSlowPage(): () => void {
   pages.slow = {
     load: async () => {
       await new Promise<void>((resolve) => (finishLoading = resolve));
-      return page("slow")();
+      return createPageImport("slow")();
     },
   };
   return () => finishLoading();
@@ -120,10 +120,10 @@ function addSlowPage(): () => void {
 const getProblemTitle = () => document.querySelector("[data-e2eid='page-problem'] h1")?.textContent;
 const clickButton = (label: string) =>
   [...document.querySelectorAll("button")].find(({ textContent }) => textContent === label)?.click();
-const waitForShown = (text: string) => vi.waitFor(() => expect(shown.at(-1)).toBe(text));
+const waitForRoute = (text: string) => vi.waitFor(() => expect(shownRoutes.at(-1)).toBe(text));
 
 beforeEach(() => {
-  shown = [];
+  shownRoutes = [];
   window.scrollTo = () => {};
   // Replaces the request for the page's translations.
   vi.stubGlobal("fetch", async () => new Response("{}"));
@@ -131,7 +131,7 @@ beforeEach(() => {
   window.history.replaceState(null, "", initialUrl);
   document.body.innerHTML = "<main id='main-region'></main>";
   sessionStorage.clear();
-  Object.assign(pages, { search: { load: page("search") }, login: { load: page("login") } });
+  Object.assign(pages, { search: { load: createPageImport("search") }, login: { load: createPageImport("login") } });
 });
 afterEach(() => {
   for (const name of Object.keys(pages)) delete pages[name];
@@ -140,15 +140,15 @@ afterEach(() => {
 
 describe("at the start", () => {
   test("a URL without a route opens the first active page, without a new history entry", async () => {
-    const entries = window.history.length;
-    const KIV = app();
+    const initialHistoryLength = window.history.length;
+    const KIV = createApp();
     KIV.startRouter(KIV);
-    await waitForShown("search");
-    expect(window.history.length).toBe(entries);
+    await waitForRoute("search");
+    expect(window.history.length).toBe(initialHistoryLength);
   });
 
   test("a page that redirects to the sign-in leaves no history entry", async () => {
-    const KIV: Kiv = app({
+    const KIV: Kiv = createApp({
       members: {
         routeGuard: (name: string) => {
           if (name === "private") KIV.changePage("login");
@@ -156,70 +156,70 @@ describe("at the start", () => {
         },
       },
     });
-    pages.private = { load: page("private") };
+    pages.private = { load: createPageImport("private") };
     KIV.startRouter(KIV);
-    await waitForShown("search");
-    const entries = window.history.length;
+    await waitForRoute("search");
+    const initialHistoryLength = window.history.length;
     KIV.changePage("private");
-    await waitForShown("login");
-    expect(window.history.length).toBe(entries + 1);
+    await waitForRoute("login");
+    expect(window.history.length).toBe(initialHistoryLength + 1);
   });
 
   test("a link that is clicked while the first page is loading has priority", async () => {
     let finishLoading: (() => void) | undefined;
-    const search = page("search");
+    const search = createPageImport("search");
     pages.search = {
       load: async () => {
         await new Promise<void>((resolve) => (finishLoading = resolve));
         return search();
       },
     };
-    const KIV = app();
+    const KIV = createApp();
     KIV.startRouter(KIV);
     await vi.waitFor(() => expect(finishLoading).toBeDefined());
     window.location.hash = "login/x";
     finishLoading?.();
-    await waitForShown("login/x");
+    await waitForRoute("login/x");
     await new Promise((resolve) => setTimeout(resolve, 20));
-    expect(shown).toEqual(["login/x"]);
+    expect(shownRoutes).toEqual(["login/x"]);
   });
 
   test("the router starts with a page change from before its start", async () => {
-    const KIV = app();
+    const KIV = createApp();
     KIV.changePage("login", "x");
     await vi.waitFor(() => expect(window.location.hash).toBe("#login/x"));
     KIV.startRouter(KIV);
-    await waitForShown("login/x");
+    await waitForRoute("login/x");
   });
 
   test("the first page does not replace the page of a tapped notification", async () => {
     const finishLoading = addSlowPage();
-    const KIV = app();
+    const KIV = createApp();
     KIV.startRouter(KIV);
     KIV.changePage("slow", "x");
     await new Promise((resolve) => setTimeout(resolve, 20));
     finishLoading();
-    await waitForShown("slow/x");
-    expect(shown).toEqual(["slow/x"]);
+    await waitForRoute("slow/x");
+    expect(shownRoutes).toEqual(["slow/x"]);
   });
 
   test("opens the route in the URL", async () => {
     window.location.hash = "login/y/5";
-    const KIV = app();
+    const KIV = createApp();
     KIV.startRouter(KIV);
-    await waitForShown("login/y 5");
-    expect([shown.length, KIV.getCurrentPage()]).toEqual([1, "login"]);
+    await waitForRoute("login/y 5");
+    expect([shownRoutes.length, KIV.getCurrentPage()]).toEqual([1, "login"]);
   });
 
   test.each(["login/nowhere", "nonsense", "constructor/x", "login/%zz/x"])(
     "%s shows that there is no such page",
     async (hash) => {
       window.location.hash = hash;
-      const KIV = app();
+      const KIV = createApp();
       KIV.startRouter(KIV);
       await vi.waitFor(() => expect(getProblemTitle()).toBe("Page Unknown Title"));
       clickButton("Page Problem To Start");
-      await waitForShown("search");
+      await waitForRoute("search");
     },
   );
 
@@ -233,7 +233,7 @@ describe("at the start", () => {
     [{ forcePage: "dossier", forceRoute: "sharedDocuments/1" }, "dossier", "sharedDocuments/1"],
     [{ forcePage: "profile", doLogin: "true" }, "login", undefined, "profile"],
   ])("the query %o leads to %s", (querystring, expected, route, anchorPage) => {
-    const KIV = app({ querystring });
+    const KIV = createApp({ querystring });
     expect(KIV.startIndex(KIV)).toMatchObject({ page: expected, route, ...(anchorPage && { anchorPage }) });
   });
 });
@@ -242,7 +242,11 @@ test("an app that replaces its parent page keeps the parent page's full URL", as
   const parent_location = "https://clinic.example/?page_id=12&lang=it";
   const goTo = vi.fn();
   const settings = { letKivIframeBecomeParentOnMobile: 1 };
-  const KIV = app({ settings, querystring: { parent_location, dbName: "demo" }, members: { parentPage: { goTo } } });
+  const KIV = createApp({
+    settings,
+    querystring: { parent_location, dbName: "demo" },
+    members: { parentPage: { goTo } },
+  });
   Object.assign(KIV.config, {
     isInIFrame: () => true,
     isOldLauncher: () => false,
@@ -257,7 +261,7 @@ test("an app that replaces its parent page keeps the parent page's full URL", as
 
 describe("turning a phone", () => {
   const createTurnablePhone = () => {
-    const KIV = app();
+    const KIV = createApp();
     let isNarrow = true;
     Object.assign(KIV.config, { from_mobile: true, isLayoutLocked: false, isMobile: () => isNarrow });
     const [restart, redraw] = [vi.fn(), vi.fn()];
@@ -299,16 +303,16 @@ describe("turning a phone", () => {
 
 describe("changing the page", () => {
   const startApp = async (appOptions?: AppOptions) => {
-    const KIV = app(appOptions);
+    const KIV = createApp(appOptions);
     KIV.startRouter(KIV);
-    await waitForShown("search");
+    await waitForRoute("search");
     return KIV;
   };
 
   test("saves the previous page and shows the alert on the new page", async () => {
     const KIV = await startApp();
     KIV.changePage("login", "x", "search", "x", { type: "info", msg: "Hello" });
-    await waitForShown("login/x");
+    await waitForRoute("login/x");
     expect(KIV.localStorage.attributes).toMatchObject({
       lastPage: "search",
       lastPageRoute: "search",
@@ -316,7 +320,7 @@ describe("changing the page", () => {
     });
     expect(KIV.localStorage.has("alert")).toBe(false);
     KIV.goToAnchorPage();
-    await waitForShown("search/x");
+    await waitForRoute("search/x");
     expect(KIV.localStorage.has("anchorPage")).toBe(false);
   });
 
@@ -325,7 +329,7 @@ describe("changing the page", () => {
     KIV.changePage("search", null, null, null, { type: "info" });
     expect(KIV.localStorage.has("alert")).toBe(true);
     KIV.changePage("search", null, null, null, null, null, null, null, false, false, true);
-    await vi.waitFor(() => expect(shown).toEqual(["search", "search"]));
+    await vi.waitFor(() => expect(shownRoutes).toEqual(["search", "search"]));
   });
 
   test("a later page change has priority over one that is still loading", async () => {
@@ -333,10 +337,10 @@ describe("changing the page", () => {
     const finishLoading = addSlowPage();
     KIV.changePage("slow");
     KIV.changePage("login");
-    await waitForShown("login");
+    await waitForRoute("login");
     finishLoading();
     await new Promise((resolve) => setTimeout(resolve, 20));
-    expect(shown).toEqual(["search", "login"]);
+    expect(shownRoutes).toEqual(["search", "login"]);
   });
 
   test("an exception keeps the shown page, or offers to try again if there is none", async () => {
@@ -353,24 +357,24 @@ describe("changing the page", () => {
     throwException();
     expect(getProblemTitle()).toBe("Page Failed Title");
     clickButton("Retry");
-    await vi.waitFor(() => expect(shown).toEqual(["search", "search"]));
+    await vi.waitFor(() => expect(shownRoutes).toEqual(["search", "search"]));
     // The page's own menu entry opens it again too.
     KIV.mainRegion.reset();
     KIV.changePage("search");
-    await vi.waitFor(() => expect(shown).toEqual(["search", "search", "search"]));
+    await vi.waitFor(() => expect(shownRoutes).toEqual(["search", "search", "search"]));
   });
 
   test("going back while a page is loading has priority over that page", async () => {
     const KIV = await startApp();
     KIV.changePage("login");
-    await waitForShown("login");
+    await waitForRoute("login");
     const finishLoading = addSlowPage();
     KIV.changePage("slow");
     window.location.hash = "search/x";
-    await waitForShown("search/x");
+    await waitForRoute("search/x");
     finishLoading();
     await new Promise((resolve) => setTimeout(resolve, 20));
-    expect(shown.at(-1)).toBe("search/x");
+    expect(shownRoutes.at(-1)).toBe("search/x");
   });
 
   test("a link that was just clicked has priority over a loaded page and over a URL change by the previous page", async () => {
@@ -384,8 +388,8 @@ describe("changing the page", () => {
     await new Promise((resolve) => setTimeout(resolve, 20));
     expect(window.location.hash).toBe("#login/y/5");
     events.release();
-    await waitForShown("login/y 5");
-    expect(shown).toEqual(["search", "login/y 5"]);
+    await waitForRoute("login/y 5");
+    expect(shownRoutes).toEqual(["search", "login/y 5"]);
   });
 
   test("opening another page stops waiting for the one that is loading", async () => {
@@ -394,7 +398,7 @@ describe("changing the page", () => {
     KIV.changePage("slow");
     expect(KIV.isPageOpening).toBe(true);
     window.location.hash = "search/x";
-    await waitForShown("search/x");
+    await waitForRoute("search/x");
     expect(KIV.isPageOpening).toBe(false);
   });
 
@@ -405,7 +409,7 @@ describe("changing the page", () => {
     await vi.waitFor(() => expect(KIV.isPageOpening).toBe(true));
     KIV.navigate("search/x", { replace: true });
     finishLoading();
-    await waitForShown("slow/x");
+    await waitForRoute("slow/x");
   });
 
   test.each<[string, (KIV: Kiv) => unknown]>([
@@ -422,24 +426,24 @@ describe("changing the page", () => {
   ])("a route that redirects %s leaves no history entry", async (_when, redirect) => {
     const KIV = await startApp();
     addRoutes({ "search/old": () => KIV.executeAction("search", () => redirect(KIV)) });
-    const entries = window.history.length;
+    const initialHistoryLength = window.history.length;
     window.location.hash = "search/old";
-    await waitForShown("search/x");
-    expect(window.history.length).toBe(entries + 1);
+    await waitForRoute("search/x");
+    expect(window.history.length).toBe(initialHistoryLength + 1);
     // A page that the user has seen keeps its history entry.
     KIV.changePage("search", "y/5", { force: true });
-    await waitForShown("search/y 5");
-    expect(window.history.length).toBe(entries + 2);
+    await waitForRoute("search/y 5");
+    expect(window.history.length).toBe(initialHistoryLength + 2);
   });
 
   test("the sign-in does not return to its own steps", async () => {
     const KIV = await startApp();
     KIV.changePage("login");
-    await waitForShown("login");
+    await waitForRoute("login");
     KIV.changePage("login", "x");
-    await waitForShown("login/x");
+    await waitForRoute("login/x");
     KIV.changePage("login");
-    await waitForShown("login");
+    await waitForRoute("login");
     expect(KIV.getLastPage()).toBe("search");
   });
 
@@ -462,25 +466,25 @@ describe("changing the page", () => {
 
   test("an offline phone app stays on its page unless the user has just signed out", async () => {
     const KIV = await startApp();
-    pages.home = { load: page("home") };
+    pages.home = { load: createPageImport("home") };
     const confirm = vi.fn(async () => 1);
     KIV.config.isMobileApp = () => true;
     KIV.state.networkReachability = false;
     Object.assign(KIV, { bridge: { dialogs: { confirm } } });
     KIV.changePage("home");
     await vi.waitFor(() => expect(confirm).toHaveBeenCalledOnce());
-    expect(shown).not.toContain("home");
+    expect(shownRoutes).not.toContain("home");
     KIV.vent.trigger("session:reset");
     KIV.changePage("home");
-    await vi.waitFor(() => expect(shown).toContain("home"));
+    await vi.waitFor(() => expect(shownRoutes).toContain("home"));
   });
 
   test("a replaced page leaves no history entry, even if the next page does not exist", async () => {
     const KIV = await startApp();
-    const entries = window.history.length;
+    const initialHistoryLength = window.history.length;
     KIV.changePage("prices", null, { replace: true });
     await vi.waitFor(() => expect(getProblemTitle()).toBe("Page Unknown Title"));
-    expect(window.history.length).toBe(entries);
+    expect(window.history.length).toBe(initialHistoryLength);
   });
 
   test("an unknown page shows an error, and the user can open another one", async () => {
@@ -489,13 +493,13 @@ describe("changing the page", () => {
     await vi.waitFor(() => expect(getProblemTitle()).toBe("Page Unknown Title"));
     expect(window.location.hash).toBe("#prices/list");
     KIV.changePage("search");
-    await vi.waitFor(() => expect(shown).toEqual(["search", "search"]));
+    await vi.waitFor(() => expect(shownRoutes).toEqual(["search", "search"]));
   });
 
   test("a typed route loads its page", async () => {
     const KIV = await startApp();
     window.location.hash = "login/x";
-    await waitForShown("login/x");
+    await waitForRoute("login/x");
     expect([KIV.getLastPage(), KIV.getLastPageRoute()]).toEqual(["search", ""]);
     window.location.hash = "login/nowhere";
     await vi.waitFor(() => expect(getProblemTitle()).toBe("Page Unknown Title"));
@@ -520,16 +524,16 @@ describe("changing the page", () => {
       ["login"],
       "https://sso.example/",
     ],
-  ])("%s", async (_case, appOptions, change, expected) => {
+  ])("%s", async (_case, appOptions, changeParameters, expected) => {
     const KIV = await startApp(appOptions);
-    KIV.changePage(...change);
+    KIV.changePage(...changeParameters);
     await vi.waitFor(() => expect(vi.mocked(openUrlInThisWindow).mock.lastCall).toEqual([expected]));
   });
 
   test("a restart in the user's language after the sign-in keeps drafts and leaves no history entry for the sign-in", async () => {
     const KIV = await startApp({ isLoggedIn: true });
     KIV.changePage("login", "x");
-    await waitForShown("login/x");
+    await waitForRoute("login/x");
     KIV.changePage("search", null, { language: "it" });
     const expectedUrl = "https://clinic.example/kiv/index.php?lang=it#search";
     saveDraft(KIV, `${MEMORY_ONLY_DRAFT_PREFIX}support`, { message: "It hurts" });
@@ -539,13 +543,13 @@ describe("changing the page", () => {
 
   test("an alert for the time after a restart is not shown before it", async () => {
     const KIV = await startApp();
-    const shown = vi.fn();
-    KIV.on("page:opening", shown);
+    const onPageOpening = vi.fn();
+    KIV.on("page:opening", onPageOpening);
     KIV.changePage("search", null, { language: "it" });
     const alert = { type: "info", msg: "You were signed out" } as const;
     KIV.changePage("login", null, { alert });
     await vi.waitFor(() => expect(openUrlInThisWindow).toHaveBeenCalled());
-    expect(shown).not.toHaveBeenCalled();
+    expect(onPageOpening).not.toHaveBeenCalled();
     expect(KIV.localStorage.get("alert")).toEqual(alert);
   });
 
@@ -568,7 +572,7 @@ describe("changing the page", () => {
 });
 
 test("runs the router's guard after the route guard, and starts each page once", () => {
-  const KIV = app();
+  const KIV = createApp();
   const events: string[] = [];
   KIV.on("subapp:start", (name) => events.push(`start ${name}`)).on("subapp:stop", (name) =>
     events.push(`stop ${name}`),
@@ -600,7 +604,7 @@ describe("functions that open pages", () => {
     ],
   ])("lead %s to an appointment and to the list", (_case, members, settings, appointmentRoute, listRoute) => {
     const changePage = vi.fn();
-    const KIV = app({ settings, members: { ...members, changePage } });
+    const KIV = createApp({ settings, members: { ...members, changePage } });
     KIV.goToPrintReservation(5, 7, null, true, "home");
     KIV.goToMyReservations(7, null, 1, true);
     expect(changePage.mock.calls.map(([, route]) => route)).toEqual([appointmentRoute, listRoute]);
@@ -614,7 +618,7 @@ describe("functions that open pages", () => {
     const changePage = vi.fn();
     const isMenuPageVisibileForUserRole = (key: string) => visibleKeys.includes(key);
     const getFirstActivePage = () => ({ page: "search", route: "" });
-    const KIV = app({ members: { changePage, TM: { isMenuPageVisibileForUserRole }, getFirstActivePage } });
+    const KIV = createApp({ members: { changePage, TM: { isMenuPageVisibileForUserRole }, getFirstActivePage } });
     const alert = { type: "success", msg: "Booked" } as const;
     KIV.goToMyReservations(7, alert, visibleKeys.length === 1 && visibleKeys[0] === "myReservations");
     expect(changePage.mock.calls).toEqual([[...expected, { alert, force: false }]]);
@@ -622,14 +626,14 @@ describe("functions that open pages", () => {
 
   test("escapes ids from links in the route", () => {
     const changePage = vi.fn();
-    const KIV = app({ members: { changePage } });
+    const KIV = createApp({ members: { changePage } });
     KIV.goToPrintReservation("5@clinic/force", "../7");
     expect(changePage.mock.calls[0]?.[1]).toBe("userid/..%2F7/print/5@clinic%2Fforce");
   });
 
   test("a link to the search resets the search that is shown", () => {
     const changePage = vi.fn();
-    const KIV = app({ members: { changePage, getCurrentPage: () => "search" } });
+    const KIV = createApp({ members: { changePage, getCurrentPage: () => "search" } });
     const restart = vi.fn();
     KIV.on("search:change", restart);
     document.body.innerHTML =
@@ -645,13 +649,13 @@ describe("functions that open pages", () => {
 test("tries to load three times, with a second in between", async () => {
   vi.useFakeTimers();
   const load = vi.fn().mockRejectedValueOnce(0).mockRejectedValueOnce(0).mockResolvedValue("code");
-  const loading = retryLoad(load);
+  const loadPromise = retryLoad(load);
   await vi.advanceTimersByTimeAsync(2000);
-  expect(await loading).toBe("code");
+  expect(await loadPromise).toBe("code");
 
   const failedLoad = retryLoad(() => Promise.reject(new Error("gone")));
-  const outcome = expect(failedLoad).rejects.toThrow("gone");
+  const rejection = expect(failedLoad).rejects.toThrow("gone");
   await vi.advanceTimersByTimeAsync(3000);
-  await outcome;
+  await rejection;
   vi.useRealTimers();
 });

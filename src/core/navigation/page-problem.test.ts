@@ -21,25 +21,25 @@ beforeEach(() => {
   KIV.mainRegion.show(new View(), "never ages");
 });
 
-const fail = () => showFailedPage(KIV, "reservations", "reservations");
+const showProblemPage = () => showFailedPage(KIV, "reservations", "reservations");
 const getProblemText = () => document.querySelector("[data-e2eid='page-problem'] p")?.textContent;
 const alert: AlertOptions = { type: "danger", msg: "It&#39;s <b>late</b>" };
 
 test("the problem page shows the request's error, whether it comes before or after the page", async () => {
   expect(showErrorOnProblemPage(KIV, alert)).toBe(false);
-  fail();
+  showProblemPage();
   expect([getProblemText(), clearAlert.mock.calls.length]).toEqual(["It's late", 1]);
   expect(showErrorOnProblemPage(KIV, { ...alert, msg: "Closed" })).toBe(true);
   expect(getProblemText()).toBe("Closed");
   // The code that has sent the request shows the problem page again.
-  fail();
+  showProblemPage();
   expect(getProblemText()).toBe("Closed");
   await new Promise((resolve) => setTimeout(resolve));
 });
 
 test("removes the text about the network when the connection is back", () => {
   const online = vi.spyOn(navigator, "onLine", "get").mockReturnValue(false);
-  fail();
+  showProblemPage();
   expect(getProblemText()).toBe("Network Down");
   online.mockRestore();
   window.dispatchEvent(new Event("online"));
@@ -51,9 +51,9 @@ test.each<[string, AlertOptions]>([
   ["is about another page", { ...alert, isFromPreviousPage: true }],
   ["is a success", { ...alert, type: "success" }],
   ["stood there before", alert],
-])("does not show an alert on the problem page if it %s", async (what, alertOptions) => {
+])("does not show an alert on the problem page if it %s", async (situation, alertOptions) => {
   showErrorOnProblemPage(KIV, alertOptions);
-  if (what === "stood there before") await new Promise((resolve) => setTimeout(resolve));
-  fail();
+  if (situation === "stood there before") await new Promise((resolve) => setTimeout(resolve));
+  showProblemPage();
   expect([getProblemText(), clearAlert.mock.calls.length]).toEqual(["Page Failed Text", 0]);
 });

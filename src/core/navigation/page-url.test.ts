@@ -38,8 +38,8 @@ test("going back in the history restores the link parameters of that entry", asy
 test("at a kiosk ended link parameters stay removed after a reload, and return for the next visitor", () => {
   const link = { resourceid: "1", activityid: "2", kiosk: "7" };
   const localStorage = createTestWindowStore();
-  const kiosk = () => fakeKiv({ querystring: { ...link }, isKioskKiv: () => true, localStorage });
-  const [firstKiv, reloadedKiv] = [kiosk(), kiosk()];
+  const createKioskKiv = () => fakeKiv({ querystring: { ...link }, isKioskKiv: () => true, localStorage });
+  const [firstKiv, reloadedKiv] = [createKioskKiv(), createKioskKiv()];
   removeLinkParameters(firstKiv, ["resourceid"]);
   removeLinkParameters(firstKiv, ["activityid"]);
   removeLinkParameters(reloadedKiv, getRemovedLinkParameterNames(reloadedKiv));

@@ -33,12 +33,12 @@ test("sends messages only to the parent page's origin", () => {
 });
 
 test("escapes a URL in a script", () => {
-  const address = `https://idp.example/?a='";alert(1)//</script>\u2028\\`;
-  const script = parentPageScripts.goTo(address);
+  const url = `https://idp.example/?a='";alert(1)//</script>\u2028\\`;
+  const script = parentPageScripts.goTo(url);
   expect(script).not.toMatch(/[<\u2028]/);
   const target = { location: "" };
   new Function("window", script)(target);
-  expect(target.location).toBe(address);
+  expect(target.location).toBe(url);
   expect(parentPageScripts.handleIdleExpiration("12;alert(1)")).toBe("window.handleIdleExpiration(12);");
 });
 

@@ -15,10 +15,10 @@ const patient: RouteDecisionInput = {
 };
 const visitor: RouteDecisionInput = { ...patient, user: "nobody" };
 const operator: RouteDecisionInput = { ...patient, user: "back-office", requiresStaffCode: true };
-const expired = { pendingVerification: "new password", isPasswordExpired: true } as const;
-const code = { ...expired, pendingVerification: "login code" } as const;
+const expiredPassword = { pendingVerification: "new password", isPasswordExpired: true } as const;
+const pendingLoginCode = { ...expiredPassword, pendingVerification: "login code" } as const;
 const pendingInvitation = {
-  ...expired,
+  ...expiredPassword,
   pendingVerification: "invitation",
   invitation: "profile/invitation/search-fallback/query/activityid%3D201",
   contactVerification: "demanded",
@@ -26,7 +26,7 @@ const pendingInvitation = {
 const unconfirmedContact = { pendingVerification: "contact code", contactVerification: "demanded" } as const;
 const createRoute = (route: string) => ({ page: route.split("/")[0] ?? "", route });
 
-const summary = (decision: RouteDecision): string => {
+const formatDecision = (decision: RouteDecision): string => {
   if (decision.kind === "detour")
     return `${decision.detour.route ?? decision.detour.page}${decision.detour.shouldReturn ? " +" : ""}`;
   return decision.kind === "open" && decision.shouldRemindOfContact ? "open, reminded" : decision.kind;
@@ -51,37 +51,45 @@ test.each<[string, RouteDecisionInput, string]>([
     { ...visitor, requiresOneTimeRegistration: true, ...createRoute("profile/spid/token") },
     "open",
   ],
-  ["a pending login code", { ...patient, ...code }, "otp"],
-  ["the code page itself", { ...patient, ...code, ...createRoute("login/otp") }, "settled"],
-  ["a login code for an unconfirmed contact", { ...patient, ...code, contactVerification: "demanded" }, "vcode"],
+  ["a pending login code", { ...patient, ...pendingLoginCode }, "otp"],
+  ["the code page itself", { ...patient, ...pendingLoginCode, ...createRoute("login/otp") }, "settled"],
+  [
+    "a login code for an unconfirmed contact",
+    { ...patient, ...pendingLoginCode, contactVerification: "demanded" },
+    "vcode",
+  ],
   [
     "confirming the contact before the code",
-    { ...patient, ...code, contactVerification: "reminded", ...createRoute("login/vcode") },
+    { ...patient, ...pendingLoginCode, contactVerification: "reminded", ...createRoute("login/vcode") },
     "settled",
   ],
-  ["the contact page without a contact to confirm", { ...patient, ...code, ...createRoute("login/vcode") }, "otp"],
-  ["an expired password", { ...patient, ...expired }, "profile/expired +"],
-  ["an expired password on the profile", { ...patient, ...expired, ...createRoute("profile") }, "open"],
+  [
+    "the contact page without a contact to confirm",
+    { ...patient, ...pendingLoginCode, ...createRoute("login/vcode") },
+    "otp",
+  ],
+  ["an expired password", { ...patient, ...expiredPassword }, "profile/expired +"],
+  ["an expired password on the profile", { ...patient, ...expiredPassword, ...createRoute("profile") }, "open"],
   ["an expired password in a session from a link", { ...patient, isPasswordExpired: true }, "open"],
   [
     "the page for expired passwords with a valid password",
     { ...patient, ...createRoute("profile/expired") },
     "landing",
   ],
-  ["an operator without phone", { ...operator, hasPhone: false, ...expired }, "profile/admin/phone +"],
+  ["an operator without phone", { ...operator, hasPhone: false, ...expiredPassword }, "profile/admin/phone +"],
   [
     "an operator entering the phone",
-    { ...operator, hasPhone: false, ...expired, ...createRoute("profile/admin/phone") },
+    { ...operator, hasPhone: false, ...expiredPassword, ...createRoute("profile/admin/phone") },
     "open",
   ],
   [
     "an operator with an expired password",
-    { ...operator, ...expired, ...createRoute("profile") },
+    { ...operator, ...expiredPassword, ...createRoute("profile") },
     "profile/expired/otp +",
   ],
   [
     "an operator with an expired password at a patient's form",
-    { ...operator, requiresStaffCode: false, ...expired, ...createRoute("profile/admin/profile/1001") },
+    { ...operator, requiresStaffCode: false, ...expiredPassword, ...createRoute("profile/admin/profile/1001") },
     "profile/expired +",
   ],
   [
@@ -114,4 +122,4 @@ test.each<[string, RouteDecisionInput, string]>([
     { ...patient, contactVerification: "reminded", ...createRoute("profile") },
     "open",
   ],
-])("%s", (_case, request, expected) => expect(summary(decideRoute(request))).toBe(expected));
+])("%s", (_case, input, expected) => expect(formatDecision(decideRoute(input))).toBe(expected));

@@ -5,14 +5,14 @@ import { fakeKiv } from "../testing.ts";
 import { startAutoRefresh } from "./auto-refresh.ts";
 import type { PageRefreshMode, RefreshFunction } from "./page-refresh.ts";
 
-const turn = (visibilityState: DocumentVisibilityState) => {
+const setVisibility = (visibilityState: DocumentVisibilityState) => {
   vi.spyOn(document, "visibilityState", "get").mockReturnValue(visibilityState);
   document.dispatchEvent(new Event("visibilitychange"));
 };
 const advanceSeconds = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
 
 /** Each letter in `results` is the result of one refresh: "y" has succeeded. */
-function open(results = "y") {
+function showPage(results = "y") {
   const remainingResults = [...results];
   const refresh = vi.fn<RefreshFunction>(
     async () => (remainingResults.length > 1 ? remainingResults.shift() : remainingResults[0]) === "y",
@@ -28,32 +28,32 @@ function open(results = "y") {
     log: () => {},
   });
   startAutoRefresh(KIV);
-  const comeBack = async (seconds: number) => {
-    turn("hidden");
+  const leaveAndReturn = async (seconds: number) => {
+    setVisibility("hidden");
     await advanceSeconds(seconds);
-    turn("visible");
+    setVisibility("visible");
     window.dispatchEvent(new Event("focus"));
     await advanceSeconds(1);
   };
-  return { KIV, page, refresh, comeBack };
+  return { KIV, page, refresh, leaveAndReturn };
 }
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
-  turn("hidden");
+  setVisibility("hidden");
   vi.clearAllTimers();
   vi.useRealTimers();
 });
 
 it("refreshes the page when the user returns, but only once for quick changes between two windows", async () => {
-  const { KIV, refresh, comeBack } = open();
+  const { KIV, refresh, leaveAndReturn } = showPage();
   const partRefresh = vi.fn<RefreshFunction>(async () => true);
   const onSeen = vi.fn();
   KIV.partRefreshes.add(partRefresh);
   KIV.on("app:seen", onSeen);
-  await comeBack(20);
+  await leaveAndReturn(20);
   expect([refresh, partRefresh, onSeen].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 1]);
-  for (const seconds of [1, 2, 1]) await comeBack(seconds);
+  for (const seconds of [1, 2, 1]) await leaveAndReturn(seconds);
   expect([refresh, partRefresh, onSeen].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 4]);
   // A later refresh also fetches what has changed in between.
   await advanceSeconds(10);
@@ -63,10 +63,10 @@ it("refreshes the page when the user returns, but only once for quick changes be
 });
 
 it("retries until a refresh succeeds, at once when the network is back, but not while the window is hidden or after the page has gone", async () => {
-  const { KIV, page, refresh, comeBack } = open("nnny");
+  const { KIV, page, refresh, leaveAndReturn } = showPage("nnny");
   const partRefresh = vi.fn<RefreshFunction>(async () => true);
   KIV.partRefreshes.add(partRefresh);
-  await comeBack(60);
+  await leaveAndReturn(60);
   await advanceSeconds(2);
   expect(refresh).toHaveBeenCalledTimes(2);
   window.dispatchEvent(new Event("online"));
@@ -77,12 +77,12 @@ it("retries until a refresh succeeds, at once when the network is back, but not 
   expect(partRefresh).toHaveBeenCalledTimes(1);
 
   refresh.mockRejectedValue(new Error("no network"));
-  await comeBack(60);
-  turn("hidden");
+  await leaveAndReturn(60);
+  setVisibility("hidden");
   refresh.mockClear();
   await advanceSeconds(3600);
   expect(refresh).not.toHaveBeenCalled();
-  await comeBack(60);
+  await leaveAndReturn(60);
   expect(refresh).toHaveBeenCalledTimes(1);
   page.refresh = "never ages";
   await advanceSeconds(600);
@@ -90,14 +90,14 @@ it("retries until a refresh succeeds, at once when the network is back, but not 
 });
 
 it("refreshes once for several changed kinds of data, also in a hidden window, and marks older refreshes as outdated", async () => {
-  const { KIV, refresh, comeBack } = open("nyy");
+  const { KIV, refresh, leaveAndReturn } = showPage("nyy");
   KIV.trigger("data:changed", "appointments");
   KIV.trigger("data:changed", "documents");
   KIV.trigger("data:changed", "family");
   await advanceSeconds(1);
   expect(refresh).toHaveBeenCalledTimes(1);
   // The first refresh has failed, so it is retried.
-  await comeBack(0);
+  await leaveAndReturn(0);
   await advanceSeconds(15);
   refresh.mockClear();
   refresh.mockImplementationOnce(() => sleep(5000).then(() => false));
@@ -111,8 +111,8 @@ it("refreshes once for several changed kinds of data, also in a hidden window, a
 });
 
 it("refreshes a page restored from memory at once, and retries until that succeeds", async () => {
-  const { KIV, refresh } = open("yny");
-  turn("visible");
+  const { KIV, refresh } = showPage("yny");
+  setVisibility("visible");
   await advanceSeconds(11);
   refresh.mockClear();
   KIV.trigger("page:kept");
@@ -122,8 +122,8 @@ it("refreshes a page restored from memory at once, and retries until that succee
 });
 
 it("refreshes an auto-refreshed page at regular intervals while it is visible", async () => {
-  const { page, refresh } = open();
-  turn("visible");
+  const { page, refresh } = showPage();
+  setVisibility("visible");
   await advanceSeconds(11);
   refresh.mockClear();
   await advanceSeconds(300);
@@ -131,7 +131,7 @@ it("refreshes an auto-refreshed page at regular intervals while it is visible", 
   Object.assign(page, { isAutoRefreshed: true });
   await advanceSeconds(300);
   expect(refresh).toHaveBeenCalledTimes(10);
-  turn("hidden");
+  setVisibility("hidden");
   await advanceSeconds(300);
   expect(refresh).toHaveBeenCalledTimes(10);
 });

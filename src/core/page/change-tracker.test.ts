@@ -255,8 +255,14 @@ describe("change tracker", () => {
   });
 
   it("resumes the checks after a reload, even if the next change comes before the start has finished", async () => {
-    const entry = { kind: "note", subject: "note:7", subjectName: "Note A", data: { text: "A" }, state: "unknown" };
-    sessionValues.changes = [{ ...entry, ownerid: "1", sentAt: Date.now() }];
+    const savedChange = {
+      kind: "note",
+      subject: "note:7",
+      subjectName: "Note A",
+      data: { text: "A" },
+      state: "unknown",
+    };
+    sessionValues.changes = [{ ...savedChange, ownerid: "1", sentAt: Date.now() }];
     platformRecords = undefined;
     expect((await submit(kind, "B", "note:7")).state).toBe("notMade");
     platformRecords = ["A"];

@@ -6,8 +6,8 @@ import { createOfflineAlert, notifyIfOffline } from "../device/offline-dialog.ts
 import { createTestWindowStore, fakeKiv } from "../testing.ts";
 import { type AlertOptions, registerCommands } from "./commands.ts";
 
-function setUp(page = "search", urlBanner?: string, kivBanner = "") {
-  const shown: { model?: AlertOptions; data(): unknown }[] = [];
+function setUp(page = "search", urlBanner?: string, clinicBanner = "") {
+  const shownViews: { model?: AlertOptions; data(): unknown }[] = [];
   class Alert {
     readonly model: AlertOptions;
     constructor(options: { model: AlertOptions }) {
@@ -16,8 +16,8 @@ function setUp(page = "search", urlBanner?: string, kivBanner = "") {
   }
   const region = {
     el: document.body,
-    show: (view: View) => shown.push(view),
-    reset: () => shown.splice(0),
+    show: (view: View) => shownViews.push(view),
+    reset: () => shownViews.splice(0),
     closeAlert() {},
   };
   const KIV = fakeKiv({
@@ -26,24 +26,24 @@ function setUp(page = "search", urlBanner?: string, kivBanner = "") {
     mainRegion: {},
     bannerRegion: region,
     headerRegion: region,
-    config: { isMobile: () => false, get: () => urlBanner, getInstanceConfig: () => kivBanner },
+    config: { isMobile: () => false, get: () => urlBanner, getInstanceConfig: () => clinicBanner },
     getCurrentPage: () => page,
     isSearchPage: (name: string) => name.includes("search"),
   });
   vi.spyOn(window, "scrollTo").mockImplementation(() => {});
   registerCommands(KIV);
-  return { KIV, shown };
+  return { KIV, shownViews };
 }
 
 test("an alert without a message gets the default text of its type, and the options are not modified", () => {
   extendPhrases({ "Your request was processed successfully.": "Done", "Kiv not allowed": "Not possible" });
-  const { KIV, shown } = setUp();
+  const { KIV, shownViews } = setUp();
   const options: AlertOptions = { type: "info", msg: "" };
   KIV.execute("KIV:alert:success", options);
   KIV.execute("KIV:alert:danger", options);
   KIV.execute("KIV:alert", { type: "warning", msg: "Mind" });
   KIV.execute("KIV:alert");
-  expect(shown.map(({ model }) => [model?.type, model?.msg])).toEqual([
+  expect(shownViews.map(({ model }) => [model?.type, model?.msg])).toEqual([
     ["success", "Done"],
     ["danger", "Not possible"],
     ["warning", "Mind"],
@@ -59,40 +59,40 @@ test.each([
   ["search", undefined, "", undefined],
 ])("on the page %s, the URL's banner %s and the clinic's %s show %s", (page, urlBanner, clinicBanner, text) => {
   registerTemplate("banner", () => "");
-  const { KIV, shown } = setUp(page, urlBanner, clinicBanner);
+  const { KIV, shownViews } = setUp(page, urlBanner, clinicBanner);
   KIV.execute("KIV:banner:show");
-  expect(shown.map((view) => view.data())).toEqual(text === undefined ? [] : [{ kivBanner: text }]);
+  expect(shownViews.map((view) => view.data())).toEqual(text === undefined ? [] : [{ kivBanner: text }]);
 });
 
 test("the banner waits for the first page and follows the page changes", () => {
   registerTemplate("banner", () => "");
   let page: string | undefined;
-  const { KIV, shown } = setUp("search", "Hello", "Closed");
+  const { KIV, shownViews } = setUp("search", "Hello", "Closed");
   Object.assign(KIV, { getCurrentPage: () => page });
   KIV.execute("KIV:banner:show");
   const texts = [undefined, "search", "home", "login"].map((next) => {
     page = next;
     if (next) KIV.trigger("subapp:start", next);
-    return shown.map((view) => view.data()).at(-1);
+    return shownViews.map((view) => view.data()).at(-1);
   });
   expect(texts).toEqual([undefined, { kivBanner: "Hello<br /> Closed" }, undefined, { kivBanner: "Closed" }]);
 });
 
 test("an offline alert disappears when the network is back, or says that the change was not made", () => {
-  const { KIV, shown } = setUp();
+  const { KIV, shownViews } = setUp();
   const closeAlert = vi.spyOn(KIV.alertRegion, "closeAlert");
   const online = vi.spyOn(navigator, "onLine", "get").mockReturnValue(false);
   KIV.execute("KIV:alert", createOfflineAlert());
   KIV.execute("KIV:alert", { type: "danger", msg: "Refused" });
   expect(notifyIfOffline(KIV)).toBe(true);
   online.mockRestore();
-  const closeCallCounts = [...shown].map((view) => {
+  const closeCallCounts = [...shownViews].map((view) => {
     Object.assign(KIV.alertRegion, { currentView: view });
     closeAlert.mockClear();
     window.dispatchEvent(new Event("online"));
     return closeAlert.mock.calls.length;
   });
-  expect([closeCallCounts, shown.slice(3).map(({ model }) => model?.msg)]).toEqual([
+  expect([closeCallCounts, shownViews.slice(3).map(({ model }) => model?.msg)]).toEqual([
     [1, 0, 0],
     ["Kiv Change Not Made"],
   ]);
@@ -125,19 +125,19 @@ test("an alert from a previous page stays until it is closed or another user sig
     }
   }
   let loggedUserid: number | undefined = 1001;
-  const { KIV, shown } = setUp();
+  const { KIV, shownViews } = setUp();
   const localStorage = createTestWindowStore({}, "1001");
   Object.assign(KIV, { getLoggedUserId: () => loggedUserid, localStorage, Common: { Views: { Alert } } });
   const getPreviousPageAlerts = () => [...document.querySelectorAll<HTMLElement>(".qv-late-alert button")];
-  const alertAfterPageChange = (msg: string) =>
+  const showAlertFromPreviousPage = (msg: string) =>
     KIV.execute("KIV:alert", { type: "danger", msg, isFromPreviousPage: true });
-  alertAfterPageChange("Not booked");
-  alertAfterPageChange("Not moved");
+  showAlertFromPreviousPage("Not booked");
+  showAlertFromPreviousPage("Not moved");
   KIV.execute("KIV:alert", { type: "success", msg: "Saved" });
   KIV.execute("KIV:clearAlert");
   KIV.vent.trigger("session:set");
   KIV.trigger("route:action");
-  expect([getPreviousPageAlerts().length, shown.length]).toEqual([2, 1]);
+  expect([getPreviousPageAlerts().length, shownViews.length]).toEqual([2, 1]);
   getPreviousPageAlerts()[0]?.click();
   expect(getPreviousPageAlerts()).toHaveLength(1);
   expect(window.scrollTo).toHaveBeenCalledOnce();
@@ -147,7 +147,7 @@ test("an alert from a previous page stays until it is closed or another user sig
 
   // After an expired session the alert stays for the same user.
   localStorage.switchOwner("", true);
-  alertAfterPageChange("Not cancelled");
+  showAlertFromPreviousPage("Not cancelled");
   const alertCounts = [1001, 1002].map((userid) => {
     loggedUserid = userid;
     KIV.vent.trigger("session:set");
@@ -157,7 +157,7 @@ test("an alert from a previous page stays until it is closed or another user sig
 
   loggedUserid = undefined;
   KIV.isKioskKiv = () => "7";
-  alertAfterPageChange("Vera Sartori: not registered");
+  showAlertFromPreviousPage("Vera Sartori: not registered");
   KIV.vent.trigger("session:reset");
   expect(getPreviousPageAlerts()).toEqual([]);
 });
@@ -174,14 +174,14 @@ test("an alert from a previous page covers no alert of the current page", () => 
   Object.assign(KIV.alertRegion, { el: main.firstChild });
   const message = main.querySelector(".qv-alert") as Element;
   vi.spyOn(message, "getBoundingClientRect").mockReturnValue({ bottom: 240 } as DOMRect);
-  const getMessagesEnd = () => {
+  const showAlertAndGetMessagesEnd = () => {
     KIV.execute("KIV:alert", { type: "danger", msg: "Not moved", isFromPreviousPage: true });
     const containerElement = [...document.querySelectorAll<HTMLElement>(".qv-late-alerts")].at(-1);
     return containerElement?.style.getPropertyValue("--messages-end");
   };
-  expect(getMessagesEnd()).toBe("240px");
+  expect(showAlertAndGetMessagesEnd()).toBe("240px");
   Object.assign(KIV.alertRegion, { isFadingOut: true });
-  expect(getMessagesEnd()).toBe("0px");
+  expect(showAlertAndGetMessagesEnd()).toBe("0px");
   main.remove();
 });
 
@@ -194,7 +194,7 @@ test("a reminder replaces no other alert, and disappears with its page unless th
     }
     override template = () => String(this.model.msg);
   }
-  const { KIV, shown } = setUp();
+  const { KIV, shownViews } = setUp();
   const main = document.createElement("main");
   main.innerHTML = "<div></div>";
   document.body.append(main);
@@ -205,7 +205,7 @@ test("a reminder replaces no other alert, and disappears with its page unless th
   KIV.execute("KIV:alert:success", { msg: "Booked" });
   showReminder("contact", "Confirm your number");
   showReminder("relative", "Bring the card");
-  expect([shown.length, main.textContent]).toEqual([1, "Bring the cardConfirm your number"]);
+  expect([shownViews.length, main.textContent]).toEqual([1, "Bring the cardConfirm your number"]);
   await Promise.resolve();
 
   const shownReminder = main.querySelector("#reminder-contact")?.firstChild;

@@ -10,11 +10,14 @@ import { createRequestContext } from "./request-context.ts";
 interface ChangesBeforeResponse {
   leavesPage?: boolean;
   /** The user who is signed in when the response arrives; 0 for no one. */
-  next?: number;
+  nextUserid?: number;
   isKiosk?: boolean;
 }
 
-function sendChange(senderId: number, { leavesPage = false, next = senderId, isKiosk = false }: ChangesBeforeResponse) {
+function createAppWithContext(
+  senderId: number,
+  { leavesPage = false, nextUserid = senderId, isKiosk = false }: ChangesBeforeResponse,
+) {
   let userid = senderId;
   let isStillShown = true;
   const showAlert = vi.fn();
@@ -47,7 +50,7 @@ function sendChange(senderId: number, { leavesPage = false, next = senderId, isK
     getMessages: () => showAlert.mock.calls.map(([{ msg }]) => msg),
     applyChanges() {
       if (leavesPage) markPageAsLeft();
-      userid = next;
+      userid = nextUserid;
     },
     showOtherRecord() {
       isStillShown = false;
@@ -60,20 +63,20 @@ const MESSAGE_WITH_NAME = "Visit &lt;1&gt;: Done";
 it.each<[string, number, ChangesBeforeResponse, boolean, string[]]>([
   ["is still on the page", 7, {}, true, ["Done"]],
   ["has changed the page", 7, { leavesPage: true }, false, [MESSAGE_WITH_NAME]],
-  ["has signed out", 7, { leavesPage: true, next: 0 }, false, ["Done"]],
-  ["has signed out at a kiosk", 7, { leavesPage: true, next: 0, isKiosk: true }, false, []],
-  ["was replaced by another user", 7, { leavesPage: true, next: 8 }, false, []],
+  ["has signed out", 7, { leavesPage: true, nextUserid: 0 }, false, ["Done"]],
+  ["has signed out at a kiosk", 7, { leavesPage: true, nextUserid: 0, isKiosk: true }, false, []],
+  ["was replaced by another user", 7, { leavesPage: true, nextUserid: 8 }, false, []],
   ["is not signed in and still on the page", 0, {}, true, ["Done"]],
-  ["was not signed in before another user came", 0, { next: 8 }, false, []],
+  ["was not signed in before another user came", 0, { nextUserid: 8 }, false, []],
 ])("shows the right message if the sender %s", (_, senderId, changes, isStillOnPage, messages) => {
-  const { requestContext, getMessages, applyChanges } = sendChange(senderId, changes);
+  const { requestContext, getMessages, applyChanges } = createAppWithContext(senderId, changes);
   applyChanges();
   requestContext.notify({ type: "success", msg: "Done" });
   expect([requestContext.isStillOnPage(), getMessages()]).toEqual([isStillOnPage, messages]);
 });
 
 it("does not redirect from another record on the same page", () => {
-  const { requestContext, getMessages, showOtherRecord } = sendChange(7, {});
+  const { requestContext, getMessages, showOtherRecord } = createAppWithContext(7, {});
   showOtherRecord();
   requestContext.notify({ type: "danger", msg: "Done" });
   expect([requestContext.isStillOnPage(), getMessages()]).toEqual([false, [MESSAGE_WITH_NAME]]);
@@ -87,11 +90,11 @@ it.each<[string, ResponseEnvelope | undefined, ChangesBeforeResponse, string[]]>
     [MESSAGE_WITH_NAME],
   ],
   ["a lost connection", undefined, { leavesPage: true }, ["Visit &lt;1&gt;: Service Not Reachable"]],
-  ["an exception", { result: "EXCEPTION", exception: "TOO_LATE", msg: "Done" }, { next: 8 }, []],
+  ["an exception", { result: "EXCEPTION", exception: "TOO_LATE", msg: "Done" }, { nextUserid: 8 }, []],
 ])(
   "the request layer reports %s through the request context, also for GET requests",
   async (_, response, changes, messages) => {
-    const { KIV, requestContext, getMessages, applyChanges } = sendChange(7, changes);
+    const { KIV, requestContext, getMessages, applyChanges } = createAppWithContext(7, changes);
     const ajaxFunction = ({
       success,
       error,

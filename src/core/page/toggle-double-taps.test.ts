@@ -3,7 +3,7 @@ import { ignoreDoubleTapsOnToggles } from "./toggle-double-taps.ts";
 
 ignoreDoubleTapsOnToggles();
 
-const page =
+const PAGE_HTML =
   '<button id="menu" aria-expanded="false"></button><button id="next"></button><input id="box" type="checkbox">';
 
 function tap(element: HTMLElement | undefined, clientX: number, timeStamp: number, detail: number): void {
@@ -16,7 +16,7 @@ function tap(element: HTMLElement | undefined, clientX: number, timeStamp: numbe
 
 /** Taps the element at these positions and times, and returns the indexes of the taps that were not ignored. */
 function getAcceptedTaps(id: string, taps: [x: number, at: number, detail?: number][]): number[] {
-  document.body.innerHTML = page;
+  document.body.innerHTML = PAGE_HTML;
   const element = document.getElementById(id) as HTMLElement;
   const acceptedTaps: number[] = [];
   taps.forEach(([clientX, timeStamp, detail = 1], index) => {
