@@ -2,9 +2,9 @@ import { describe, expect, it } from "vitest";
 import { getResponseItems, normalizeResponse, normalizeSettings } from "./platform-data.ts";
 
 /** Normalizes the response, as the transport does. */
-const normalizeAndGetReturn = (answer: { return: unknown }) => {
-  normalizeResponse(answer);
-  return answer.return as never;
+const normalizeAndGetReturn = (response: { return: unknown }) => {
+  normalizeResponse(response);
+  return response.return as never;
 };
 
 describe("A response", () => {

@@ -11,9 +11,13 @@ afterEach(() => {
 const timeoutError = { type: "maxExecutionTime" };
 
 it("checks at each interval until a response is accepted", async () => {
-  const answers = ["waiting", "ready", "never asked"];
-  const record = { check: vi.fn(async () => answers.shift()) };
-  const poller = Pollinger({ pollingFunction: record.check, stopFunction: (answer) => answer === "ready", timeout: 0 });
+  const responses = ["waiting", "ready", "never asked"];
+  const record = { check: vi.fn(async () => responses.shift()) };
+  const poller = Pollinger({
+    pollingFunction: record.check,
+    stopFunction: (response) => response === "ready",
+    timeout: 0,
+  });
   const result = poller.run(record);
   await vi.advanceTimersByTimeAsync(4999);
   expect(record.check).not.toHaveBeenCalled();

@@ -6,8 +6,8 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-type Run = () => Promise<unknown>;
-const stubLocks = (request: (name: string, options: LockOptions, run: Run) => Promise<unknown>) =>
+type LockedAction = () => Promise<unknown>;
+const stubLocks = (request: (name: string, options: LockOptions, run: LockedAction) => Promise<unknown>) =>
   vi.stubGlobal("navigator", { locks: { request } });
 
 test.each<[string, Parameters<typeof stubLocks>[0]]>([

@@ -10,7 +10,7 @@ const visitorMembers = {
   isAuthModeEnabled: () => false,
 };
 
-function configure(settings: Record<string, unknown> = {}, querystring: Record<string, string> = {}) {
+function createConfig(settings: Record<string, unknown> = {}, querystring: Record<string, string> = {}) {
   const KIV = fakeKiv({ ...visitorMembers, querystring });
   const config = new ConfigModel(KIV, querystring);
   config.set({ instance: { configs: settings } });
@@ -40,7 +40,7 @@ describe("the page's URL", () => {
     ["http:", "https://site.example/", "https"],
     ["http:", "http://site.example/", "http"],
   ])("on a page with %s and the parent %s, uses %s", (protocol, parent_location, expected) => {
-    const { config } = configure({}, { parent_location });
+    const { config } = createConfig({}, { parent_location });
     vi.stubGlobal("location", { protocol });
     expect(config.getRightProtocol()).toBe(expected);
     vi.unstubAllGlobals();
@@ -55,7 +55,7 @@ describe("the page's URL", () => {
 });
 
 it("the phone build's settings have priority over the platform's, also if they switch something off", () => {
-  const { config } = configure({ isPortal: 1, allowFamilies: "1" });
+  const { config } = createConfig({ isPortal: 1, allowFamilies: "1" });
   getPageGlobals().customerConfig = { instanceConfig: { isPortal: 0 } };
   expect([config.isPortalInstance(), config.allowFamilies()]).toEqual([false, true]);
 });
@@ -63,14 +63,14 @@ it("the phone build's settings have priority over the platform's, also if they s
 it.each([
   ["on", [1, "1", true, "true"]],
   ["off", [0, "0", "", null, false, "false", "null", [], undefined]],
-])("recognises that a setting is %s in all its forms", (state, forms) => {
-  const results = forms.map((price) => configure({ price }).config.isSettingOn("price"));
-  expect(results).toEqual(forms.map(() => state === "on"));
+])("recognises that a setting is %s in all its forms", (state, values) => {
+  const results = values.map((price) => createConfig({ price }).config.isSettingOn("price"));
+  expect(results).toEqual(values.map(() => state === "on"));
 });
 
 it("treats a missing setting as on only if that is the default", () => {
   const isOnByDefault = (settings: Record<string, unknown>) =>
-    configure(settings).config.isSettingOn("disableLogin", true);
+    createConfig(settings).config.isSettingOn("disableLogin", true);
   expect([isOnByDefault({}), isOnByDefault({ disableLogin: "" }), isOnByDefault({ disableLogin: 0 })]).toEqual([
     true,
     false,
@@ -81,15 +81,15 @@ it("treats a missing setting as on only if that is the default", () => {
 describe("request parameters", () => {
   it("contain no session for a visitor's start, and 1 for a `nocache` without a value", () => {
     history.replaceState(null, "", "/?nocache");
-    const { KIV, config } = configure({}, { lang: "en" });
-    const common = { version: "1.1", lang: "en", nocache: 1, client: "desktop" };
-    expect(config.getAjaxDefaultParams(KIV, true)).toEqual({ dbName: "demo", ...common });
-    expect(config.getAjaxDefaultParamsV3(KIV)).toEqual({ ...common, application: "KIV" });
+    const { KIV, config } = createConfig({}, { lang: "en" });
+    const commonParameters = { version: "1.1", lang: "en", nocache: 1, client: "desktop" };
+    expect(config.getAjaxDefaultParams(KIV, true)).toEqual({ dbName: "demo", ...commonParameters });
+    expect(config.getAjaxDefaultParamsV3(KIV)).toEqual({ ...commonParameters, application: "KIV" });
   });
 
   it("have a fixed order and identify the client", () => {
     const query = { fromApp: "1", kiosk: "7", kivAllowMultipleReservations: "1" };
-    const { KIV, config } = configure({}, query);
+    const { KIV, config } = createConfig({}, query);
     Object.assign(KIV, {
       getSessionid: () => "s1",
       isKioskKiv: () => "7",
@@ -106,17 +106,17 @@ describe("request parameters", () => {
 });
 
 it("caches catalogue lists across a patient's sessions, by timestamp or by time", () => {
-  const { config } = configure({ wantsRecache: 1 });
+  const { config } = createConfig({ wantsRecache: 1 });
   expect(config.getAjaxWithoutFilters("areas", false)).toEqual(["sessionid", "nocache"]);
   expect(config.getAjaxWithoutFilters("areas", true)).toEqual(["nocache"]);
   expect([config.getAjaxCache("areas"), config.getAjaxCache("users/5")]).toEqual([true, false]);
   expect(config.getAjaxExpires("areas")).toBe(false);
-  expect(configure().config.getAjaxExpires("areas")).toBeUndefined();
+  expect(createConfig().config.getAjaxExpires("areas")).toBeUndefined();
   expect(config.getAjaxExpires("toString")).toBe(3600);
 });
 
 it("uses the desktop layout from 699 pixels", () => {
-  const { config } = configure();
+  const { config } = createConfig();
   const layouts = [698, 699].map((width) => {
     window.innerWidth = width;
     return config.isMobile();
@@ -136,18 +136,18 @@ it.each([
 });
 
 it("reads the search widgets and pages in all forms that clinics use", () => {
-  const { config } = configure({
+  const { config } = createConfig({
     areas: { visibility: "0" },
     resources: { visibility: 0, order: "2" },
     dates: null,
     kivConfigurationTemplate: "resource_2",
     kivSecondConfigurationTemplate: "",
   });
-  const enabled = ["areas", "resources", "dates", "times"].map((name) => config.isSearchWidgetEnabled(name));
-  expect(enabled).toEqual([false, true, false, false]);
+  const areEnabled = ["areas", "resources", "dates", "times"].map((name) => config.isSearchWidgetEnabled(name));
+  expect(areEnabled).toEqual([false, true, false, false]);
   expect([config.getSearchWidgetOrder("resources"), config.getSearchWidgetOrder("times")]).toEqual([2, 0]);
   expect([config.getDefaultSearchEntity(), config.getSecondSearchPage()]).toEqual(["resource", undefined]);
-  expect(configure().config.getSecondSearchPage()).toBe("search_activity");
+  expect(createConfig().config.getSecondSearchPage()).toBe("search_activity");
 });
 
 it("allows patients without a checked identity everything that the clinic does not restrict", () => {
@@ -155,18 +155,18 @@ it("allows patients without a checked identity everything that the clinic does n
     enabled: "1",
     services: { payments: { online: { enabled: "1" }, link: { enabled: 0 } } },
   };
-  const { KIV, config } = configure({ externalUserCertification: certificationSettings });
-  const actions = ["online", "link", "other"].map((action) => config.isExternalUserAllowed(KIV, "payments", action));
-  expect(actions).toEqual([true, false, false]);
-  expect(configure().config.isExternalUserAllowed(KIV, "payments", "link")).toBe(true);
+  const { KIV, config } = createConfig({ externalUserCertification: certificationSettings });
+  const areAllowed = ["online", "link", "other"].map((action) => config.isExternalUserAllowed(KIV, "payments", action));
+  expect(areAllowed).toEqual([true, false, false]);
+  expect(createConfig().config.isExternalUserAllowed(KIV, "payments", "link")).toBe(true);
 });
 
 it("requests the device's position once per page load, even after a refusal", async () => {
   const getCurrentPosition = vi.fn((_: unknown, refuse: (reason: Error) => void) => refuse(new Error("denied")));
   vi.stubGlobal("navigator", { userAgent: "", geolocation: { getCurrentPosition } });
-  const firstGeolocator = configure().config.geolocatorFactory();
+  const firstGeolocator = createConfig().config.geolocatorFactory();
   await expect(firstGeolocator.loadCoordinates()).rejects.toThrow("denied");
-  const { KIV, config } = configure();
+  const { KIV, config } = createConfig();
   await expect(config.geolocatorFactory().loadPlaceData(KIV, "en")).rejects.toThrow("denied");
   expect(getCurrentPosition).toHaveBeenCalledTimes(1);
   vi.unstubAllGlobals();

@@ -91,7 +91,7 @@ test("a phone whose connection has returned during sleep is online again", async
 test("does not offer the check-in to a user who has signed in while the position was requested", async () => {
   const nearbyReservation = { resid: 3, latitude: 45, longitude: 9 };
   let sessionid = "s1";
-  const show = vi.fn();
+  const showDialog = vi.fn();
   const loadCurrentCoordinates = vi.fn(async () => ({ coords: { latitude: 45, longitude: 9 } }));
   const KIV = fakeKiv({
     isLoggedIn: () => true,
@@ -102,18 +102,18 @@ test("does not offer the check-in to a user who has signed in while the position
     config: { getInstanceConfig: () => 1, geolocatorFactory: () => ({ loadCurrentCoordinates }) },
     log: (failure: unknown) => expect(failure).toBeUndefined(),
   });
-  KIV.commands.setHandler("KIV:dialog:show", show);
-  const offerCheckin = async () => {
+  KIV.commands.setHandler("KIV:dialog:show", showDialog);
+  const offerCheckinAndCountDialogs = async () => {
     await createDeviceModule(KIV).initCheckinBanner();
     await vi.runAllTimersAsync();
-    return show.mock.calls.length;
+    return showDialog.mock.calls.length;
   };
-  expect(await offerCheckin()).toBe(1);
+  expect(await offerCheckinAndCountDialogs()).toBe(1);
   loadCurrentCoordinates.mockImplementation(async () => {
     sessionid = "s2";
     return { coords: { latitude: 45, longitude: 9 } };
   });
-  expect(await offerCheckin()).toBe(1);
+  expect(await offerCheckinAndCountDialogs()).toBe(1);
 });
 
 test("asks for a rating at the third view, again after 'later', and after 'never' only in a new version", async () => {
@@ -126,21 +126,21 @@ test("asks for a rating at the third view, again after 'later', and after 'never
     getCurrentRoute: () => "reservations/print/7",
   };
   let KIV = fakeKiv({ ...members, ...createStores() });
-  const viewAppointment = async (count: number) => {
+  const viewAndCountPrompts = async (count: number) => {
     for (let i = 0; i < count; i++) countViewAndAskForRating(KIV);
     await vi.runAllTimersAsync();
     return ask.mock.calls.length;
   };
-  expect(await viewAppointment(2)).toBe(0);
-  expect(await viewAppointment(1)).toBe(1);
-  expect(await viewAppointment(3)).toBe(2);
+  expect(await viewAndCountPrompts(2)).toBe(0);
+  expect(await viewAndCountPrompts(1)).toBe(1);
+  expect(await viewAndCountPrompts(3)).toBe(2);
   // Session storage is empty after a restart of the phone app.
   sessionStorage.clear();
   KIV = fakeKiv({ ...members, ...createStores() });
   await KIV.permanentLocalStorage.fetch();
-  expect(await viewAppointment(9)).toBe(2);
+  expect(await viewAndCountPrompts(9)).toBe(2);
   getPageGlobals().customerConfig = { appRating_iOS: "1", appRating_Android: "a", appVersion: "2.1" };
-  expect(await viewAppointment(3)).toBe(3);
+  expect(await viewAndCountPrompts(3)).toBe(3);
 });
 
 test("offers the check-in for the first appointment within 250 m", () => {

@@ -30,7 +30,7 @@ import { formatDateTimeFromPlatform } from "./platform-date-time.ts";
 const createClinicKiv = (settings: Record<string, unknown> = {}) =>
   fakeKiv({ config: { getInstanceConfig: (key: string) => settings[key] } });
 
-const seconds = (isoText: string) => Date.parse(isoText) / 1000;
+const toUnixSeconds = (isoText: string) => Date.parse(isoText) / 1000;
 
 afterEach(() => {
   vi.useRealTimers();
@@ -113,10 +113,10 @@ describe("calendar days across clock changes", () => {
   it.each([
     ["autumn", new Date(2024, 9, 27, 0, 0), new Date(2024, 9, 28, 0, 0)],
     ["spring", new Date(2024, 2, 31, 0, 0), new Date(2024, 3, 1, 0, 0)],
-  ])("%s: adds a day without changing the time", (_season, day, next) => {
-    expect(addDays(day, 1)).toEqual(next);
-    expect(removeDays(next, 1)).toEqual(day);
-    const [from, to] = [day, next].map((date) => dateObjToHumanDate(createClinicKiv(), date)) as [string, string];
+  ])("%s: adds a day without changing the time", (_season, day, nextDay) => {
+    expect(addDays(day, 1)).toEqual(nextDay);
+    expect(removeDays(nextDay, 1)).toEqual(day);
+    const [from, to] = [day, nextDay].map((date) => dateObjToHumanDate(createClinicKiv(), date)) as [string, string];
     expect(getHumanDateDaysDiff(createClinicKiv(), from, to)).toBe(1);
     expect(getHumanDateDaysDiff(createClinicKiv(), to, from)).toBe(1);
     expect(getHumanDateDaysDiff(createClinicKiv(), from, from)).toBe(0);
@@ -169,7 +169,7 @@ describe("the clinic's time zone", () => {
     ["an appointment that has begun", "Atlantic/Canary", "2024-07-01T09:10:00Z", "2024-07-01T10:00:00Z", 600],
   ])("%s", (_name, timeZone, now, clockTimestamp, expectedSeconds) => {
     vi.useFakeTimers({ now: new Date(now) });
-    expect(DateHelpers.getTimeZoneOffsetSeconds(createClinicKiv({ timeZone }), seconds(clockTimestamp))).toBe(
+    expect(DateHelpers.getTimeZoneOffsetSeconds(createClinicKiv({ timeZone }), toUnixSeconds(clockTimestamp))).toBe(
       expectedSeconds,
     );
   });
@@ -213,8 +213,8 @@ describe("the clinic's time zone", () => {
     ["Atlantic/Canary", "31/03/2024", "02:30", "2024-03-31T01:30:00Z"],
     ["Atlantic/Canary", "27/10/2024", "02:30", "2024-10-27T02:30:00Z"],
     ["America/Santiago", "08/09/2024", "09:00", "2024-09-08T12:00:00Z"],
-  ])("%s: %s %s", (zone, date, time, moment) => {
-    expect(DateHelpers.toInstanceTimeZoneDate(createClinicKiv(), date, time, zone)).toEqual(new Date(moment));
+  ])("%s: %s %s", (timeZone, date, time, moment) => {
+    expect(DateHelpers.toInstanceTimeZoneDate(createClinicKiv(), date, time, timeZone)).toEqual(new Date(moment));
   });
 
   it("returns an invalid date for an appointment without a date", () => {

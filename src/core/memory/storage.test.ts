@@ -3,9 +3,9 @@ import { StorageModel } from "./storage.ts";
 import { StorageAdaptor } from "./storage-adaptor.ts";
 import type { SharedValues, WindowValues } from "./stored-values.ts";
 
-const RESPONSE_CACHE = "KIV.responseCache";
+const RESPONSE_CACHE_KEY = "KIV.responseCache";
 const createStore = (type: "localStorage" | "sessionStorage", id: string) =>
-  new StorageModel<WindowValues & SharedValues>({ id, type, responseCacheKey: RESPONSE_CACHE });
+  new StorageModel<WindowValues & SharedValues>({ id, type, responseCacheKey: RESPONSE_CACHE_KEY });
 const readStored = (storage: Storage, key: string) => JSON.parse(storage.getItem(key) ?? "null");
 
 beforeEach(() => {
@@ -42,10 +42,10 @@ describe("a store", () => {
   });
 
   it("deletes the response cache when the browser's storage is full", () => {
-    localStorage.setItem(RESPONSE_CACHE, "large");
+    localStorage.setItem(RESPONSE_CACHE_KEY, "large");
     const originalSetItem = Storage.prototype.setItem;
     vi.spyOn(Storage.prototype, "setItem").mockImplementation(function (this: Storage, key, value) {
-      if (localStorage.getItem(RESPONSE_CACHE)) throw new DOMException("full", "QuotaExceededError");
+      if (localStorage.getItem(RESPONSE_CACHE_KEY)) throw new DOMException("full", "QuotaExceededError");
       originalSetItem.call(this, key, value);
     });
     createStore("localStorage", "a").set("lastPage", "home");

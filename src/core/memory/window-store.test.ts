@@ -6,7 +6,8 @@ const bookingValues = { anchorPage: "availabilities", anchorPageRoute: "summary/
 const windowOnlyValues = { GoogleMapAPISessionToken: "maps" };
 const createSection = (owner: string, values: object = {}) => ({ owner, values });
 /** A user who signs in gets an object for drafts at once. */
-const createSignedInSection = (owner: string, values: object = {}) => createSection(owner, { drafts: {}, ...values });
+const createSectionAfterSignIn = (owner: string, values: object = {}) =>
+  createSection(owner, { drafts: {}, ...values });
 type Case = [string, { here: object; awaited?: object }, string, boolean, object, object?];
 
 test.each<Case>([
@@ -22,7 +23,7 @@ test.each<Case>([
     { here: createSection("", bookingValues) },
     "7",
     false,
-    createSignedInSection("7", bookingValues),
+    createSectionAfterSignIn("7", bookingValues),
   ],
   [
     "a sign-out only keeps the window's own values",
@@ -54,21 +55,21 @@ test.each<Case>([
     },
     "7",
     false,
-    createSignedInSection("7", { ...bookingValues, lastPage: "search", ...windowOnlyValues }),
+    createSectionAfterSignIn("7", { ...bookingValues, lastPage: "search", ...windowOnlyValues }),
   ],
   [
     "another user does not get the values of an expired session",
     { here: createSection(""), awaited: createSection("7", bookingValues) },
     "8",
     false,
-    createSignedInSection("8"),
+    createSectionAfterSignIn("8"),
   ],
   [
     "a link's user leaves it waiting",
     { here: createSection(""), awaited: createSection("7", bookingValues) },
     "8",
     true,
-    createSignedInSection("8"),
+    createSectionAfterSignIn("8"),
     createSection("7", bookingValues),
   ],
   [
@@ -87,7 +88,7 @@ test.each<Case>([
     },
     "7",
     false,
-    createSignedInSection("7", { ...bookingValues, ...windowOnlyValues }),
+    createSectionAfterSignIn("7", { ...bookingValues, ...windowOnlyValues }),
   ],
 ])("%s", (_, previousSections, nextOwner, isSessionExpired, here, awaited) => {
   const { awaited: expiredValues, ...nextSections } = getSectionsForNextOwner(
@@ -98,23 +99,24 @@ test.each<Case>([
   expect(JSON.parse(JSON.stringify([nextSections, expiredValues ?? null]))).toEqual([{ here }, awaited ?? null]);
 });
 
-const answer = (own: object) => ({ service: { fields: own, isPrefilled: false, userChoice: own } });
-const waiting = {
+const createCriteria = (userChoice: object) => ({ service: { fields: userChoice, isPrefilled: false, userChoice } });
+const valuesOfExpiredSession = {
   ...bookingValues,
   outerReturnRoute: { page: "profile" },
   searchObjects: [{ activityid: "4" }],
-  draftCriteria: answer({ activityid: "4" }),
+  draftCriteria: createCriteria({ activityid: "4" }),
   visitTime: { id: "9" },
   summaryBookingData: "My allergy",
   changes: [{ subject: "visit:7001" }],
   drafts: { relative: { savedAt: 0, values: { fname: "Leo" } } },
 };
-const { searchObjects, draftCriteria, anchorPage, anchorPageRoute, outerReturnRoute, ...otherValues } = waiting;
+const { searchObjects, draftCriteria, anchorPage, anchorPageRoute, outerReturnRoute, ...otherValues } =
+  valuesOfExpiredSession;
 const appointmentsRoute = { anchorPage: "reservations", anchorPageRoute: null };
-const otherService = { draftCriteria: answer({ activityid: "5" }) };
+const otherService = { draftCriteria: createCriteria({ activityid: "5" }) };
 
 test.each([
-  ["only opened the search", { draftCriteria: answer({}), visitTime: undefined }, waiting],
+  ["only opened the search", { draftCriteria: createCriteria({}), visitTime: undefined }, valuesOfExpiredSession],
   [
     "opened the appointments",
     appointmentsRoute,
@@ -128,7 +130,7 @@ test.each([
   ],
 ])("a user who has %s after an expired session gets all other values back", (_, visitorValues, expected) => {
   const { here } = getSectionsForNextOwner(
-    { here: createSection("", visitorValues), awaited: createSection("7", waiting) } as never,
+    { here: createSection("", visitorValues), awaited: createSection("7", valuesOfExpiredSession) } as never,
     "7",
   );
   expect(JSON.parse(JSON.stringify(here?.values))).toEqual(expected);
@@ -139,13 +141,13 @@ test("memory-only values have the same owner, and are not written to browser sto
   const store = createTestWindowStore({}, "7");
   const healthRecordAwaitingCode = { userid: "7", route: "letter", state: null };
   store.memory.set({ healthRecordAwaitingCode });
-  const getRecord = () => store.memory.get("healthRecordAwaitingCode");
+  const getHealthRecord = () => store.memory.get("healthRecordAwaitingCode");
   store.switchOwner("", true);
-  expect(getRecord()).toBeUndefined();
+  expect(getHealthRecord()).toBeUndefined();
   expect(store.findUserSection("7")?.memory.get("healthRecordAwaitingCode")).toBe(healthRecordAwaitingCode);
   store.switchOwner("7");
-  expect(getRecord()).toBe(healthRecordAwaitingCode);
+  expect(getHealthRecord()).toBe(healthRecordAwaitingCode);
   expect(JSON.stringify({ ...sessionStorage })).not.toContain("letter");
   store.switchOwner("8");
-  expect(getRecord()).toBeUndefined();
+  expect(getHealthRecord()).toBeUndefined();
 });

@@ -21,7 +21,7 @@ class Areas extends BaseCollection<Area> {
   }
 }
 
-const areas = (...records: object[]) => {
+const createAreas = (...records: object[]) => {
   const list = new Areas();
   list.set({ result: "OK", return: { results: records } } as never, { parse: true });
   return list;
@@ -64,7 +64,7 @@ describe("a list", () => {
   });
 
   it.each(["ERROR", "EXCEPTION"])("is empty after a response with the result %s and no value", (result) => {
-    const list = areas({ areaid: 1 });
+    const list = createAreas({ areaid: 1 });
     const specializeParse = vi.spyOn(list, "specializeParse");
     list.set({ result, msg: "No" } as never, { parse: true });
     expect(list.length).toBe(0);
@@ -72,7 +72,7 @@ describe("a list", () => {
   });
 
   it("updates known records instead of adding them again", () => {
-    const list = areas({ areaid: 1, areaTitle: "A" });
+    const list = createAreas({ areaid: 1, areaTitle: "A" });
     const previousArea = list.at(0);
     list.set({ result: "OK", return: [{ areaid: 1, areaTitle: "B" }, { areaid: 2 }] } as never, { parse: true });
     expect(list.get(1)).toBe(previousArea);
@@ -80,13 +80,17 @@ describe("a list", () => {
   });
 
   it("orders by a field or a named strategy", () => {
-    const list = areas({ areaid: 1, areaTitle: "B", start: 3 }, { areaid: 2, areaTitle: "A" }, { areaid: 3, start: 9 });
+    const list = createAreas(
+      { areaid: 1, areaTitle: "B", start: 3 },
+      { areaid: 2, areaTitle: "A" },
+      { areaid: 3, start: 9 },
+    );
     expect(list.orderBy("areaTitle").pluck("id").slice(0, 2)).toEqual([2, 1]);
     expect(list.orderBy("when", "DESC").pluck("id")).toEqual([2, 3, 1]);
   });
 
   it("has at most one selected record", () => {
-    const list = areas({ areaid: 1 }, { areaid: 2 });
+    const list = createAreas({ areaid: 1 }, { areaid: 2 });
     const onSelected = vi.fn();
     list.on("selected", onSelected);
     list.get(1)?.select();

@@ -19,7 +19,7 @@ import { createResponseCheckMembers, HandledException } from "./response-check.t
 import { createTransport } from "./transport.ts";
 
 const confirm = vi.fn(async () => 1);
-const alerts = vi.fn();
+const showAlert = vi.fn();
 let sessionid: string | undefined;
 let userid: number | undefined;
 let isBackOfficeUser: boolean;
@@ -29,7 +29,7 @@ beforeEach(() => {
   sessionid = undefined;
   userid = undefined;
   isBackOfficeUser = false;
-  alerts.mockReset();
+  showAlert.mockReset();
   confirm.mockClear();
   responseCache.clear();
   window.KIV_globals = { dbName: "demo", hostname: "clinic.example" };
@@ -56,15 +56,15 @@ beforeEach(() => {
   });
   KIV.config = new ConfigModel(KIV, { lang: "en" });
   Object.assign(KIV, createResponseCheckMembers(KIV), createRequestMembers(KIV));
-  KIV.commands.setHandlers({ "KIV:alert": alerts, "KIV:alert:danger": alerts });
+  KIV.commands.setHandlers({ "KIV:alert": showAlert, "KIV:alert:danger": showAlert });
   Backbone.ajax = createTransport(KIV) as unknown as typeof Backbone.ajax;
 });
 
 const stubResponse = (body: unknown, status = 200) => {
   const text = typeof body === "string" ? body : JSON.stringify(body);
-  const fetched = vi.fn(async (_address: string, _init: RequestInit) => new Response(text, { status }));
-  vi.stubGlobal("fetch", fetched);
-  return fetched;
+  const fetchMock = vi.fn(async (_url: string, _init: RequestInit) => new Response(text, { status }));
+  vi.stubGlobal("fetch", fetchMock);
+  return fetchMock;
 };
 
 const stubUnreachablePlatform = () =>
@@ -75,7 +75,7 @@ const stubUnreachablePlatform = () =>
     }),
   );
 
-const setOnline = (online: boolean) => vi.spyOn(navigator, "onLine", "get").mockReturnValue(online);
+const setOnline = (isOnline: boolean) => vi.spyOn(navigator, "onLine", "get").mockReturnValue(isOnline);
 
 const setPhoneAppOffline = () => {
   vi.spyOn(KIV.config, "isMobileApp").mockReturnValue(true);
@@ -125,7 +125,7 @@ const noResponse = { resolved: expect.objectContaining({ result: "ERROR", except
 const noResult = { resolved: undefined };
 const rejected = { rejected: undefined };
 const handledException = { rejected: expect.any(HandledException) };
-const resolved = (answer: ResponseEnvelope | object) => ({ resolved: answer });
+const createResolved = (response: ResponseEnvelope | object) => ({ resolved: response });
 const bypassCheckOptions = { bypassCheckResponse: true };
 const handlesNoResponseOptions = { handlesNoResponse: true };
 const rejectOptions = { preventThrowException: true };
@@ -137,7 +137,7 @@ describe("results for the caller", () => {
     record: others,
     list: others,
   });
-  const createSameResults = (outcome: unknown) => createExpectedResults(outcome, outcome);
+  const createSameResults = (result: unknown) => createExpectedResults(result, result);
 
   const loseConnectionWhileSending = () => {
     const online = setOnline(true);
@@ -148,8 +148,8 @@ describe("results for the caller", () => {
   };
 
   const rows: [string, () => unknown, RequestOptions, Record<Caller, unknown>][] = [
-    ["an accepted request", () => stubResponse(ok), {}, createSameResults(resolved(ok))],
-    ["a refusal", () => stubResponse(refused), {}, createSameResults(resolved(refused))],
+    ["an accepted request", () => stubResponse(ok), {}, createSameResults(createResolved(ok))],
+    ["a refusal", () => stubResponse(refused), {}, createSameResults(createResolved(refused))],
     ["an exception", () => stubResponse(exception), {}, createSameResults(PENDING)],
     [
       "an exception with preventThrowException",
@@ -161,14 +161,14 @@ describe("results for the caller", () => {
       "an exception with bypassCheckResponse",
       () => stubResponse(exception),
       bypassCheckOptions,
-      { ...createSameResults(PENDING), ajaxRest: resolved(exception) },
+      { ...createSameResults(PENDING), ajaxRest: createResolved(exception) },
     ],
-    ["maintenance", () => stubResponse(maintenance), {}, createExpectedResults(noResult, resolved(maintenance))],
+    ["maintenance", () => stubResponse(maintenance), {}, createExpectedResults(noResult, createResolved(maintenance))],
     [
       "HTTP error with a refusal",
       () => stubResponse(refused, 400),
       {},
-      createExpectedResults({ rejected: refused }, resolved(refused)),
+      createExpectedResults({ rejected: refused }, createResolved(refused)),
     ],
     [
       "HTTP error with an exception",
@@ -186,7 +186,7 @@ describe("results for the caller", () => {
       "HTTP error with an exception and bypassCheckResponse",
       () => stubResponse(exception, 500),
       bypassCheckOptions,
-      createExpectedResults({ rejected: exception }, resolved(exception)),
+      createExpectedResults({ rejected: exception }, createResolved(exception)),
     ],
     ["no connection", stubUnreachablePlatform, {}, createExpectedResults(rejected, noResponse)],
     [
@@ -206,7 +206,7 @@ describe("results for the caller", () => {
       "an accepted empty response",
       () => stubResponse(""),
       { acceptsEmptyResponse: true },
-      createSameResults(resolved({})),
+      createSameResults(createResolved({})),
     ],
     [
       "HTTP error with an empty body",
@@ -239,16 +239,16 @@ describe("results for the caller", () => {
       "an exception in the background",
       () => stubResponse(exception),
       { background: true },
-      createSameResults(resolved(exception)),
+      createSameResults(createResolved(exception)),
     ],
   ];
-  const cases = rows.flatMap(([situation, arrange, options, outcomes]) =>
+  const cases = rows.flatMap(([situation, arrange, options, expectedResults]) =>
     (Object.keys(callers) as Caller[]).map((caller) => ({
       situation,
       caller,
       arrange,
       options,
-      expectedResult: outcomes[caller],
+      expectedResult: expectedResults[caller],
     })),
   );
 
@@ -280,7 +280,7 @@ describe("results for the caller", () => {
     arrange();
     await getResult(KIV.ajaxRest(restRequest));
     const alert = { type: "danger", msg, showReloadPage: true, untilOnline: msg === "Network Down" || undefined };
-    expect(alerts.mock.calls).toEqual([[alert]]);
+    expect(showAlert.mock.calls).toEqual([[alert]]);
   });
 
   it.each([
@@ -292,13 +292,13 @@ describe("results for the caller", () => {
     arrange();
     await getResult(KIV.ajaxRest({ ...restRequest, background: true }));
     await new Promise((resolve) => setTimeout(resolve));
-    expect([alerts.mock.calls, confirm.mock.calls]).toEqual([[], []]);
+    expect([showAlert.mock.calls, confirm.mock.calls]).toEqual([[], []]);
   });
 
   it("keeps the session after an exception in the background", async () => {
     stubResponse({ result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" });
     await getResult(KIV.ajax({ fetch_fn: "check_recache", background: true }));
-    expect([alerts.mock.calls, vi.mocked(KIV.resetSession).mock.calls]).toEqual([[], []]);
+    expect([showAlert.mock.calls, vi.mocked(KIV.resetSession).mock.calls]).toEqual([[], []]);
   });
 
   it("keeps the new session if a response reports the end of the previous one", async () => {
@@ -306,9 +306,9 @@ describe("results for the caller", () => {
     stubResponse({ result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" });
     for (const caller of Object.values(callers)) {
       sessionid = "old";
-      const outcome = getResult(caller({}));
+      const resultPromise = getResult(caller({}));
       sessionid = "new";
-      expect(await outcome).toBe(PENDING);
+      expect(await resultPromise).toBe(PENDING);
     }
     expect(KIV.resetSession).not.toHaveBeenCalled();
     await getResult(KIV.ajaxRest(restRequest));
@@ -331,7 +331,7 @@ describe("results for the caller", () => {
   it("shows the same message for a failure of the clinic's system if a page checks the response itself", () => {
     notifyResponseError(KIV, { result: "EXCEPTION", exception: "PROVIDER_EXCEPTION", msg: "Timeout" }, "danger");
     notifyResponseError(KIV, { result: "ERROR", exception: "VELQUIN_VALIDATION_ERROR", msg: "Too short" }, "danger");
-    expect(alerts.mock.calls.map(([alert]) => alert.msg)).toEqual(["Kiv not allowed", "Too short"]);
+    expect(showAlert.mock.calls.map(([alert]) => alert.msg)).toEqual(["Kiv not allowed", "Too short"]);
   });
 
   it("hides the loading mask after every response", async () => {
@@ -354,25 +354,25 @@ describe("a phone app that is offline", () => {
     ["search_user", { session: 0, dialogs: 1 }],
   ])("does not send %s", async (fetch_fn, expected) => {
     setPhoneAppOffline();
-    const fetched = stubResponse(ok);
+    const fetchMock = stubResponse(ok);
     await getResult(KIV.ajax({ fetch_fn }));
-    expect(fetched).not.toHaveBeenCalled();
+    expect(fetchMock).not.toHaveBeenCalled();
     expect(KIV.resetSession).toHaveBeenCalledTimes(expected.session);
     expect(confirm).toHaveBeenCalledTimes(expected.dialogs);
   });
 });
 
 describe("what is sent", () => {
-  const getSentRequest = (fetched: ReturnType<typeof stubResponse>) => {
-    const [url = "", init = {}] = fetched.mock.calls[0] ?? [];
+  const getSentRequest = (fetchMock: ReturnType<typeof stubResponse>) => {
+    const [url = "", init = {}] = fetchMock.mock.calls[0] ?? [];
     return { address: url, query: [...new URL(url).searchParams.entries()], init, headers: new Headers(init.headers) };
   };
 
   it("names the function first, then the defaults, then the data of a GET", async () => {
     sessionid = "s1";
-    const fetched = stubResponse(ok);
+    const fetchMock = stubResponse(ok);
     await KIV.ajax({ fetch_fn: "search_reviews_data", ajax: { data: { page: 2 } } });
-    const { address: url, query, init } = getSentRequest(fetched);
+    const { address: url, query, init } = getSentRequest(fetchMock);
     expect(url).toMatch(/^https:\/\/clinic\.example\/json\.php\?fn=search_reviews_data&dbName=demo&/);
     expect(query.map(([name]) => name)).toEqual(["fn", "dbName", "version", "lang", "sessionid", "client", "page"]);
     // After a reload only the cookie identifies the session.
@@ -381,16 +381,16 @@ describe("what is sent", () => {
 
   it("starts without a session id", async () => {
     sessionid = "s1";
-    const fetched = stubResponse(ok);
+    const fetchMock = stubResponse(ok);
     await KIV.ajax({ fetch_fn: "start_new_kiv" });
-    expect(getSentRequest(fetched).address).not.toContain("sessionid");
+    expect(getSentRequest(fetchMock).address).not.toContain("sessionid");
   });
 
   it("repeats the session and the sign-in token of a POST in the URL", async () => {
-    const fetched = stubResponse(ok);
+    const fetchMock = stubResponse(ok);
     const data = { sessionid: "s2", ots_token: "t&1", user: "Ana Ruiz" };
     await KIV.ajaxRest({ fetch_fn: "login", ajax: { options: { method: "POST" }, data } });
-    const { query, init, headers } = getSentRequest(fetched);
+    const { query, init, headers } = getSentRequest(fetchMock);
     expect(query.filter(([name]) => name in data)).toEqual([
       ["sessionid", "s2"],
       ["ots_token", "t&1"],
@@ -401,62 +401,62 @@ describe("what is sent", () => {
 
   it("sends a REST request with the bearer token unless disabled", async () => {
     sessionid = "s1";
-    const fetched = stubResponse(ok);
+    const fetchMock = stubResponse(ok);
     const request: RequestOptions = { ...restRequest, searchPath: "reservations", querystring: { userid: 7 } };
     await KIV.ajaxRest(request);
-    const { address: url, query, headers } = getSentRequest(fetched);
+    const { address: url, query, headers } = getSentRequest(fetchMock);
     expect(url).toMatch(/^https:\/\/clinic\.example\/api\/v3\/demo\/reservations\?userid=7&/);
     expect(query.map(([name]) => name)).toEqual(["userid", "version", "lang", "application", "client"]);
     expect(headers.get("Authorization")).toBe("Bearer s1");
     expect(request.querystring).toEqual({ userid: 7 });
 
-    fetched.mockClear();
+    fetchMock.mockClear();
     await KIV.ajaxRest(request, false);
-    expect(getSentRequest(fetched).headers.has("Authorization")).toBe(false);
+    expect(getSentRequest(fetchMock).headers.has("Authorization")).toBe(false);
   });
 
   it("sends JSON or uploaded form data when asked to", async () => {
-    const fetched = stubResponse(ok);
+    const fetchMock = stubResponse(ok);
     const options = { method: "PUT", contentType: "application/json" } as const;
     await KIV.ajaxRest({ searchPath: "users/1", ajax: { options, data: { a: [1] } } });
-    expect(getSentRequest(fetched).init.body).toBe('{"a":[1]}');
-    fetched.mockClear();
+    expect(getSentRequest(fetchMock).init.body).toBe('{"a":[1]}');
+    fetchMock.mockClear();
     const upload = new FormData();
     await KIV.ajaxRest({ searchPath: "users/1", ajax: { options: { method: "POST" }, data: upload } });
-    expect(getSentRequest(fetched).init.body).toBe(upload);
+    expect(getSentRequest(fetchMock).init.body).toBe(upload);
   });
 
   it("throws if a request has no function, path or method", () => {
-    const fetched = stubResponse(ok);
+    const fetchMock = stubResponse(ok);
     expect(() => KIV.ajaxRest({})).toThrow("You have to pass one parameter between searchPath and fetch_fn");
     const loading = { enabled: true };
     expect(() => KIV.ajaxRest({ searchPath: "users", loading })).toThrow('The "method" parameter is missing.');
     expect(KIV.TM.blockLoading).not.toHaveBeenCalled();
-    expect(fetched).not.toHaveBeenCalled();
+    expect(fetchMock).not.toHaveBeenCalled();
   });
 });
 
 describe("cached responses", () => {
-  const areas = (options: RequestOptions = {}) =>
+  const fetchAreas = (options: RequestOptions = {}) =>
     KIV.ajaxRest({ searchPath: "areas", ajax: { options: { method: "GET" } }, ...options });
 
   it("returns a cached list until it expires, is deleted or must be fetched again", async () => {
     vi.useFakeTimers({ toFake: ["Date"] });
-    const fetched = stubResponse(ok);
-    const firstResponse = await areas();
+    const fetchMock = stubResponse(ok);
+    const firstResponse = await fetchAreas();
     firstResponse.return = "changed by a page";
-    expect(await areas()).toEqual(ok);
-    expect(fetched).toHaveBeenCalledTimes(1);
-    await areas({ nocache: 1 });
-    expect(fetched).toHaveBeenCalledTimes(2);
+    expect(await fetchAreas()).toEqual(ok);
+    expect(fetchMock).toHaveBeenCalledTimes(1);
+    await fetchAreas({ nocache: 1 });
+    expect(fetchMock).toHaveBeenCalledTimes(2);
     vi.setSystemTime(Date.now() + 3_601_000);
-    await areas();
-    expect(fetched).toHaveBeenCalledTimes(3);
+    await fetchAreas();
+    expect(fetchMock).toHaveBeenCalledTimes(3);
     const [key = ""] = Object.keys(responseCache.entries);
     expect(key).toContain("/areas");
     responseCache.clearItem(key);
-    await areas();
-    expect(fetched).toHaveBeenCalledTimes(4);
+    await fetchAreas();
+    expect(fetchMock).toHaveBeenCalledTimes(4);
     vi.useRealTimers();
   });
 
@@ -464,34 +464,34 @@ describe("cached responses", () => {
     isBackOfficeUser = true;
     sessionid = "operator";
     stubResponse({ result: "OK", return: "with hidden entries" });
-    await areas();
+    await fetchAreas();
     isBackOfficeUser = false;
     sessionid = "patient";
     stubResponse({ result: "OK", return: "public" });
-    expect((await areas()).return).toBe("public");
+    expect((await fetchAreas()).return).toBe("public");
     isBackOfficeUser = true;
     sessionid = "operator";
-    expect((await areas()).return).toBe("with hidden entries");
+    expect((await fetchAreas()).return).toBe("with hidden entries");
   });
 
   it("caches no refusals and no personal requests", async () => {
     stubResponse(refused);
-    await areas();
+    await fetchAreas();
     stubResponse(ok);
-    expect(await areas()).toEqual(ok);
-    const stored = localStorage.getItem(responseCache.getLocalStorageKey());
-    await areas({ querystring: { user_idnumber: "RNLNNA80A41H501X", prescription_code: "1900A4000000001" } });
-    expect(localStorage.getItem(responseCache.getLocalStorageKey())).toBe(stored);
+    expect(await fetchAreas()).toEqual(ok);
+    const storedCache = localStorage.getItem(responseCache.getLocalStorageKey());
+    await fetchAreas({ querystring: { user_idnumber: "RNLNNA80A41H501X", prescription_code: "1900A4000000001" } });
+    expect(localStorage.getItem(responseCache.getLocalStorageKey())).toBe(storedCache);
   });
 
   it("ignores the responses of another build", async () => {
-    const fetched = stubResponse(ok);
-    await areas();
+    const fetchMock = stubResponse(ok);
+    await fetchAreas();
     const key = responseCache.getLocalStorageKey();
     const storedCache = JSON.parse(localStorage.getItem(key) ?? "");
     localStorage.setItem(key, JSON.stringify({ ...storedCache, build: "older.js" }));
-    await areas();
-    expect(fetched).toHaveBeenCalledTimes(2);
+    await fetchAreas();
+    expect(fetchMock).toHaveBeenCalledTimes(2);
   });
 });
 
@@ -513,20 +513,20 @@ describe("suggestions of patients", () => {
 });
 
 describe("a failure after the user has left the page", () => {
-  const refused = { result: "EXCEPTION", exception: "PROVIDER_EXCEPTION", msg: "No" };
+  const failedResponse = { result: "EXCEPTION", exception: "PROVIDER_EXCEPTION", msg: "No" };
 
   it.each([
     ["is not shown for the page's data", "GET", true, 0],
     ["is shown for a change", "POST", true, 1],
     ["is shown if the user is still on the page", "GET", false, 1],
   ] as const)("%s", async (_, method, leavesPage, alertCount) => {
-    for (const stubFailure of [() => stubResponse(refused), stubUnreachablePlatform]) {
-      alerts.mockClear();
+    for (const stubFailure of [() => stubResponse(failedResponse), stubUnreachablePlatform]) {
+      showAlert.mockClear();
       stubFailure();
       KIV.ajaxRest({ searchPath: "reservations", ajax: { options: { method } } });
       if (leavesPage) markPageAsLeft();
       await new Promise((resolve) => setTimeout(resolve, 10));
-      expect(alerts).toHaveBeenCalledTimes(alertCount);
+      expect(showAlert).toHaveBeenCalledTimes(alertCount);
     }
   });
 });
@@ -534,9 +534,9 @@ describe("a failure after the user has left the page", () => {
 describe("a late response after another user has signed in", () => {
   it.each([
     ["is discarded for a change", "POST", 8, PENDING],
-    ["is returned for a GET request", "GET", 8, resolved(ok)],
-    ["is returned if the same user has signed in again", "POST", 7, resolved(ok)],
-    ["is returned for a change after a sign-out", "POST", undefined, resolved(ok)],
+    ["is returned for a GET request", "GET", 8, createResolved(ok)],
+    ["is returned if the same user has signed in again", "POST", 7, createResolved(ok)],
+    ["is returned for a change after a sign-out", "POST", undefined, createResolved(ok)],
   ] as const)("%s", async (_, method, nextUserid, expected) => {
     stubResponse(ok);
     userid = 7;

@@ -9,21 +9,21 @@ import { createResponseCheckMembers, HandledException } from "./response-check.t
 
 let KIV: Kiv;
 let device: "apple" | "android" | "other";
-const steps: unknown[][] = [];
-const step =
+const calls: unknown[][] = [];
+const recordCall =
   (name: string) =>
   (...args: unknown[]) =>
-    void steps.push([name, ...args]);
+    void calls.push([name, ...args]);
 
 beforeEach(() => {
-  steps.length = 0;
+  calls.length = 0;
   device = "other";
   location.hash = "";
   KIV = fakeKiv({
     environment: "production",
     constants,
     config: { isAppleDevice: () => device === "apple", isAndroidDevice: () => device === "android" },
-    TM: { updateVisibility: vi.fn(), unblockLoading: step("unblock") },
+    TM: { updateVisibility: vi.fn(), unblockLoading: recordCall("unblock") },
     Common: { Views: { view_functions: { loadingAppDialog: (record: unknown) => record } } },
     mainRegion: { currentView: new View() },
     localStorage: createTestWindowStore(),
@@ -32,26 +32,26 @@ beforeEach(() => {
     isOneTimeUser: () => false,
     getCurrentPage: () => "reservations",
     getCurrentRoute: () => "reservations/print/5",
-    resetSession: step("resetSession"),
+    resetSession: recordCall("resetSession"),
     getLoginData: () => undefined,
-    changePage: step("changePage"),
+    changePage: recordCall("changePage"),
   });
-  KIV.commands.setHandlers({ "KIV:alert": step("alert"), "KIV:dialog:show": step("dialog") });
+  KIV.commands.setHandlers({ "KIV:alert": recordCall("alert"), "KIV:dialog:show": recordCall("dialog") });
   Object.assign(KIV, createResponseCheckMembers(KIV));
 });
 
 /** Returns the steps that the check has taken, and its result or error. */
 function check(response: ResponseEnvelope) {
   try {
-    return { returned: KIV.checkAjaxResponse(response), steps };
+    return { returned: KIV.checkAjaxResponse(response), calls };
   } catch (error) {
     if (!(error instanceof HandledException)) throw error;
-    return { thrown: error.response.data, steps };
+    return { thrown: error.response.data, calls };
   }
 }
 
-const unblockStep = [["unblock", false]];
-const signInSteps = [
+const unblockCalls = [["unblock", false]];
+const signInCalls = [
   ["resetSession", { isExpired: true }],
   [
     "changePage",
@@ -60,22 +60,22 @@ const signInSteps = [
     { alert: { type: "info", msg: "Kiv Absolute Timeout Expired", translationKey: "Kiv Absolute Timeout Expired" } },
   ],
 ];
-const danger = (fields: object) => [["alert", { type: "danger", ...fields }]];
+const createDangerAlertCalls = (fields: object) => [["alert", { type: "danger", ...fields }]];
 
 it.each<[ResponseEnvelope, unknown[][]]>([
-  [{ result: "EXCEPTION", exception: "VELQUIN_EMPTY_RESPONSE" }, danger({ msg: undefined })],
-  [{ result: "EXCEPTION", exception: "VELQUIN_LOGIN_FIRST", msg: "Sign in" }, signInSteps],
-  [{ result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN" }, signInSteps],
-  [{ result: "ERROR", exception: "HTTP_METHOD_NOT_IMPLEMENTED" }, signInSteps],
+  [{ result: "EXCEPTION", exception: "VELQUIN_EMPTY_RESPONSE" }, createDangerAlertCalls({ msg: undefined })],
+  [{ result: "EXCEPTION", exception: "VELQUIN_LOGIN_FIRST", msg: "Sign in" }, signInCalls],
+  [{ result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN" }, signInCalls],
+  [{ result: "ERROR", exception: "HTTP_METHOD_NOT_IMPLEMENTED" }, signInCalls],
   [
     { result: "EXCEPTION", exception: "INTEGRATION_TIMEOUT", msg: "socket 4" },
-    danger({ msg: "Kiv not allowed", showChangeSearch: true }),
+    createDangerAlertCalls({ msg: "Kiv not allowed", showChangeSearch: true }),
   ],
-  [{ result: "EXCEPTION", exception: "ANY_OTHER", msg: "Closed" }, danger({ msg: "Closed" })],
+  [{ result: "EXCEPTION", exception: "ANY_OTHER", msg: "Closed" }, createDangerAlertCalls({ msg: "Closed" })],
 ])("handles %o and throws a HandledException", (response, expected) => {
   expect(check(response)).toEqual({
     thrown: `${response.exception}: ${response.msg ?? ""}`,
-    steps: [...expected, ...unblockStep],
+    calls: [...expected, ...unblockCalls],
   });
 });
 
@@ -94,7 +94,7 @@ it("shows a visitor no alert, because the sign-in page has its own explanation",
   KIV.getSessionid = () => undefined;
   check({ result: "EXCEPTION", exception: "VELQUIN_LOGIN_FIRST" });
   const anchor = { page: "reservations", route: "reservations/print/5" };
-  expect(steps[0]).toEqual(["changePage", "login", null, { anchor }]);
+  expect(calls[0]).toEqual(["changePage", "login", null, { anchor }]);
 });
 
 it.each<ResponseEnvelope>([
@@ -102,7 +102,7 @@ it.each<ResponseEnvelope>([
   { result: "ERROR", exception: "VELQUIN_LOGIN_FIRST" },
   {},
 ])("returns %o unchanged", (response) => {
-  expect(check(response)).toEqual({ returned: response, steps: [] });
+  expect(check(response)).toEqual({ returned: response, calls: [] });
 });
 
 it("shows developers the code and the message", () => {
@@ -110,11 +110,11 @@ it("shows developers the code and the message", () => {
   vi.spyOn(console, "log").mockReturnValue();
   vi.spyOn(console, "trace").mockReturnValue();
   check({ result: "EXCEPTION", exception: "INTEGRATION_TIMEOUT", msg: "socket 4" });
-  expect(steps[0]).toEqual(["alert", { type: "danger", msg: "INTEGRATION_TIMEOUT: socket 4", showChangeSearch: true }]);
+  expect(calls[0]).toEqual(["alert", { type: "danger", msg: "INTEGRATION_TIMEOUT: socket 4", showChangeSearch: true }]);
 });
 
 it("opens the maintenance page and throws no error", () => {
-  expect(check({ result: "EXCEPTION", exception: "VELQUIN_SERVICE_NOT_ALLOWED" })).toEqual({ steps: [] });
+  expect(check({ result: "EXCEPTION", exception: "VELQUIN_SERVICE_NOT_ALLOWED" })).toEqual({ calls: [] });
   expect([location.hash, KIV.isMaintenanceMode]).toEqual(["#maintenance", true]);
 });
 
@@ -126,5 +126,5 @@ it.each([
 ] as const)("offers the update on %s devices (link %j)", (platform, appleAppLink, link) => {
   device = platform;
   check({ result: "EXCEPTION", exception: "VELQUIN_MOBILE_APP_NOT_UPDATED", msg: "Too old", appleAppLink });
-  expect(steps[0]).toEqual(["dialog", { link, msg: "Too old", btn_msg: "Mobile App Do Upgrade", external: true }]);
+  expect(calls[0]).toEqual(["dialog", { link, msg: "Too old", btn_msg: "Mobile App Do Upgrade", external: true }]);
 });
