@@ -74,7 +74,6 @@ function createApp({ settings = {}, hiddenMenuKeys = [], user, sharedValues }: A
   return { KIV, followRedirects };
 }
 
-/** Returns all subsets of a list. */
 const getSubsets = <Item>(items: Item[]): Item[][] =>
   Array.from({ length: 2 ** items.length }, (_, bits) => items.filter((_item, position) => bits & (1 << position)));
 
@@ -142,7 +141,7 @@ describe("route guard", () => {
     ["has a confirmed contact", { validation_required: 1 }, { is_admin: 0, validated: 5 }, false],
     ["must renew a password", {}, { is_admin: 0, pwd_expired: 1 }, true],
     ["must enter a phone number as staff", { backofficeUsersVcodeEnabled: 1 }, { is_admin: 4, validated: 5 }, true],
-  ])("isNavigationBlocked is true if every page redirects: a user who %s", (_case, settings, user, isBlocked) => {
+  ])("isNavigationBlocked is $3 for a user who %s", (_case, settings, user, isBlocked) => {
     const { KIV, followRedirects } = createApp({ settings, user });
     expect([KIV.isNavigationBlocked(), followRedirects("reservations") !== "reservations"]).toEqual([
       isBlocked,
@@ -150,7 +149,7 @@ describe("route guard", () => {
     ]);
   });
 
-  test("a deep link redirects once, and not from its own page", () => {
+  test("a link into the app redirects only once, and not if its page is already opening", () => {
     const { KIV, followRedirects } = createApp({});
     KIV.queryStringSchemaUrl = { doChangePageForSchemaUrl: true, forcePage: "reservations", forceRoute: "print/5" };
     expect(followRedirects("search")).toBe("reservations/print/5");
@@ -169,7 +168,7 @@ describe("route guard", () => {
     [["profile"], "profile", "profile", "search"],
     [["profile"], "profile", "profile/advanced_options", "profile/advanced_options"],
     [["profile"], "profile", "profile/family/12", "profile/family/12"],
-  ])("without %s in the menu, %s %s leads to %s", (hiddenMenuKeys, page, route, expected) => {
+  ])("without %s in the menu, the page %s with the route %s leads to %s", (hiddenMenuKeys, page, route, expected) => {
     expect(createApp({ hiddenMenuKeys }).followRedirects(page, route)).toBe(expected);
   });
 
@@ -180,11 +179,11 @@ describe("route guard", () => {
     ["login/forgot", "login/forgot"],
     ["profile/register", "profile/register"],
     ["profile/register/more", "login"],
-  ])("if the clinic requires the sign-in, a visitor to %s is redirected to %s", (route, expected) => {
+  ])("if the clinic requires the sign-in, a visitor who opens %s sees %s", (route, expected) => {
     expect(createApp({ settings: { loginFirst: 1 } }).followRedirects(route.split("/")[0] ?? "", route)).toBe(expected);
   });
 
-  test("the first active page is the first in the menu, or the 404 page", () => {
+  test("the first active page is the first that the menu shows, or the 404 page", () => {
     expect(createApp({ hiddenMenuKeys: ["search", "myReservations"] }).KIV.getFirstActivePage()).toEqual({
       page: "reservations",
       route: "reservations/cancel",
@@ -200,51 +199,81 @@ describe("profile gaps", () => {
   const address = { address: "Via Roma", city: "Roma", country: "IT", province: "RM" };
 
   test.each<[string, Record<string, unknown>, Record<string, unknown>, boolean, object]>([
-    ["a missing e-mail", createPolicy("kivEmail", "kivName"), { fname: "Ana" }, true, { fields: ["kivEmail"] }],
-    ["zero is a value", createPolicy("kivEmail"), { email: 0 }, true, { fields: [] }],
-    ["a policy of its own", { userInfoPolicyKivEmail: 2 }, {}, true, { fields: ["kivEmail"] }],
-    ["the first policy that is set counts", { userInfoPolicy: { kivEmail: 1 }, kivEmail: 2 }, {}, true, { fields: [] }],
-    ["a second surname under either name", createPolicy("kivLastName2"), { lname_2: "Sanz" }, true, { fields: [] }],
     [
-      "an unknown document type",
+      "contain a missing email address",
+      createPolicy("kivEmail", "kivName"),
+      { fname: "Ana" },
+      true,
+      { fields: ["kivEmail"] },
+    ],
+    ["do not contain a field with the value 0", createPolicy("kivEmail"), { email: 0 }, true, { fields: [] }],
+    [
+      "contain a field that its own setting requires",
+      { userInfoPolicyKivEmail: 2 },
+      {},
+      true,
+      { fields: ["kivEmail"] },
+    ],
+    [
+      "do not contain a field that `userInfoPolicy` makes optional, although its own setting requires it",
+      { userInfoPolicy: { kivEmail: 1 }, kivEmail: 2 },
+      {},
+      true,
+      { fields: [] },
+    ],
+    [
+      "do not contain a second surname that is stored as `lname_2`",
+      createPolicy("kivLastName2"),
+      { lname_2: "Sanz" },
+      true,
+      { fields: [] },
+    ],
+    [
+      "contain a document without a known type",
       { ...createPolicy("kivIdnumber"), idtypes: { 1: "Tax code" } },
       { idnumber: "1" },
       true,
       { fields: ["kivIdnumber"] },
     ],
     [
-      "a document where the clinic knows none",
+      "do not contain a document if the clinic has no document types",
       { ...createPolicy("kivIdnumber"), idtypes: null },
       {},
       true,
       { fields: [] },
     ],
-    ["a family member's document", createPolicy("kivIdnumber"), {}, false, { fields: [] }],
-    ["an address", createPolicy("kivAddress"), address, true, { fields: [] }],
+    ["do not contain a family member's document", createPolicy("kivIdnumber"), {}, false, { fields: [] }],
+    ["do not contain a complete address", createPolicy("kivAddress"), address, true, { fields: [] }],
     [
-      "an address without province",
+      "contain an address without a province",
       createPolicy("kivAddress"),
       { ...address, province: "" },
       true,
       { fields: ["kivAddress"] },
     ],
     [
-      "a postal code of another country, where the address is",
+      "do not contain an address abroad with a postal code of that country",
       { ...createPolicy("kivAddress"), kivValidateZipCode: 1, defaultPrefix: "+39" },
       { ...address, cp: "6900", city: "Lugano", country: "Svizzera" },
       true,
       { fields: [] },
     ],
     [
-      "a postal code of another country",
+      "contain an address with a malformed postal code",
       { ...createPolicy("kivAddress"), kivValidateZipCode: 1, defaultPrefix: "+39" },
       { ...address, cp: "1-2" },
       true,
       { fields: ["kivAddress"], postalCode: "malformed" },
     ],
-    ["an unanswered consent", { kivPrivacySurvey: 1 }, { privacy_review: "2" }, true, { fields: ["kivPrivacySurvey"] }],
     [
-      "the clinic's own field",
+      "contain an unanswered consent",
+      { kivPrivacySurvey: 1 },
+      { privacy_review: "2" },
+      true,
+      { fields: ["kivPrivacySurvey"] },
+    ],
+    [
+      "contain a required custom field of the clinic",
       { customsLoginConfigurations: { custom_1: { policy: 2, enabled: 1 }, custom_2: { policy: 2, enabled: 0 } } },
       {},
       true,

@@ -13,11 +13,11 @@ const createRules = (link: SessionLink, anchorPage = "") =>
 
 const bookingLink: SessionLink = { kind: "from_kez111", route: "reservations" };
 const appointmentLink: SessionLink = { kind: "from_payment", route: "payment/pay/12%40verona/userid/7" };
-/** Somebody has changed the route in the link's URL. */
+/** A link whose route somebody has changed in the URL. */
 const forgedLink: SessionLink = { kind: "from_payment", route: "reservations" };
 const documentLink: SessionLink = { kind: "from_payment", route: "payment/document/12/userid/7" };
 
-test.each<[string, SessionLink, open: string[], closed: string[]]>([
+test.each<[string, SessionLink, allowedRoutes: string[], forbiddenRoutes: string[]]>([
   [
     "a booking",
     bookingLink,
@@ -25,7 +25,7 @@ test.each<[string, SessionLink, open: string[], closed: string[]]>([
     ["dossier", "downloads", "notifications", "home", "profile/password", "profile/family/new", "payment/document/5"],
   ],
   [
-    "the payment of a visit",
+    "the payment of an appointment",
     appointmentLink,
     ["payment/pay/12@verona", "reservations/userid/7/print/12@verona/force/true", "contactus/support"],
     ["reservations", "reservations/print/123", "payment/pay/1", "payment/document/12@verona", "search", "dossier"],
@@ -51,7 +51,7 @@ test.each(["family/new", "payment_method"])("a link opens profile/%s only during
   );
 });
 
-test("a payment link returns to its appointment or payment", () => {
+test("the home route of a payment link is its appointment or payment, and other links have none", () => {
   expect(
     [appointmentLink, documentLink, bookingLink, forgedLink].map((link) => createRules(link).getHomeRoute()?.route),
   ).toEqual(["reservations/userid/7/print/12%40verona", "payment/document/12/userid/7", undefined, undefined]);

@@ -25,8 +25,8 @@ test("removes double slashes from a route, but not from a URL in it", () => {
 test.each([
   ["a patient's health record", 0, "dossier", "dossier episodes"],
   ["the search instead of a health record for an operator", "4", "dossier", "search"],
-  ["the sign-in page without any place to return to", 0, undefined, "login"],
-])("the return route leads to %s", (_case, is_admin, anchorPage, expected) => {
+  ["the sign-in page if no return route is saved", 0, undefined, "login"],
+])("goToAnchorPage opens %s", (_case, is_admin, anchorPage, expected) => {
   const { KIV, signIn, place } = fakeKivWithSession();
   signIn({ is_admin });
   KIV.setLastPage("login", "login");
@@ -50,9 +50,9 @@ test("after a session has expired on a detour, the user returns to the detour an
 });
 
 test.each([
-  ["a detour to the profile and a return to the booking", ["profile", "availabilities"], true],
-  ["leaving the booking for the appointments", ["profile", "reservations"], false],
-])("after %s, the return route to the booking is kept: %s", (_case, pages, hasReturnRoute) => {
+  ["a detour to the profile keeps", ["profile", "availabilities"], true],
+  ["opening the appointments deletes", ["profile", "reservations"], false],
+])("%s the return route to the booking", (_case, pages, hasReturnRoute) => {
   const { KIV, signIn } = fakeKivWithSession();
   signIn();
   KIV.localStorage.set({ anchorPage: "availabilities", anchorPageRoute: "query/a/summary/9" });
@@ -65,11 +65,14 @@ test.each([
   [0, "en", undefined],
   [undefined, "it", undefined],
   [1, "it", undefined],
-])("with disableKivLanguageChoice %s and the language %s the app switches to %s", (setting, language, expected) => {
-  const { KIV, signIn } = fakeKivWithSession({ settings: { disableKivLanguageChoice: setting } });
-  signIn({ language });
-  expect(KIV.checkUserLanguage()).toBe(expected);
-});
+])(
+  "with disableKivLanguageChoice %s and the user's language %s, the language to switch to is %s",
+  (setting, language, expected) => {
+    const { KIV, signIn } = fakeKivWithSession({ settings: { disableKivLanguageChoice: setting } });
+    signIn({ language });
+    expect(KIV.checkUserLanguage()).toBe(expected);
+  },
+);
 
 test("adds the session to a URL only if there is no cookie for it", () => {
   const { KIV, signIn } = fakeKivWithSession();
@@ -83,7 +86,7 @@ test("adds the session to a URL only if there is no cookie for it", () => {
   expect(getQuery(false, { sessionid: "s2" })).toBe("sessionid=s2#search");
 });
 
-test("a frame keeps its https URL, and its close link removes it", () => {
+test("a frame shows an https URL, and its close link removes the frame", () => {
   const { KIV } = fakeKivWithSession();
   document.body.innerHTML = "<div id='place'></div>";
   const closeFunc = vi.fn();

@@ -22,7 +22,10 @@ const initialUrl = window.location.href;
 let shownRoutes: string[] = [];
 const pages: Record<string, { load: PageImport }> = {};
 
-/** Creates a page with the routes "<name>", "<name>/x" and "<name>/y/…" that records what it shows. */
+/**
+ * Creates the import function of a page with the routes "<name>", "<name>/x" and "<name>/y/…". The page adds each route
+ * that it shows to `shownRoutes`.
+ */
 const createPageImport = (name: string) => async () => ({
   register: (KIV: Kiv) => {
     const show = (text: string) => () =>
@@ -184,7 +187,7 @@ describe("at the start", () => {
     expect(shownRoutes).toEqual(["login/x"]);
   });
 
-  test("the router starts with a page change from before its start", async () => {
+  test("the router opens the page that was requested before its start", async () => {
     const KIV = createApp();
     KIV.changePage("login", "x");
     await vi.waitFor(() => expect(window.location.hash).toBe("#login/x"));
@@ -311,8 +314,11 @@ describe("changing the page", () => {
 
   test("saves the previous page and shows the alert on the new page", async () => {
     const KIV = await startApp();
+    const showAlert = vi.fn();
+    KIV.commands.setHandler("KIV:alert", showAlert);
     KIV.changePage("login", "x", "search", "x", { type: "info", msg: "Hello" });
     await waitForRoute("login/x");
+    expect(showAlert.mock.calls).toEqual([[{ type: "info", msg: "Hello" }]]);
     expect(KIV.localStorage.attributes).toMatchObject({
       lastPage: "search",
       lastPageRoute: "search",
@@ -358,7 +364,7 @@ describe("changing the page", () => {
     expect(getProblemTitle()).toBe("Page Failed Title");
     clickButton("Retry");
     await vi.waitFor(() => expect(shownRoutes).toEqual(["search", "search"]));
-    // The page's own menu entry opens it again too.
+    // The page's menu entry also opens it again, although its route is still the current one.
     KIV.mainRegion.reset();
     KIV.changePage("search");
     await vi.waitFor(() => expect(shownRoutes).toEqual(["search", "search", "search"]));
@@ -381,7 +387,7 @@ describe("changing the page", () => {
     const KIV = await startApp();
     await KIV.pageLoader(KIV, "login");
     KIV.changePage("login", "x");
-    // The page opens after 1 ms, before the browser's event.
+    // This page would open after 1 ms, before the browser reports the clicked link.
     const events = delayEvent("hashchange");
     window.location.hash = "login/y/5";
     KIV.navigate("search/x", { replace: true });
@@ -436,7 +442,7 @@ describe("changing the page", () => {
     expect(window.history.length).toBe(initialHistoryLength + 2);
   });
 
-  test("the sign-in does not return to its own steps", async () => {
+  test("the steps of the sign-in do not replace the saved last page", async () => {
     const KIV = await startApp();
     KIV.changePage("login");
     await waitForRoute("login");
@@ -519,7 +525,7 @@ describe("changing the page", () => {
       "https://clinic.example/kiv/index.php?dbName=other#search",
     ],
     [
-      "the clinic's own sign-in page",
+      "the sign-in opens the clinic's own sign-in page",
       { settings: { kivLoginLandingPage: "https://sso.example/" } },
       ["login"],
       "https://sso.example/",
@@ -541,7 +547,7 @@ describe("changing the page", () => {
     expect(JSON.stringify({ ...sessionStorage })).toContain("It hurts");
   });
 
-  test("an alert for the time after a restart is not shown before it", async () => {
+  test("while the app restarts, a new alert is saved instead of shown", async () => {
     const KIV = await startApp();
     const onPageOpening = vi.fn();
     KIV.on("page:opening", onPageOpening);
@@ -553,7 +559,7 @@ describe("changing the page", () => {
     expect(KIV.localStorage.get("alert")).toEqual(alert);
   });
 
-  test("a page that opens in another browser leaves this one usable", async () => {
+  test("after a page was opened in another browser, the app hides its loading mask", async () => {
     const openInSystem = vi.fn();
     const KIV = await startApp({ members: { bridge: { openInSystem } } });
     KIV.changePage("login", "x", null, null, null, null, { a: "50%" }, null, true);
@@ -571,7 +577,7 @@ describe("changing the page", () => {
   });
 });
 
-test("runs the router's guard after the route guard, and starts each page once", () => {
+test("runs an action only if the router's guard allows it, and starts each page once", () => {
   const KIV = createApp();
   const events: string[] = [];
   KIV.on("subapp:start", (name) => events.push(`start ${name}`)).on("subapp:stop", (name) =>

@@ -31,7 +31,7 @@ test("the problem page shows the request's error, whether it comes before or aft
   expect([getProblemText(), clearAlert.mock.calls.length]).toEqual(["It's late", 1]);
   expect(showErrorOnProblemPage(KIV, { ...alert, msg: "Closed" })).toBe(true);
   expect(getProblemText()).toBe("Closed");
-  // The code that has sent the request shows the problem page again.
+  // After an error the code that has sent the request shows the problem page again, which must keep the text.
   showProblemPage();
   expect(getProblemText()).toBe("Closed");
   await new Promise((resolve) => setTimeout(resolve));
@@ -50,10 +50,10 @@ test.each<[string, AlertOptions]>([
   ["has a link", { ...alert, msg: "<a href='#x'>Call</a>" }],
   ["is about another page", { ...alert, isFromPreviousPage: true }],
   ["is a success", { ...alert, type: "success" }],
-  ["stood there before", alert],
+  ["was shown before the page failed", alert],
 ])("does not show an alert on the problem page if it %s", async (situation, alertOptions) => {
   showErrorOnProblemPage(KIV, alertOptions);
-  if (situation === "stood there before") await new Promise((resolve) => setTimeout(resolve));
+  if (situation === "was shown before the page failed") await new Promise((resolve) => setTimeout(resolve));
   showProblemPage();
   expect([getProblemText(), clearAlert.mock.calls.length]).toEqual(["Page Failed Text", 0]);
 });

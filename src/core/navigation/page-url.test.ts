@@ -23,19 +23,19 @@ test("going back in the history restores the link parameters of that entry", asy
   removeLinkParameters(KIV, ["activityid"]);
   window.history.pushState(null, "", "");
   removeLinkParameters(KIV, ["activityid", "areaid"]);
-  // Parameters of a website request do not return after an appointment was booked for it.
+  // Going back does not restore the parameters of a website request for which an appointment was booked.
   removeWebsiteRequestParameters(KIV);
   expect(window.location.search).toBe("?lang=it");
 
   await goInHistory(-1, { areaid: "2", lang: "it" });
-  // A parameter with a replaced value keeps that value.
+  // Going back does not restore the old value of a parameter that was replaced.
   overrideParameter(KIV, "areaid", "22");
   await goInHistory(-1, { ...link, areaid: "22" });
   await goInHistory(2, { lang: "it" });
   expect(onHashChange).toHaveBeenCalledTimes(3);
 });
 
-test("at a kiosk ended link parameters stay removed after a reload, and return for the next visitor", () => {
+test("at a kiosk removed link parameters stay removed after a reload, and are restored for the next visitor", () => {
   const link = { resourceid: "1", activityid: "2", kiosk: "7" };
   const localStorage = createTestWindowStore();
   const createKioskKiv = () => fakeKiv({ querystring: { ...link }, isKioskKiv: () => true, localStorage });
