@@ -11,7 +11,7 @@ const setVisibility = (visibilityState: DocumentVisibilityState) => {
 };
 const advanceSeconds = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
 
-/** Each letter in `results` is the result of one refresh: "y" has succeeded. */
+/** Each letter in `results` is the result of one refresh: "y" for success, "n" for failure. The last one repeats. */
 function showPage(results = "y") {
   const remainingResults = [...results];
   const refresh = vi.fn<RefreshFunction>(
@@ -55,14 +55,14 @@ it("refreshes the page when the user returns, but only once for quick changes be
   expect([refresh, partRefresh, onSeen].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 1]);
   for (const seconds of [1, 2, 1]) await leaveAndReturn(seconds);
   expect([refresh, partRefresh, onSeen].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 4]);
-  // A later refresh also fetches what has changed in between.
+  // Data may have changed since, so the page is refreshed again ten seconds after the previous refresh.
   await advanceSeconds(10);
   expect(refresh).toHaveBeenCalledTimes(2);
   await advanceSeconds(600);
   expect(refresh).toHaveBeenCalledTimes(2);
 });
 
-it("retries until a refresh succeeds, at once when the network is back, but not while the window is hidden or after the page has gone", async () => {
+it("retries until a refresh succeeds, at once when the network is back, but not while the window is hidden or after a page change", async () => {
   const { KIV, page, refresh, leaveAndReturn } = showPage("nnny");
   const partRefresh = vi.fn<RefreshFunction>(async () => true);
   KIV.partRefreshes.add(partRefresh);

@@ -62,15 +62,15 @@ describe("change tracker", () => {
   }
 
   it.each<[string, string[] | undefined, ChangeState, AlertOptions["type"]]>([
-    ["which the platform has made", ["A"], "made", "success"],
-    ["which the platform does not have", [], "notMade", "warning"],
-    ["while the platform cannot be reached", undefined, "unknown", "warning"],
-  ])("checks a change without a response, %s", async (_, records, state, type) => {
+    ["success if the platform has made the change", ["A"], "made", "success"],
+    ["a warning if the platform has not made the change", [], "notMade", "warning"],
+    ["a warning if the platform cannot be reached", undefined, "unknown", "warning"],
+  ])("checks a change without a response, and reports %s", async (_, records, state, type) => {
     platformRecords = records;
     send.mockResolvedValueOnce(NO_RESPONSE_ENVELOPE);
-    const sending = submit();
+    const resultPromise = submit();
     await vi.advanceTimersByTimeAsync(3000);
-    expect([(await sending).state, shownAlerts.map((alert) => alert?.type)]).toEqual([state, [type]]);
+    expect([(await resultPromise).state, shownAlerts.map((alert) => alert?.type)]).toEqual([state, [type]]);
     expect(pendingChanges.get("note:1")?.state).toBe(state === "unknown" ? "unknown" : undefined);
   });
 
@@ -79,8 +79,8 @@ describe("change tracker", () => {
     ["when the device is online", () => void window.dispatchEvent(new Event("online"))],
     ["when another request succeeds", () => void KIV.trigger("platform:back")],
     ["when the window becomes visible", () => void document.dispatchEvent(new Event("visibilitychange"))],
-  ])("checks an unknown outcome again %s", async (name, triggerCheck) => {
-    // The alert stays open once the user no longer waits, whatever the kind says.
+  ])("checks a pending change again %s", async (name, triggerCheck) => {
+    // The alert must stay open although this kind lets it close automatically, because the user no longer waits for it.
     await submitWithoutResponse({ ...kind, getAlert: () => ({ ignoreTimeout: false }) });
     // The delays between the checks have grown by now.
     await vi.advanceTimersByTimeAsync(80_000);
@@ -110,7 +110,7 @@ describe("change tracker", () => {
     expect([onMade.mock.calls.length, onOutcomeKnown.mock.calls.length]).toEqual([callCount, callCount]);
   });
 
-  it("adds the subject's name after a page change, and shows nothing to another user", async () => {
+  it("adds the subject's name to the alert after a page change, and shows no alert to another user", async () => {
     await submitWithoutResponse();
     markPageAsLeft();
     userid = "2";
@@ -149,16 +149,16 @@ describe("change tracker", () => {
   });
 
   it.each<[string, boolean]>([
-    ["when the request reports the expired session", true],
-    ["when only the response shows the expired session", false],
-  ])("reports that an expired session has prevented the change, %s", async (_, isNoticed) => {
+    ["if the request has already handled the response", true],
+    ["if the tracker must handle the response", false],
+  ])("reports that an expired session has prevented the change, %s", async (_, isHandledByRequest) => {
     const sessionLostResponse = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" } as const;
     KIV.checkAjaxResponse = () => {
       userid = "";
       throw new HandledException(sessionLostResponse);
     };
     send.mockImplementationOnce(async () =>
-      isNoticed ? (KIV.checkAjaxResponse(sessionLostResponse) ?? sessionLostResponse) : sessionLostResponse,
+      isHandledByRequest ? (KIV.checkAjaxResponse(sessionLostResponse) ?? sessionLostResponse) : sessionLostResponse,
     );
     expect((await submit()).state).toBe("notMade");
     expect(shownAlerts).toMatchObject([{ type: "warning", msg: "Kiv Change Not Made", isFromPreviousPage: true }]);
@@ -173,7 +173,7 @@ describe("change tracker", () => {
     expect(getMessages()).toEqual(["Kiv Change Unknown"]);
   });
 
-  it("checks an earlier attempt before it sends again, and creates no second record while the outcome is unknown", async () => {
+  it("checks an earlier attempt before it sends a change again, and creates no second record while the first is pending", async () => {
     await submitWithoutResponse();
     platformRecords = ["A"];
     expect((await submit()).state).toBe("made");
@@ -194,8 +194,13 @@ describe("change tracker", () => {
   it.each<[string, ChangeKind<{ text: string }, string>, string, string]>([
     ["a correction", kind, "B", "note:1"],
     ["another kind of change to the same record", removalKind, "A", "note:1"],
-    ["a new record that looks like it", { ...kind, createsRecord: true, isEasilyConfused: () => true }, "B", "note:2"],
-  ])("while the outcome of a change is unknown, blocks %s", async (_, nextKind, text, subject) => {
+    [
+      "a new record that a check could mistake for it",
+      { ...kind, createsRecord: true, isEasilyConfused: () => true },
+      "B",
+      "note:2",
+    ],
+  ])("while a change is pending, blocks %s", async (_, nextKind, text, subject) => {
     const [show, firstKind] = [vi.fn(), { ...kind, createsRecord: nextKind.createsRecord }];
     platformRecords = undefined;
     send.mockResolvedValueOnce(NO_RESPONSE_ENVELOPE);
@@ -206,15 +211,15 @@ describe("change tracker", () => {
     platformRecords = ["A"];
     KIV.trigger("platform:back");
     await vi.advanceTimersByTimeAsync(1);
-    // The user may have entered something else since. No redirect may lose it, and the alert says that it was not
-    // saved.
+    // The first change must not redirect now, because the user would lose the values of the blocked change. The alert
+    // says that these were not saved.
     expect([getMessages().at(-1), show.mock.calls]).toEqual(["Note A: Kiv Change Arrived Kiv Change Held Back", []]);
     send.mockResolvedValueOnce({ result: "OK" });
     expect((await submit(nextKind, text, subject)).state).toBe("made");
     expect(send).toHaveBeenLastCalledWith(expect.anything(), undefined);
   });
 
-  it("reports a late success, although the next change's check did not find the record", async () => {
+  it("reports the success of a slow change, although a check before the next change did not find its record", async () => {
     const acceptedResponse = { result: "OK" } as const;
     send
       .mockImplementationOnce(() => sleep(30_000).then(() => acceptedResponse))
@@ -226,7 +231,7 @@ describe("change tracker", () => {
     expect(shownAlerts.map((alert) => alert?.type)).toEqual(["success", "success"]);
   });
 
-  it("does not report a blocked change as unsent while it is sent again", async () => {
+  it("does not say that a blocked change was not saved if the user is sending it again", async () => {
     const creatingKind = { ...kind, createsRecord: true, isEasilyConfused: () => true };
     await submitWithoutResponse(creatingKind);
     expect((await submit(creatingKind, "B", "note:2")).state).toBe("notMade");
@@ -237,9 +242,9 @@ describe("change tracker", () => {
   });
 
   it.each([
-    ["the same record", "A", "note:1"],
-    ["another record", "B", "note:2"],
-  ])("allows %s after ten minutes if the first outcome stays unknown", async (_, text, subject) => {
+    ["to the same record", "A", "note:1"],
+    ["to another record", "B", "note:2"],
+  ])("allows a change %s after ten minutes if the result of the first stays unknown", async (_, text, subject) => {
     const creatingKind = { ...kind, createsRecord: true };
     await submitWithoutResponse(creatingKind);
     await vi.advanceTimersByTimeAsync(11 * 60_000);
@@ -287,7 +292,7 @@ describe("change tracker", () => {
     expect((await submit(kind, "B", "note:2")).state).toBe("made");
   });
 
-  it("does not keep a refused change", async () => {
+  it("does not save a refused change as pending", async () => {
     send.mockResolvedValue({ result: "ERROR", msg: "Too late" });
     const creatingKind = { ...kind, createsRecord: true };
     await submit(creatingKind);

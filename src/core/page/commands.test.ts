@@ -57,14 +57,17 @@ test.each([
   ["reservations", "Hello", "<b>Closed</b>", "<b>Closed</b>"],
   ["home", undefined, "<b>Closed</b>", undefined],
   ["search", undefined, "", undefined],
-])("on the page %s, the URL's banner %s and the clinic's %s show %s", (page, urlBanner, clinicBanner, text) => {
-  registerTemplate("banner", () => "");
-  const { KIV, shownViews } = setUp(page, urlBanner, clinicBanner);
-  KIV.execute("KIV:banner:show");
-  expect(shownViews.map((view) => view.data())).toEqual(text === undefined ? [] : [{ kivBanner: text }]);
-});
+])(
+  "on the page %s, the URL's banner %s and the clinic's banner %s are shown as %s",
+  (page, urlBanner, clinicBanner, text) => {
+    registerTemplate("banner", () => "");
+    const { KIV, shownViews } = setUp(page, urlBanner, clinicBanner);
+    KIV.execute("KIV:banner:show");
+    expect(shownViews.map((view) => view.data())).toEqual(text === undefined ? [] : [{ kivBanner: text }]);
+  },
+);
 
-test("the banner waits for the first page and follows the page changes", () => {
+test("the banner appears with the first page, and shows the texts that belong to each page", () => {
   registerTemplate("banner", () => "");
   let page: string | undefined;
   const { KIV, shownViews } = setUp("search", "Hello", "Closed");
@@ -108,7 +111,7 @@ test("an alert is cleared when a link or the browser's buttons change the page",
   const appNavigation = waitForHashChange();
   history.navigate("reservations/print/5", { trigger: true });
   await appNavigation;
-  // The app's own page change may have come with this alert.
+  // A page change by the app keeps the alert, because the app may have shown it for the new page.
   expect(closeAlert).not.toHaveBeenCalled();
   const browserNavigation = waitForHashChange();
   window.location.hash = "reservations";

@@ -2,7 +2,7 @@ import { afterAll, beforeEach, expect, test, vi } from "vitest";
 import { fakeKiv } from "../testing.ts";
 import { startFocusRestorer } from "./focus-restorer.ts";
 
-const find = (selector: string) => document.querySelector<HTMLElement>(selector);
+const findElement = (selector: string) => document.querySelector<HTMLElement>(selector);
 
 document.body.innerHTML = `<div id="main-wrapper-content-region"><a href="#patients"></a><main id="main-region" tabindex="-1"></main></div>`;
 const KIV = fakeKiv({});
@@ -11,11 +11,11 @@ startFocusRestorer(KIV);
 beforeEach(() => {
   vi.spyOn(document, "hasFocus").mockReturnValue(true);
   const notes = "<section id=notes><h2>Notes</h2><div id=list><button>Note</button></div></section>";
-  (find("main") as HTMLElement).innerHTML = `<h1>Visit</h1>${notes}`;
-  find("button")?.focus();
+  (findElement("main") as HTMLElement).innerHTML = `<h1>Visit</h1>${notes}`;
+  findElement("button")?.focus();
 });
 
-// Otherwise the observer would treat the end of the test as one more change.
+// Removes the page and waits, because the restorer's timer must not fire after the end of the tests.
 afterAll(async () => {
   document.body.replaceChildren();
   await waitForFocus();
@@ -24,41 +24,45 @@ afterAll(async () => {
 const waitForFocus = () => new Promise((resolve) => setTimeout(resolve, 250));
 
 test.each<[string, () => void, string]>([
-  ["a list was drawn again", () => find("#list")?.replaceChildren(), "#list"],
-  ["a section was drawn again", () => find("#list")?.remove(), "h2"],
-  ["a page change", () => find("main")?.replaceChildren(document.createElement("h1")), "h1"],
+  ["the list after its items were removed", () => findElement("#list")?.replaceChildren(), "#list"],
+  ["the section's heading after the list was removed", () => findElement("#list")?.remove(), "h2"],
   [
-    "a page change from the menu",
+    "the new heading after a page change",
+    () => findElement("main")?.replaceChildren(document.createElement("h1")),
+    "h1",
+  ],
+  [
+    "the new heading after a choice from the menu",
     () => {
-      find("a")?.focus();
+      findElement("a")?.focus();
       KIV.trigger("route:action");
-      find("main")?.replaceChildren(document.createElement("h1"));
+      findElement("main")?.replaceChildren(document.createElement("h1"));
     },
     "h1",
   ],
   [
-    "a page change from a menu that has closed",
+    "the new heading after a choice from a menu that has closed",
     () => {
-      find("a")?.focus();
-      find("a")?.blur();
+      findElement("a")?.focus();
+      findElement("a")?.blur();
       KIV.trigger("route:action");
-      find("main")?.replaceChildren(document.createElement("h1"));
+      findElement("main")?.replaceChildren(document.createElement("h1"));
     },
     "h1",
   ],
-  ["a change to a page without a heading", () => find("main")?.replaceChildren("Text"), "main"],
-])("restores the focus after %s", async (_, changePage, expected) => {
+  ["the page itself if it has no heading", () => findElement("main")?.replaceChildren("Text"), "main"],
+])("moves the focus to %s", async (_, changePage, expected) => {
   changePage();
   await waitForFocus();
-  expect(document.activeElement).toBe(find(expected));
+  expect(document.activeElement).toBe(findElement(expected));
 });
 
 test("moves the focus to the page after a redirect", async () => {
-  find("main")?.replaceChildren("Confirmed");
+  findElement("main")?.replaceChildren("Confirmed");
   await waitForFocus();
-  find("main")?.replaceChildren(document.createElement("h1"));
+  findElement("main")?.replaceChildren(document.createElement("h1"));
   await waitForFocus();
-  expect(document.activeElement).toBe(find("h1"));
+  expect(document.activeElement).toBe(findElement("h1"));
 });
 
 test("focuses the first visible item of a list whose scroll position was restored", async () => {
@@ -69,15 +73,15 @@ test("focuses the first visible item of a list whose scroll position was restore
   list.querySelectorAll("h1, li").forEach((element, index) => {
     element.getBoundingClientRect = createRectAt(topPositions[index] ?? 0);
   });
-  find("main")?.replaceChildren(list);
+  findElement("main")?.replaceChildren(list);
   await waitForFocus();
   expect(document.activeElement?.textContent).toBe("Seen");
 });
 
 test("focuses the next item after the focused one was removed, or the previous one at the end of the list", async () => {
-  (find("main") as HTMLElement).innerHTML =
+  (findElement("main") as HTMLElement).innerHTML =
     "<h1>Visits</h1><ul><li>First<li><button>Second</button><li><button>Third</button></ul>";
-  find("button")?.focus();
+  findElement("button")?.focus();
   for (const next of ["Third", "First"]) {
     document.activeElement?.closest("li")?.remove();
     await waitForFocus();
@@ -88,7 +92,7 @@ test("focuses the next item after the focused one was removed, or the previous o
 test("focuses the opened item after a return to the list, and the heading after the next change", async () => {
   const list = `<h1>Visits</h1><ul><li id="res-1"><button>First</button><li id="res-2"><a href="#2">Second</a></ul>`;
   const redrawPage = async () => {
-    (find("main") as HTMLElement).innerHTML = list;
+    (findElement("main") as HTMLElement).innerHTML = list;
     await waitForFocus();
     return document.activeElement?.textContent;
   };
@@ -104,15 +108,15 @@ test("focuses the opened item after a return to the list, and the heading after 
   history.replaceState(null, "");
 });
 
-test("returns the focus to a button when the page is uncovered", async () => {
-  const button = find("button");
-  find("main")?.classList.add("qv-hide");
-  find("section")?.append(document.createElement("p"));
+test("returns the focus to a button when the hidden page is shown again", async () => {
+  const button = findElement("button");
+  findElement("main")?.classList.add("qv-hide");
+  findElement("section")?.append(document.createElement("p"));
   await waitForFocus();
   button?.blur();
   expect(document.activeElement).toBe(document.body);
-  find("main")?.classList.remove("qv-hide");
-  find("p")?.remove();
+  findElement("main")?.classList.remove("qv-hide");
+  findElement("p")?.remove();
   await waitForFocus();
   expect(document.activeElement).toBe(button);
 });
@@ -128,26 +132,26 @@ test("repeats an interrupted message in the description of the newly focused ele
   region.id = "alert-region";
   document.body.append(region);
   for (const text of ["Visit", "The same visit"]) {
-    (find("main") as HTMLElement).innerHTML = `<h1>${text}</h1>`;
+    (findElement("main") as HTMLElement).innerHTML = `<h1>${text}</h1>`;
     await waitForFocus();
     expect([document.activeElement?.textContent, getSpokenText("aria-describedby")]).toEqual([text, "Booked"]);
   }
-  // In a list item the message must be read before the content, not only after it.
-  (find("main") as HTMLElement).innerHTML = `<ul><li><button>First</button><li id="next">Second</ul>`;
-  find("button")?.focus();
-  find("li")?.remove();
+  // A list item gets the message as a label, because screen readers read its content before its description.
+  (findElement("main") as HTMLElement).innerHTML = `<ul><li><button>First</button><li id="next">Second</ul>`;
+  findElement("button")?.focus();
+  findElement("li")?.remove();
   await waitForFocus();
   expect(getSpokenText("aria-labelledby")).toBe("Booked Second");
   const laterNow = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 10_000);
-  (find("main") as HTMLElement).innerHTML = "<h1>Visit</h1>";
+  (findElement("main") as HTMLElement).innerHTML = "<h1>Visit</h1>";
   await waitForFocus();
   expect([document.activeElement?.textContent, getSpokenText("aria-describedby")]).toEqual(["Visit", ""]);
   laterNow.mockRestore();
 });
 
 test("does not move the focus if the user has left the field", async () => {
-  find("button")?.blur();
-  find("section")?.append("More");
+  findElement("button")?.blur();
+  findElement("section")?.append("More");
   await waitForFocus();
   expect(document.activeElement).toBe(document.body);
 });

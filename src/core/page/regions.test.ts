@@ -56,7 +56,7 @@ test("a fading alert is removed at the page change, so that the next page does n
   expect(getText("alert-region")).toBe("Booked");
   KIV.trigger("route:action");
   expect(getText("alert-region")).toBe("");
-  // An alert that the next page shows itself stays.
+  // A page change only removes fading alerts, because the next page may have shown a new one.
   alertRegion.show(new Alert({ type: "success", msg: "Paid" }));
   KIV.trigger("route:action");
   expect(getText("alert-region")).toBe("Paid");
@@ -87,7 +87,7 @@ test("a page slides in from the left after going back, otherwise from the right"
   expect(startTransforms).toEqual(["translateX(-100%)", "translateX(100%)"]);
 });
 
-test("a dialog closes by its dismiss button, a click on the backdrop and a page change, a static one not by the backdrop", async () => {
+test("a dialog closes by its dismiss button, a click on the backdrop and a page change, but a static dialog ignores the backdrop", async () => {
   // jsdom has the element but not its modal methods.
   HTMLDialogElement.prototype.showModal = function show() {
     this.open = true;
@@ -113,7 +113,8 @@ test("a dialog closes by its dismiss button, a click on the backdrop and a page 
   expect([clickAndCheckOpen(staticDialog), escapeKey.defaultPrevented, staticDialog?.open]).toEqual([true, true, true]);
   expect(clickAndCheckOpen(staticDialog?.querySelector("i"))).toBe(false);
 
-  // The browser's Back button closes the dialog with its page. A page that only saves its state in the URL keeps it.
+  // The browser's Back button closes the dialog, because it changes the page. The dialog stays open if the page only
+  // saves its state in the URL.
   const firePopState = async () => void window.dispatchEvent(new PopStateEvent("popstate"));
   history.start("/");
   showDialog(`data-backdrop="static"`);

@@ -61,21 +61,33 @@ function createAppWithContext(
 const MESSAGE_WITH_NAME = "Visit &lt;1&gt;: Done";
 
 it.each<[string, number, ChangesBeforeResponse, boolean, string[]]>([
-  ["is still on the page", 7, {}, true, ["Done"]],
-  ["has changed the page", 7, { leavesPage: true }, false, [MESSAGE_WITH_NAME]],
-  ["has signed out", 7, { leavesPage: true, nextUserid: 0 }, false, ["Done"]],
-  ["has signed out at a kiosk", 7, { leavesPage: true, nextUserid: 0, isKiosk: true }, false, []],
-  ["was replaced by another user", 7, { leavesPage: true, nextUserid: 8 }, false, []],
-  ["is not signed in and still on the page", 0, {}, true, ["Done"]],
-  ["was not signed in before another user came", 0, { nextUserid: 8 }, false, []],
-])("shows the right message if the sender %s", (_, senderId, changes, isStillOnPage, messages) => {
+  ["shows the message if the sender is still on the page", 7, {}, true, ["Done"]],
+  ["adds the subject's name if the sender has changed the page", 7, { leavesPage: true }, false, [MESSAGE_WITH_NAME]],
+  [
+    "shows the message without the name if the sender has signed out",
+    7,
+    { leavesPage: true, nextUserid: 0 },
+    false,
+    ["Done"],
+  ],
+  [
+    "shows no message if the sender has signed out at a kiosk",
+    7,
+    { leavesPage: true, nextUserid: 0, isKiosk: true },
+    false,
+    [],
+  ],
+  ["shows no message to another user", 7, { leavesPage: true, nextUserid: 8 }, false, []],
+  ["shows the message to a visitor who is still on the page", 0, {}, true, ["Done"]],
+  ["does not show a visitor's message to a user who has signed in since", 0, { nextUserid: 8 }, false, []],
+])("%s", (_, senderId, changes, isStillOnPage, messages) => {
   const { requestContext, getMessages, applyChanges } = createAppWithContext(senderId, changes);
   applyChanges();
   requestContext.notify({ type: "success", msg: "Done" });
   expect([requestContext.isStillOnPage(), getMessages()]).toEqual([isStillOnPage, messages]);
 });
 
-it("does not redirect from another record on the same page", () => {
+it("treats another record on the same page like another page", () => {
   const { requestContext, getMessages, showOtherRecord } = createAppWithContext(7, {});
   showOtherRecord();
   requestContext.notify({ type: "danger", msg: "Done" });
@@ -84,31 +96,33 @@ it("does not redirect from another record on the same page", () => {
 
 it.each<[string, ResponseEnvelope | undefined, ChangesBeforeResponse, string[]]>([
   [
-    "an exception",
+    "an exception with the subject's name",
     { result: "EXCEPTION", exception: "TOO_LATE", msg: "Done" },
     { leavesPage: true },
     [MESSAGE_WITH_NAME],
   ],
-  ["a lost connection", undefined, { leavesPage: true }, ["Visit &lt;1&gt;: Service Not Reachable"]],
-  ["an exception", { result: "EXCEPTION", exception: "TOO_LATE", msg: "Done" }, { nextUserid: 8 }, []],
-])(
-  "the request layer reports %s through the request context, also for GET requests",
-  async (_, response, changes, messages) => {
-    const { KIV, requestContext, getMessages, applyChanges } = createAppWithContext(7, changes);
-    const ajaxFunction = ({
-      success,
-      error,
-    }: {
-      success?: (response: ResponseEnvelope) => void;
-      error?: (f: object) => void;
-    }) => {
-      applyChanges();
-      if (response) success?.(response);
-      else error?.({});
-    };
-    const ajax = { options: { method: "GET" as const } };
-    KIV.ajaxRest({ fetch_fn: "replace_reservation", ajax, requestContext, ajaxFunction }).catch(() => {});
-    await new Promise((resolve) => setTimeout(resolve, 5));
-    expect(getMessages()).toEqual(messages);
-  },
-);
+  [
+    "a lost connection with the subject's name",
+    undefined,
+    { leavesPage: true },
+    ["Visit &lt;1&gt;: Service Not Reachable"],
+  ],
+  ["no exception to another user", { result: "EXCEPTION", exception: "TOO_LATE", msg: "Done" }, { nextUserid: 8 }, []],
+])("a GET request with a request context reports %s", async (_, response, changes, messages) => {
+  const { KIV, requestContext, getMessages, applyChanges } = createAppWithContext(7, changes);
+  const ajaxFunction = ({
+    success,
+    error,
+  }: {
+    success?: (response: ResponseEnvelope) => void;
+    error?: (f: object) => void;
+  }) => {
+    applyChanges();
+    if (response) success?.(response);
+    else error?.({});
+  };
+  const ajax = { options: { method: "GET" as const } };
+  KIV.ajaxRest({ fetch_fn: "replace_reservation", ajax, requestContext, ajaxFunction }).catch(() => {});
+  await new Promise((resolve) => setTimeout(resolve, 5));
+  expect(getMessages()).toEqual(messages);
+});

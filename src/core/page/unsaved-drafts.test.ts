@@ -22,7 +22,7 @@ beforeEach(() => {
 const saveTestDraft = (kind: FreeTextInfo["kind"] | undefined) =>
   saveDraft(KIV, `${kind}-7001`, { text: "Half a tablet" }, undefined, kind && { kind, route: "agenda/7001/summary" });
 
-it.each<[situation: string, written: FreeTextInfo["kind"] | "form" | undefined, isAsked: boolean, then?: () => void]>([
+it.each<[string, draftKind: FreeTextInfo["kind"] | "form" | undefined, shouldAsk: boolean, changeState?: () => void]>([
   ["there is no draft", undefined, false],
   ["a note is not saved", "note", true],
   ["an answer to a patient is not sent", "answer", true],
@@ -39,9 +39,12 @@ it.each<[situation: string, written: FreeTextInfo["kind"] | "form" | undefined, 
   ["the doctor has signed out", "note", false, () => KIV.resetSession()],
   ["the doctor's session has expired", "note", true, () => expireSession(KIV)],
   ["another doctor has signed in", "note", true, () => KIV.setSession("s2", { userid: 8 })],
-])("the browser asks before closing only if a text would be lost: %s", (_, draftKind, shouldAsk, changeState) => {
-  if (draftKind) saveTestDraft(draftKind === "form" ? undefined : draftKind);
-  changeState?.();
-  KIV.vent.trigger("session:set");
-  expect(window.dispatchEvent(new Event("beforeunload", { cancelable: true }))).toBe(!shouldAsk);
-});
+])(
+  "the browser asks before closing only if a text would be lost: %s (draft: %s, asks: %s)",
+  (_, draftKind, shouldAsk, changeState) => {
+    if (draftKind) saveTestDraft(draftKind === "form" ? undefined : draftKind);
+    changeState?.();
+    KIV.vent.trigger("session:set");
+    expect(window.dispatchEvent(new Event("beforeunload", { cancelable: true }))).toBe(!shouldAsk);
+  },
+);
