@@ -46,7 +46,7 @@ describe("after the sign-in, opens", () => {
     expect(KIV.isLoginCodePending()).toBe(false);
   });
 
-  test("the appointments after the advanced options, without an old route", async () => {
+  test("the appointments instead of the advanced options, and ignores an old return route", async () => {
     const { KIV, place } = fakeKivWithSession({ responses: createLoginResponse() });
     KIV.setLastPage("profile", "profile/advanced_options");
     KIV.localStorage.set("anchorPageRoute", "print/5");
@@ -54,7 +54,7 @@ describe("after the sign-in, opens", () => {
     expect(place()).toBe("reservations");
   });
 
-  test.each([0, 4])("the page that the user has chosen meanwhile (is_admin %i)", async (is_admin) => {
+  test.each([0, 4])("the page that the user has chosen during the sign-in (is_admin %i)", async (is_admin) => {
     const { KIV, place } = fakeKivWithSession({ responses: createLoginResponse({ is_admin }) });
     const signingIn = KIV.LM.doLogin(credentials);
     Object.assign(KIV, { isPageOpening: true, openedPage: { page: "agenda", route: "agenda/day" } });
@@ -78,7 +78,7 @@ describe("a person who registers with an account holder's contact", () => {
   test("is added to the account holder's family", async () => {
     const { KIV, place, alert } = await signIn({ phone: "3334445556" }, addedResponse);
     expect(KIV.getLoggedUserDataField("parents")).toEqual({ 12: "Leo Ruiz" });
-    // The phone number belongs to the account holder, who may change it.
+    // The phone number is not copied, because it belongs to the account holder, who may change it.
     expect(KIV.getLoggedUserDataField("parents_info")?.[12]).not.toHaveProperty("phone");
     expect([place(), alert?.type]).toEqual(["profile", "success"]);
   });
@@ -86,25 +86,43 @@ describe("a person who registers with an account holder's contact", () => {
   const familyMemberWithBirthday = { ...familyMember, birthday: "03/05/2001" };
   const family = { parents: { 5: "Leo Ruiz" } };
   test.each<[string, Partial<UserFields>, string | undefined, boolean, string]>([
-    ["the account holder", { fname: "LEO", lname: "Ruiz" }, undefined, false, "search"],
     [
-      "the account holder with a mistyped birthday",
+      "is not added if the account holder has the same name and no other birthday",
+      { fname: "LEO", lname: "Ruiz" },
+      undefined,
+      false,
+      "search",
+    ],
+    [
+      "is not added if the user confirms to be the account holder in spite of another birthday",
       { fname: "Leo", lname: "Ruiz", birthday: "05/03/2001" },
       "same",
       false,
       "search",
     ],
     [
-      "the account holder's namesake",
+      "is added if the user says that the account holder is another person",
       { fname: "Leo", lname: "Ruiz", birthday: "01/02/1960" },
       "other",
       true,
       "profile",
     ],
-    ["in the family already", family, "same", false, "profile"],
-    ["a namesake in the family", family, "other", true, "profile"],
-    ["perhaps in the family", family, undefined, false, "profile profile/family/new"],
-  ])("who may be %s is only added if they are another person", async (_, user, dialogAnswer, isAdded, page) => {
+    ["is not added if the user confirms that the person is in the family already", family, "same", false, "profile"],
+    [
+      "is added if the user says that the family member of this name is another person",
+      family,
+      "other",
+      true,
+      "profile",
+    ],
+    [
+      "opens in the form for a new family member if the user closes the question",
+      family,
+      undefined,
+      false,
+      "profile profile/family/new",
+    ],
+  ])("%s", async (_, user, dialogAnswer, isAdded, page) => {
     const responses = { ...createLoginResponse({ phone: "3334445556", ...user }), ...(addedResponse as object) };
     const { KIV, changePage, place } = fakeKivWithSession({ responses });
     let dialog: View | undefined;
@@ -123,10 +141,10 @@ describe("a person who registers with an account holder's contact", () => {
   });
 
   test.each([
-    ["another patient's", { phone: "3339998887", email: "ana@clinic.example" }],
-    ["a contactless patient's", {}],
-    ["an operator's", { phone: "3334445556", is_admin: 4 }],
-  ])("is not added to %s family", async (_case, user) => {
+    ["another patient", { phone: "3339998887", email: "ana@clinic.example" }],
+    ["a patient without contacts", {}],
+    ["an operator", { phone: "3334445556", is_admin: 4 }],
+  ])("is not added to the family of %s", async (_case, user) => {
     const { KIV } = await signIn(user, addedResponse);
     expect(KIV.getLoggedUserDataField("parents")).toEqual({});
     expect(JSON.stringify({ ...sessionStorage })).not.toContain("Leo");
@@ -148,7 +166,7 @@ describe("a person who registers with an account holder's contact", () => {
       "login otp",
       undefined,
     ],
-  ])("stays in the form as a draft %s", async (_case, response, settings, page, msg) => {
+  ])("is saved as a draft %s", async (_case, response, settings, page, msg) => {
     const { KIV, place, alert } = await signIn({ phone: "3334445556" }, createChildrenResponse(response), settings);
     expect([place(), alert?.msg]).toEqual([page, msg]);
     expect(loadDraft(KIV, NEW_FAMILY_MEMBER_DRAFT_NAME)).toMatchObject({ fname: "Leo" });
@@ -280,13 +298,13 @@ test("the sign-out opens the sign-in page, and a refusal keeps the session", asy
   expect(await signedOut.KIV.LM.doLogout(false, { type: "info" })).toBe(true);
   expect(signedOut.changePage.mock.lastCall).toEqual(["login", null, { alert: { type: "info" }, force: true }]);
   expect([signedOut.KIV.isLoggedIn(), signedOut.KIV.getLastPage()]).toEqual([false, ""]);
-  // The next user must not see what this one was about to book.
+  // The next user must not see what the previous user was about to book.
   for (const key of ["anchorPage", "anchorPageRoute", "last_availabilities_searched"] as const) {
     expect(signedOut.KIV.localStorage.has(key)).toBe(false);
   }
   expect(JSON.stringify({ ...sessionStorage })).not.toContain("allergy");
 
-  // The session had already expired.
+  // A sign-out also succeeds if the session has already expired.
   const expired = fakeKivWithSession({
     responses: { logout: { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" } },
   });
@@ -296,7 +314,7 @@ test("the sign-out opens the sign-in page, and a refusal keeps the session", asy
   expect(expired.changePage.mock.lastCall?.[2]).toMatchObject({ alert: { type: "info" } });
   expect([expired.KIV.isLoggedIn(), expired.KIV.localStorage.has("anchorPage")]).toEqual([false, false]);
 
-  // Without a connection the user's data are also removed from the device, and are not there at the next start.
+  // A sign-out without a connection also removes the user's data from the device.
   const offline = fakeKivWithSession({
     responses: { logout: { result: "ERROR", exception: NO_RESPONSE_EXCEPTION, msg: "No connection" } },
   });

@@ -48,11 +48,11 @@ test.each([
 });
 
 test.each([
-  ["signs out", undefined, false],
-  ["signs out", undefined, true],
-  ["signs in as somebody else by a link", 8, false],
-  ["signs in as somebody else by a link", 8, true],
-])("the phone app does not sign in the previous user after a user %s", async (_case, nextUserid, changesUserFirst) => {
+  ["the user signs out while the session is being renewed", undefined, false],
+  ["the session is renewed while the user is signing out", undefined, true],
+  ["a link signs in another user while the session is being renewed", 8, false],
+  ["the session is renewed while a link is signing in another user", 8, true],
+])("the phone app does not sign in the previous user again if %s", async (_case, nextUserid, changesUserFirst) => {
   const { KIV, signIn } = fakeKivWithSession({ isPhoneApp: true });
   const endedSessionid = `${_case} ${changesUserFirst}`;
   signIn({ userid: 7 }, endedSessionid);
@@ -97,7 +97,7 @@ describe("login data", () => {
     KIV.getDbName = getDbName;
     KIV.setLoginData({ user: "ana", sessionid: "s1" });
     expect(await KIV.getLoginDataWithPassword()).toEqual(loginData);
-    // After a sign-out the user is signed out at all clinics, whichever one the next user opens.
+    // The sign-out applies to all clinics of the app, because the next user may open any of them.
     KIV.setSession("s1", { userid: 7 });
     const padovaStore = new StorageModel<SharedValues>({ id: "KIV.permanent.padova", type: "localStorage" });
     padovaStore.set({ login_data: { user: "ana" }, sessionid: "s9", firstAccessApp: 1 });
@@ -121,7 +121,7 @@ describe("login data", () => {
     ["RNLNNA84", "+393205551001", "+39320", "RNLNNA84"],
     ["ana@x.example", "ana@x.example", "", "ana@x.example"],
   ])(
-    "with the login name %s, after the contact %s became %s, contains %s",
+    "with the login name %s, a change of the contact from %s to %s saves the login name %s",
     async (user, previousContact, newContact, savedLoginName) => {
       const { KIV } = fakeKivWithSession({ isPhoneApp: true });
       KIV.setLoginData({ ...loginData, user });

@@ -46,7 +46,7 @@ describe("a one-time user", () => {
     ]);
   });
 
-  test("stays signed in while active in another window, and is warned once before each end", async () => {
+  test("stays signed in while active in another window, and is warned once before each timeout", async () => {
     const { KIV, signIn } = fakeKivWithSession({ responses: { logout: OK } });
     const onWarning = vi.fn();
     KIV.on("one-visit:ending", onWarning);
@@ -72,7 +72,7 @@ describe("a one-time user", () => {
     expect(place()).toBe("search");
   });
 
-  test("is signed out on expiry also when the platform never answers", async () => {
+  test("is signed out on expiry also when the platform never responds", async () => {
     const { KIV, signIn, place } = fakeKivWithSession();
     KIV.ajaxRest = () => new Promise(() => {});
     signIn(oneTimeUser);
@@ -82,9 +82,9 @@ describe("a one-time user", () => {
   });
 
   test.each([
-    ["may have an account", {}, "login"],
-    ["is a one-time user, too", { otufirst: "1" }, "profile profile/ot_registration"],
-  ])("opens the right page at a kiosk for the next visitor, who %s", async (_case, query, expected) => {
+    ["the sign-in page", {}, "login"],
+    ["the registration if all visitors are one-time users", { otufirst: "1" }, "profile profile/ot_registration"],
+  ])("is signed out at a kiosk, which then shows %s", async (_case, query, expected) => {
     const { KIV, signIn, place } = fakeKivWithSession({
       responses: { logout: OK },
       querystring: { kiosk: "7", ...query },
@@ -120,16 +120,16 @@ describe("a one-time user", () => {
 test("passes the session's limits to handlers that are set later", () => {
   vi.useFakeTimers({ now: 450_000 });
   const { KIV, signIn } = fakeKivWithSession();
-  const idle = vi.fn();
-  const absolute = vi.fn();
+  const handleIdle = vi.fn();
+  const handleAbsolute = vi.fn();
   signIn({ session: { idle_expiration: 500, idle_duration: 60, absolute_expiration: 900 } });
-  KIV.handleIdleExpiration = idle;
-  KIV.handleAbsoluteExpiration = absolute;
+  KIV.handleIdleExpiration = handleIdle;
+  KIV.handleAbsoluteExpiration = handleAbsolute;
   KIV.notifySessionLimits();
-  expect(idle.mock.lastCall).toEqual([500, 60]);
-  expect(absolute.mock.lastCall?.[0]).toBe(900);
+  expect(handleIdle.mock.lastCall).toEqual([500, 60]);
+  expect(handleAbsolute.mock.lastCall?.[0]).toBe(900);
   KIV.resetSession();
-  expect([idle.mock.lastCall?.[0], absolute.mock.lastCall?.[0]]).toEqual([undefined, undefined]);
+  expect([handleIdle.mock.lastCall?.[0], handleAbsolute.mock.lastCall?.[0]]).toEqual([undefined, undefined]);
 });
 
 test.each([
@@ -139,20 +139,20 @@ test.each([
   const now = 1_700_000_000;
   vi.useFakeTimers({ now: (now + clockErrorS) * 1000 });
   const { KIV, signIn } = fakeKivWithSession();
-  const [idle, absolute] = [vi.fn(), vi.fn()];
-  Object.assign(KIV, { handleIdleExpiration: idle, handleAbsoluteExpiration: absolute });
+  const [handleIdle, handleAbsolute] = [vi.fn(), vi.fn()];
+  Object.assign(KIV, { handleIdleExpiration: handleIdle, handleAbsoluteExpiration: handleAbsolute });
   signIn({ session: { idle_expiration: now + 1800, idle_duration: "1800", absolute_expiration: now + 7200 } });
-  expect(idle.mock.lastCall?.[0]).toBe(now + clockErrorS + 1800);
-  expect(absolute.mock.lastCall?.[0]).toBe(now + clockErrorS + 7200);
+  expect(handleIdle.mock.lastCall?.[0]).toBe(now + clockErrorS + 1800);
+  expect(handleAbsolute.mock.lastCall?.[0]).toBe(now + clockErrorS + 7200);
 });
 
 test("a session without an idle limit ends at its absolute limit, whatever the idle duration is", () => {
   const { KIV, signIn } = fakeKivWithSession();
-  const absolute = vi.fn();
-  KIV.handleAbsoluteExpiration = absolute;
+  const handleAbsolute = vi.fn();
+  KIV.handleAbsoluteExpiration = handleAbsolute;
   const end = Math.floor(Date.now() / 1000) + 3600;
   signIn({ session: { idle_expiration: "", idle_duration: 600, absolute_expiration: end } });
-  expect(absolute.mock.lastCall?.[0]).toBe(end);
+  expect(handleAbsolute.mock.lastCall?.[0]).toBe(end);
 });
 
 test.each([
@@ -180,19 +180,25 @@ test.each([
     `availabilities ${RESCHEDULE_ROUTE}`,
   ],
   [
-    "a request to the clinic",
+    "a deferred request",
     "availabilities",
     "availabilities/deferred/query/x",
     {},
     "availabilities availabilities/deferred/query/x",
   ],
-  ["the free times for a caller", "availabilities", SLOTS_ROUTE, {}, `availabilities ${SLOTS_ROUTE}`],
-  ["no search with which the app has begun", "search", "search/activity/query/x", {}, "patients query/&"],
+  ["the slots for a caller", "availabilities", SLOTS_ROUTE, {}, `availabilities ${SLOTS_ROUTE}`],
+  [
+    "the patients instead of the search that was open before",
+    "search",
+    "search/activity/query/x",
+    {},
+    "patients query/&",
+  ],
   ["a doctor's agenda", "agenda", "5/summary", { position: "resource" }, "agenda 5/summary"],
   ["a doctor's conversation with a patient", "talk_doctor", "issue/5", { position: "resource" }, "talk_doctor issue/5"],
   ["the patient whose page the session has ended on", "patients", "user/42", {}, "patients user/42"],
   [
-    "the patient's data being entered",
+    "the form with a patient's data",
     "profile",
     PATIENT_DATA_ROUTE,
     { is_allowed_to_update_patient: 1 as const },
@@ -208,7 +214,7 @@ test.each([
   ["the patients instead of their own profile", "profile", "profile/edit", {}, "patients query/&"],
   ["the agenda, for a doctor", "search", "", { position: "resource" }, "agenda"],
   ["the patients, for an operator", "search", "", {}, "patients query/&"],
-])("a back-office user lands on %s", (_case, anchorPage, anchorPageRoute, user, expected) => {
+])("after the sign-in a back-office user lands on %s", (_case, anchorPage, anchorPageRoute, user, expected) => {
   const { KIV, signIn, place } = fakeKivWithSession();
   signIn({ is_admin: 4, ...user });
   KIV.localStorage.set({ anchorPage, anchorPageRoute });

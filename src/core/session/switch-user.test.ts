@@ -15,7 +15,7 @@ beforeEach(() => {
   window.history.replaceState(null, "", "#availabilities/summary/9");
 });
 
-/** Anna (7) is signed in, has opened a slot and has left values in every store. */
+/** Creates a device on which Anna (user 7) is signed in, has opened a slot and has values in every store. */
 function createAnnasDevice(querystring: Record<string, string> = {}) {
   const session = fakeKivWithSession({ querystring });
   const { KIV } = session;
@@ -31,17 +31,32 @@ const signInAs = (userid: number) => (KIV: Kiv) => KIV.setSession("s2", { userid
 const signOut = (KIV: Kiv) => KIV.resetSession();
 
 test.each([
-  ["after a renewed session", [signInAs(7)], { ...annasValues, userid: 7, sessionid: "s2" }, true],
-  ["after another user has opened a link", [signInAs(8)], { userid: 8, sessionid: "s2" }, false],
-  ["after a sign-out and another user's sign-in", [signOut, signInAs(8)], { userid: 8, sessionid: "s2" }, false],
   [
-    "after an expired session and her next sign-in",
+    "keeps Anna's values after her session was renewed",
+    [signInAs(7)],
+    { ...annasValues, userid: 7, sessionid: "s2" },
+    true,
+  ],
+  ["deletes Anna's values after another user has opened a link", [signInAs(8)], { userid: 8, sessionid: "s2" }, false],
+  [
+    "deletes Anna's values after a sign-out and another user's sign-in",
+    [signOut, signInAs(8)],
+    { userid: 8, sessionid: "s2" },
+    false,
+  ],
+  [
+    "keeps Anna's values after an expired session and her next sign-in",
     [expireSession, signInAs(7)],
     { userid: 7, notificationsRead: 3 },
     true,
   ],
-  ["after an expired session and another user's sign-in", [expireSession, signInAs(8)], { userid: 8 }, false],
-])("keeps the right values of Anna %s", (_, events, expected, isSameUser) => {
+  [
+    "deletes Anna's values after an expired session and another user's sign-in",
+    [expireSession, signInAs(8)],
+    { userid: 8 },
+    false,
+  ],
+])("%s", (_, events, expected, isSameUser) => {
   const { KIV } = createAnnasDevice();
   for (const runEvent of events) runEvent(KIV);
   expect(getSharedValues()).toMatchObject({ ...deviceValues, ...sharedUserValues, ...expected });
@@ -157,13 +172,13 @@ test("at a kiosk no values are kept, not even a visitor's", () => {
 });
 
 test.each<[string, Parameters<typeof isStoreUpdatedByOtherWindow>, boolean]>([
-  ["its session has just ended", ["s1", true, { sessionid: "s1" }], false],
-  ["another user has signed in there", ["s1", true, { sessionid: "s2" }], true],
-  ["another window has stored the expired session", ["s1", true, { isSessionExpired: true }], true],
-  ["a sign-out follows an expired session", ["s1", false, { isSessionExpired: true }], false],
-  ["another window has already signed out", ["s1", false, {}], true],
-  ["no user was signed in here", [undefined, true, { sessionid: "s2" }], true],
-])("knows whether another window has updated the shared store when %s", (_, parameters, expected) => {
+  ["it contains the session that ends", ["s1", true, { sessionid: "s1" }], false],
+  ["it contains another session", ["s1", true, { sessionid: "s2" }], true],
+  ["the session expires and is already stored as expired", ["s1", true, { isSessionExpired: true }], true],
+  ["the user signs out and the session is stored as expired", ["s1", false, { isSessionExpired: true }], false],
+  ["the user signs out and no session is stored", ["s1", false, {}], true],
+  ["no user was signed in in this window", [undefined, true, { sessionid: "s2" }], true],
+])("isStoreUpdatedByOtherWindow is $2 for the shared store if %s", (_, parameters, expected) => {
   expect(isStoreUpdatedByOtherWindow(...parameters)).toBe(expected);
 });
 
@@ -190,7 +205,7 @@ test.each<[string, (KIV: Kiv) => void, object]>([
   expect(Object.keys(sessionStorage).join()).not.toContain("link");
 });
 
-test("a booking form waits for the browser's user while somebody else's link has the window", () => {
+test("the browser's user gets the booking form back after a link has signed in another user in the window", () => {
   const { KIV } = createAnnasDevice();
   const getBookingNote = () => KIV.localStorage.get("last_availability_summary");
   KIV.setSession("of the link", link);

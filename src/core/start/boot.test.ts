@@ -58,8 +58,8 @@ describe("the start gate", () => {
     ["2", false, false, undefined, 0],
     ["7", false, true, undefined, 0],
   ])(
-    "with the cookie %s (main build loaded: %s) starts: %s, and sets the cookie to %s",
-    async (gateCookieValue, isLoaded, shouldStart, nextCookieValue, downloads) => {
+    "with the cookie %s (main build loaded: %s) starts the app: %s, and sets the cookie to %s",
+    async (gateCookieValue, isLoaded, shouldStart, nextCookieValue, downloadCount) => {
       const downloadAndCacheMainBuild = vi.fn();
       window.bundleUtilities2 = () => ({ downloadAndCacheMainBuild });
       if (gateCookieValue) setCookie(`${GATE_COOKIE_NAME}=${gateCookieValue}`);
@@ -68,7 +68,7 @@ describe("the start gate", () => {
       await prepareAndBoot(KIV, openLink);
       expect(vi.mocked(KIV.start).mock.calls.length > 0).toBe(shouldStart);
       expect(new RegExp(`${GATE_COOKIE_NAME}=(\\w+)`).exec(document.cookie)?.[1]).toBe(nextCookieValue);
-      expect(downloadAndCacheMainBuild).toHaveBeenCalledTimes(downloads);
+      expect(downloadAndCacheMainBuild).toHaveBeenCalledTimes(downloadCount);
     },
   );
 });
@@ -88,7 +88,7 @@ test("the clinic's own translations have priority, and an alert from before a re
 test.each<[string, () => { [Name in keyof Kiv]?: unknown }]>([
   ["an error", () => ({ init: () => Promise.reject(new Error("broken")) })],
   [
-    "missing translations",
+    "a missing translation file",
     () => {
       vi.stubGlobal("fetch", async () => new Response("", { status: 404 }));
       return {};
@@ -110,7 +110,7 @@ describe("in the phone app", () => {
     ["../x", true, [], 1],
     ["https://evil.example/x", true, [], 1],
   ])(
-    "the customer file of %s (certificates pinned: %s) is run from %o",
+    "for the clinic %s (certificates pinned: %s) runs the customer files %o",
     async (dbName, areCertificatesPinned, files, startCount) => {
       vi.spyOn(console, "error").mockImplementation(() => {});
       window.KIV_globals = { fromMobileApp: true };

@@ -23,14 +23,12 @@ interface StartOptions {
   startResponse?: TestResponse;
   status?: number;
   tokenResponse?: TestResponse;
-  /** The response to a login. */
   loginResponse?: TestResponse;
   sharedValues?: Record<string, unknown>;
-  /** The values and the owner that this window has stored. */
+  /** The values that this window has stored, and their owner. */
   windowSection?: Sections["here"];
-  /** The stored session of a link. */
   linkSession?: Partial<SharedValues>;
-  /** The centre chosen on an earlier visit. */
+  /** The centre that was chosen earlier, as JSON text. */
   chosenCentre?: string;
   members?: Record<string, unknown>;
 }
@@ -192,9 +190,9 @@ describe("the session after a reload", () => {
   });
 
   test.each([
-    ["this window had it before", "7", "s1"],
-    ["another window had it, perhaps another user's", "", undefined],
-  ])("without any cookies: %s", async (_, owner, sessionid) => {
+    ["continues if this window has used it before", "7", "s1"],
+    ["does not continue if only another window has used it", "", undefined],
+  ])("without any cookies %s", async (_, owner, sessionid) => {
     vi.spyOn(document, "cookie", "get").mockReturnValue("");
     const loginResponse = { ...ok(createUser()), sessionid: "s1" };
     const { KIV } = await start({
@@ -211,11 +209,16 @@ describe("values from before a link", () => {
   const query = { token: "t", auth_mode: "from_kez111" };
 
   test.each<[string, StartOptions, string, boolean]>([
-    ["a token for another user", { query, tokenResponse }, "99", false],
-    ["a token for the same user", { query, tokenResponse }, "7", true],
-    ["a token after a visitor", { query, tokenResponse }, "", true],
-    ["another user's session", { startResponse: ok({ sessionid: "s2", logged_user: createUser() }) }, "99", false],
-  ])("with %s", async (_, options, owner, isKept) => {
+    ["are deleted by a token for another user", { query, tokenResponse }, "99", false],
+    ["are kept with a token for the same user", { query, tokenResponse }, "7", true],
+    ["are kept if a visitor opens a link with a token", { query, tokenResponse }, "", true],
+    [
+      "are deleted by another user's session",
+      { startResponse: ok({ sessionid: "s2", logged_user: createUser() }) },
+      "99",
+      false,
+    ],
+  ])("%s", async (_, options, owner, isKept) => {
     const windowSection = { owner, values: { searchObjects: [{ activityTitle: "Fertility advice" }] } };
     const sharedValues = owner ? { sessionid: "s1", userid: owner } : {};
     const { KIV } = await start({ ...options, sharedValues, windowSection });
@@ -242,7 +245,7 @@ describe("a token in the URL", () => {
       `${tokenRequestUrl}&token_dbName=other&auth_mode=from_payment&pay_document=1`,
     ],
     [createLoginQuery("elsewhere"), undefined],
-  ])("%o is exchanged at %s", async (query, url) => {
+  ])("with %o, sends the request %s", async (query, url) => {
     const tokenResponse = { ...ok(createUser()), sessionid: "s3", auth_mode: "from_payment" };
     history.replaceState(null, "", "?token=a%26b&lang=it");
     const { KIV, requestedUrls, hasStarted } = await start({ query, tokenResponse });
@@ -283,15 +286,15 @@ describe("a token in the URL", () => {
 });
 
 test.each<[string, StartOptions, string | undefined]>([
-  ["on another user's device", { sharedValues: { userid: "5" } }, "Kiv Account Of Link"],
-  ["on a new device", {}, "Kiv Account Of Link"],
-  ["on their own device", { sharedValues: { userid: "7" } }, undefined],
+  ["on another user's device shows whose account it is", { sharedValues: { userid: "5" } }, "Kiv Account Of Link"],
+  ["on a new device shows whose account it is", {}, "Kiv Account Of Link"],
+  ["on their own device shows no alert", { sharedValues: { userid: "7" } }, undefined],
   [
-    "who has just left this window for an external sign-in",
+    "who has just left this window for an external sign-in shows no alert",
     { windowSection: { owner: "", values: { externalSignInStartedAt: Date.now() / 1000 } } },
     undefined,
   ],
-])("a link that signs in a user %s shows whose account it is: %s", async (_, options, translationKey) => {
+])("a link that signs in a user %s", async (_, options, translationKey) => {
   const { KIV } = await start({
     ...options,
     query: { oauthSession: "o1" },
@@ -306,9 +309,9 @@ test.each<[string, StartOptions, string | undefined]>([
 });
 
 test.each([
-  ["an expired session", { sessionid: "s1", userid: "7" }, "7"],
-  ["another user's session", { sessionid: "s1", userid: "8" }, ""],
-])("a user who returns after %s", async (_, sharedValues, expiredOwner) => {
+  ["gets the window's values back after an expired session", { sessionid: "s1", userid: "7" }, "7"],
+  ["does not get the window's values back after another user's session", { sessionid: "s1", userid: "8" }, ""],
+])("a user who returns %s", async (_, sharedValues, expiredOwner) => {
   const { KIV } = await start({
     sharedValues,
     windowSection: { owner: "7", values: { searchObjects: [{ activityTitle: "Fertility advice" }] } },
@@ -337,9 +340,17 @@ describe("the phone app", () => {
   });
 
   test.each([
-    ["without a response, and tries again next time", { result: "ERROR", exception: "NO_ANSWER" } as const, true],
-    ["that refuses them", { result: "ERROR", exception: "LOGIN_ERROR" } as const, false],
-  ])("keeps the login data after a platform %s", async (_, loginResponse, isKept) => {
+    [
+      "keeps the login data if the platform does not respond",
+      { result: "ERROR", exception: "NO_ANSWER" } as const,
+      true,
+    ],
+    [
+      "deletes the login data if the platform refuses them",
+      { result: "ERROR", exception: "LOGIN_ERROR" } as const,
+      false,
+    ],
+  ])("%s", async (_, loginResponse, isKept) => {
     window.KIV_globals = { ...window.KIV_globals, fromMobileApp: true, isFakeMobileApp: true };
     const loginData = { user: "ana", sessionid: "s1" };
     const { KIV, hasStarted } = await start({
