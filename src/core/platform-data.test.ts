@@ -60,11 +60,11 @@ describe("The clinic's settings", () => {
 
   it.each([
     ["a list", [searchItem, menuItem], [searchItem, menuItem]],
-    ["a list by position", { 0: searchItem, 3: menuItem }, [searchItem, menuItem]],
-    ["an empty record", {}, []],
+    ["an object with positions as keys", { 0: searchItem, 3: menuItem }, [searchItem, menuItem]],
+    ["an empty object", {}, []],
     ["an empty text", "", []],
     ["null", null, []],
-  ])("are converted into lists from %s, at any depth", (_, storedValue, expected) => {
+  ])("become lists if they are stored as %s, at any depth", (_, storedValue, expected) => {
     const settings = {
       kivPatientBottomBar: storedValue,
       addMoreInfoOnSupportRequest: { dropdown: { 1: { values: storedValue } } },

@@ -51,10 +51,10 @@ describe("a record", () => {
 
 describe("a list", () => {
   it.each([
-    ["a record of results", { results: [{ areaid: 1 }, { areaid: 2 }] }, [1, 2]],
+    ["an object with `results`", { results: [{ areaid: 1 }, { areaid: 2 }] }, [1, 2]],
     ["a bare list", [{ areaid: 1 }, { areaid: 2 }], [1, 2]],
-    ["nothing", null, []],
-    ["an empty record", {}, []],
+    ["null", null, []],
+    ["an empty object", {}, []],
   ])("contains the records of %s", (_, value, ids) => {
     const list = new Areas();
     list.set({ result: "OK", return: value } as never, { parse: true });

@@ -152,38 +152,38 @@ describe("results for the caller", () => {
     ["a refusal", () => stubResponse(refused), {}, createSameResults(createResolved(refused))],
     ["an exception", () => stubResponse(exception), {}, createSameResults(PENDING)],
     [
-      "an exception with preventThrowException",
+      "exception with preventThrowException",
       () => stubResponse(exception),
       rejectOptions,
       { ajax: rejected, ajaxRest: rejected, record: handledException, list: handledException },
     ],
     [
-      "an exception with bypassCheckResponse",
+      "exception with bypassCheckResponse",
       () => stubResponse(exception),
       bypassCheckOptions,
       { ...createSameResults(PENDING), ajaxRest: createResolved(exception) },
     ],
     ["maintenance", () => stubResponse(maintenance), {}, createExpectedResults(noResult, createResolved(maintenance))],
     [
-      "HTTP error with a refusal",
+      "HTTP 400 with a refusal",
       () => stubResponse(refused, 400),
       {},
       createExpectedResults({ rejected: refused }, createResolved(refused)),
     ],
     [
-      "HTTP error with an exception",
+      "HTTP 500 with an exception",
       () => stubResponse(exception, 500),
       {},
       createExpectedResults({ rejected: exception }, PENDING),
     ],
     [
-      "HTTP error with an exception and preventThrowException",
+      "HTTP 500, preventThrowException",
       () => stubResponse(exception, 500),
       rejectOptions,
       createExpectedResults({ rejected: exception }, rejected),
     ],
     [
-      "HTTP error with an exception and bypassCheckResponse",
+      "HTTP 500, bypassCheckResponse",
       () => stubResponse(exception, 500),
       bypassCheckOptions,
       createExpectedResults({ rejected: exception }, createResolved(exception)),
@@ -196,47 +196,47 @@ describe("results for the caller", () => {
       createExpectedResults(rejected, noResponse),
     ],
     [
-      "an answer that is not JSON",
+      "a response that is not JSON",
       () => stubResponse("<html>Bad gateway</html>"),
       {},
       createExpectedResults(rejected, noResponse),
     ],
-    ["an empty response", () => stubResponse("", 502), {}, createExpectedResults(rejected, noResponse)],
+    ["HTTP 502 with an empty body", () => stubResponse("", 502), {}, createExpectedResults(rejected, noResponse)],
     [
-      "an accepted empty response",
+      "empty body, acceptsEmptyResponse",
       () => stubResponse(""),
       { acceptsEmptyResponse: true },
       createSameResults(createResolved({})),
     ],
     [
-      "HTTP error with an empty body",
+      "HTTP 502, acceptsEmptyResponse",
       () => stubResponse("", 502),
       { acceptsEmptyResponse: true },
       createExpectedResults(rejected, noResponse),
     ],
-    ["a browser offline before sending", () => setOnline(false), {}, createExpectedResults(rejected, noResponse)],
-    ["a connection lost on the way", loseConnectionWhileSending, {}, createSameResults(PENDING)],
+    ["a browser that is offline", () => setOnline(false), {}, createExpectedResults(rejected, noResponse)],
+    ["a connection lost while sending", loseConnectionWhileSending, {}, createSameResults(PENDING)],
     [
-      "a connection lost while sending, with preventThrowException",
+      "lost connection, preventThrowException",
       loseConnectionWhileSending,
       rejectOptions,
       createExpectedResults(rejected, noResponse),
     ],
-    ["a phone app offline", setPhoneAppOffline, {}, createSameResults(PENDING)],
+    ["a phone app that is offline", setPhoneAppOffline, {}, createSameResults(PENDING)],
     [
-      "a phone app offline, with handlesNoResponse",
+      "phone app offline, handlesNoResponse",
       setPhoneAppOffline,
       handlesNoResponseOptions,
       createExpectedResults(rejected, noResponse),
     ],
     [
-      "a connection lost while sending, with handlesNoResponse",
+      "lost connection, handlesNoResponse",
       loseConnectionWhileSending,
       handlesNoResponseOptions,
       createExpectedResults(rejected, noResponse),
     ],
     [
-      "an exception in the background",
+      "exception of a background request",
       () => stubResponse(exception),
       { background: true },
       createSameResults(createResolved(exception)),
@@ -252,20 +252,27 @@ describe("results for the caller", () => {
     })),
   );
 
-  it.each(cases)("$caller: $situation", async ({ arrange, caller, options, expectedResult }) => {
-    arrange();
-    expect(await getResult(callers[caller](options))).toEqual(expectedResult);
-  });
+  it.each(cases)(
+    "$situation: the promise of $caller is $expectedResult",
+    async ({ arrange, caller, options, expectedResult }) => {
+      arrange();
+      expect(await getResult(callers[caller](options))).toEqual(expectedResult);
+    },
+  );
 
   const sendRecoveryCode = () =>
     validateForgotOtp(KIV, "ana", { key: "", value: null }, "1", createRequestContext(KIV, { subjectName: "" }));
   it.each<[string, () => unknown, () => Promise<unknown>]>([
     ["the sign-in's code", loseConnectionWhileSending, () => verifyLoginOtp(KIV, 7, "123456")],
     ["a recovery code", loseConnectionWhileSending, () => sendRecoveryCode()],
-    ["the record's code", loseConnectionWhileSending, () => verifyDossierOtpRequest(KIV, 7, "123456")],
-    ["the record's terms", loseConnectionWhileSending, () => confirmDossierPrivacyRequest(KIV, 7)],
+    ["the health record's code", loseConnectionWhileSending, () => verifyDossierOtpRequest(KIV, 7, "123456")],
+    ["the health record's terms", loseConnectionWhileSending, () => confirmDossierPrivacyRequest(KIV, 7)],
     ["a password's check", loseConnectionWhileSending, () => fetchPasswordStrength(KIV, "quercia-27", "admin")],
-    ["the record's terms", () => stubResponse(exception), () => confirmDossierPrivacyRequest(KIV, 7)],
+    [
+      "the health record's terms (exception)",
+      () => stubResponse(exception),
+      () => confirmDossierPrivacyRequest(KIV, 7),
+    ],
   ])("a form for %s can be used again after a failure", async (_, arrange, send) => {
     arrange();
     expect(await getResult(send())).not.toBe(PENDING);
@@ -273,9 +280,9 @@ describe("results for the caller", () => {
 
   it.each([
     ["an unreachable service", stubUnreachablePlatform, "Service Not Reachable"],
-    ["an answer that is not JSON", () => stubResponse("<html>"), "Service Not Reachable"],
-    ["a browser offline before sending", () => setOnline(false), "Network Down"],
-    ["a connection lost on the way", loseConnectionWhileSending, "Network Down"],
+    ["a response that is not JSON", () => stubResponse("<html>"), "Service Not Reachable"],
+    ["a browser that is offline", () => setOnline(false), "Network Down"],
+    ["a connection lost while sending", loseConnectionWhileSending, "Network Down"],
   ])("shows one alert about %s, with a button to reload", async (_, arrange, msg) => {
     arrange();
     await getResult(KIV.ajaxRest(restRequest));
@@ -285,9 +292,9 @@ describe("results for the caller", () => {
 
   it.each([
     ["an unreachable service", stubUnreachablePlatform],
-    ["a browser offline before sending", () => setOnline(false)],
-    ["a connection lost on the way", loseConnectionWhileSending],
-    ["a phone app offline", setPhoneAppOffline],
+    ["a browser that is offline", () => setOnline(false)],
+    ["a connection lost while sending", loseConnectionWhileSending],
+    ["a phone app that is offline", setPhoneAppOffline],
   ])("shows no alert for a background request with %s", async (_, arrange) => {
     arrange();
     await getResult(KIV.ajaxRest({ ...restRequest, background: true }));
@@ -295,7 +302,7 @@ describe("results for the caller", () => {
     expect([showAlert.mock.calls, confirm.mock.calls]).toEqual([[], []]);
   });
 
-  it("keeps the session after an exception in the background", async () => {
+  it("keeps the session after an exception of a background request", async () => {
     stubResponse({ result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" });
     await getResult(KIV.ajax({ fetch_fn: "check_recache", background: true }));
     expect([showAlert.mock.calls, vi.mocked(KIV.resetSession).mock.calls]).toEqual([[], []]);
@@ -328,7 +335,7 @@ describe("results for the caller", () => {
     expect(KIV.resetSession).toHaveBeenCalledOnce();
   });
 
-  it("shows the same message for a failure of the clinic's system if a page checks the response itself", () => {
+  it("notifyResponseError shows a general message if the clinic's system has failed, otherwise the platform's message", () => {
     notifyResponseError(KIV, { result: "EXCEPTION", exception: "PROVIDER_EXCEPTION", msg: "Timeout" }, "danger");
     notifyResponseError(KIV, { result: "ERROR", exception: "VELQUIN_VALIDATION_ERROR", msg: "Too short" }, "danger");
     expect(showAlert.mock.calls.map(([alert]) => alert.msg)).toEqual(["Kiv not allowed", "Too short"]);
@@ -365,25 +372,25 @@ describe("a phone app that is offline", () => {
 describe("what is sent", () => {
   const getSentRequest = (fetchMock: ReturnType<typeof stubResponse>) => {
     const [url = "", init = {}] = fetchMock.mock.calls[0] ?? [];
-    return { address: url, query: [...new URL(url).searchParams.entries()], init, headers: new Headers(init.headers) };
+    return { url, query: [...new URL(url).searchParams.entries()], init, headers: new Headers(init.headers) };
   };
 
-  it("names the function first, then the defaults, then the data of a GET", async () => {
+  it("begins the query of a GET request with the function, followed by the default parameters and the data", async () => {
     sessionid = "s1";
     const fetchMock = stubResponse(ok);
     await KIV.ajax({ fetch_fn: "search_reviews_data", ajax: { data: { page: 2 } } });
-    const { address: url, query, init } = getSentRequest(fetchMock);
+    const { url, query, init } = getSentRequest(fetchMock);
     expect(url).toMatch(/^https:\/\/clinic\.example\/json\.php\?fn=search_reviews_data&dbName=demo&/);
     expect(query.map(([name]) => name)).toEqual(["fn", "dbName", "version", "lang", "sessionid", "client", "page"]);
     // After a reload only the cookie identifies the session.
     expect(init.credentials).toBe("include");
   });
 
-  it("starts without a session id", async () => {
+  it("contains no session id in the start request", async () => {
     sessionid = "s1";
     const fetchMock = stubResponse(ok);
     await KIV.ajax({ fetch_fn: "start_new_kiv" });
-    expect(getSentRequest(fetchMock).address).not.toContain("sessionid");
+    expect(getSentRequest(fetchMock).url).not.toContain("sessionid");
   });
 
   it("repeats the session and the sign-in token of a POST in the URL", async () => {
@@ -404,7 +411,7 @@ describe("what is sent", () => {
     const fetchMock = stubResponse(ok);
     const request: RequestOptions = { ...restRequest, searchPath: "reservations", querystring: { userid: 7 } };
     await KIV.ajaxRest(request);
-    const { address: url, query, headers } = getSentRequest(fetchMock);
+    const { url, query, headers } = getSentRequest(fetchMock);
     expect(url).toMatch(/^https:\/\/clinic\.example\/api\/v3\/demo\/reservations\?userid=7&/);
     expect(query.map(([name]) => name)).toEqual(["userid", "version", "lang", "application", "client"]);
     expect(headers.get("Authorization")).toBe("Bearer s1");
@@ -474,7 +481,7 @@ describe("cached responses", () => {
     expect((await fetchAreas()).return).toBe("with hidden entries");
   });
 
-  it("caches no refusals and no personal requests", async () => {
+  it("caches no refusals and no requests with personal data", async () => {
     stubResponse(refused);
     await fetchAreas();
     stubResponse(ok);
@@ -484,7 +491,7 @@ describe("cached responses", () => {
     expect(localStorage.getItem(responseCache.getLocalStorageKey())).toBe(storedCache);
   });
 
-  it("ignores the responses of another build", async () => {
+  it("ignores responses that another build has cached", async () => {
     const fetchMock = stubResponse(ok);
     await fetchAreas();
     const key = responseCache.getLocalStorageKey();
@@ -512,12 +519,12 @@ describe("suggestions of patients", () => {
   });
 });
 
-describe("a failure after the user has left the page", () => {
+describe("the alert about a failed request", () => {
   const failedResponse = { result: "EXCEPTION", exception: "PROVIDER_EXCEPTION", msg: "No" };
 
   it.each([
-    ["is not shown for the page's data", "GET", true, 0],
-    ["is shown for a change", "POST", true, 1],
+    ["is not shown for a GET request after a page change", "GET", true, 0],
+    ["is shown for a change, also after a page change", "POST", true, 1],
     ["is shown if the user is still on the page", "GET", false, 1],
   ] as const)("%s", async (_, method, leavesPage, alertCount) => {
     for (const stubFailure of [() => stubResponse(failedResponse), stubUnreachablePlatform]) {
@@ -531,10 +538,10 @@ describe("a failure after the user has left the page", () => {
   });
 });
 
-describe("a late response after another user has signed in", () => {
+describe("a late response", () => {
   it.each([
-    ["is discarded for a change", "POST", 8, PENDING],
-    ["is returned for a GET request", "GET", 8, createResolved(ok)],
+    ["is discarded for a change if another user has signed in", "POST", 8, PENDING],
+    ["is returned for a GET request if another user has signed in", "GET", 8, createResolved(ok)],
     ["is returned if the same user has signed in again", "POST", 7, createResolved(ok)],
     ["is returned for a change after a sign-out", "POST", undefined, createResolved(ok)],
   ] as const)("%s", async (_, method, nextUserid, expected) => {

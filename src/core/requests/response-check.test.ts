@@ -40,8 +40,8 @@ beforeEach(() => {
   Object.assign(KIV, createResponseCheckMembers(KIV));
 });
 
-/** Returns the steps that the check has taken, and its result or error. */
-function check(response: ResponseEnvelope) {
+/** Returns the calls that the check has made, and its result or error. */
+function checkResponse(response: ResponseEnvelope) {
   try {
     return { returned: KIV.checkAjaxResponse(response), calls };
   } catch (error) {
@@ -72,8 +72,8 @@ it.each<[ResponseEnvelope, unknown[][]]>([
     createDangerAlertCalls({ msg: "Kiv not allowed", showChangeSearch: true }),
   ],
   [{ result: "EXCEPTION", exception: "ANY_OTHER", msg: "Closed" }, createDangerAlertCalls({ msg: "Closed" })],
-])("handles %o and throws a HandledException", (response, expected) => {
-  expect(check(response)).toEqual({
+])("shows an alert or the sign-in page for %o, and throws a HandledException", (response, expected) => {
+  expect(checkResponse(response)).toEqual({
     thrown: `${response.exception}: ${response.msg ?? ""}`,
     calls: [...expected, ...unblockCalls],
   });
@@ -86,13 +86,13 @@ it.each([
 ])("keeps the return route if the session ends during the sign-in: %s %s", (page, route) => {
   Object.assign(KIV, { getCurrentPage: () => page, getCurrentRoute: () => route });
   saveReturnRoute(KIV, { page: "search", route: "" });
-  check({ result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" });
+  checkResponse({ result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" });
   expect(getReturnRoute(KIV).page).toBe("search");
 });
 
-it("shows a visitor no alert, because the sign-in page has its own explanation", () => {
+it("shows no alert to a visitor, but opens the sign-in page", () => {
   KIV.getSessionid = () => undefined;
-  check({ result: "EXCEPTION", exception: "VELQUIN_LOGIN_FIRST" });
+  checkResponse({ result: "EXCEPTION", exception: "VELQUIN_LOGIN_FIRST" });
   const anchor = { page: "reservations", route: "reservations/print/5" };
   expect(calls[0]).toEqual(["changePage", "login", null, { anchor }]);
 });
@@ -102,19 +102,19 @@ it.each<ResponseEnvelope>([
   { result: "ERROR", exception: "VELQUIN_LOGIN_FIRST" },
   {},
 ])("returns %o unchanged", (response) => {
-  expect(check(response)).toEqual({ returned: response, calls: [] });
+  expect(checkResponse(response)).toEqual({ returned: response, calls: [] });
 });
 
-it("shows developers the code and the message", () => {
+it("shows developers the exception's code and message", () => {
   KIV.environment = "developement";
   vi.spyOn(console, "log").mockReturnValue();
   vi.spyOn(console, "trace").mockReturnValue();
-  check({ result: "EXCEPTION", exception: "INTEGRATION_TIMEOUT", msg: "socket 4" });
+  checkResponse({ result: "EXCEPTION", exception: "INTEGRATION_TIMEOUT", msg: "socket 4" });
   expect(calls[0]).toEqual(["alert", { type: "danger", msg: "INTEGRATION_TIMEOUT: socket 4", showChangeSearch: true }]);
 });
 
 it("opens the maintenance page and throws no error", () => {
-  expect(check({ result: "EXCEPTION", exception: "VELQUIN_SERVICE_NOT_ALLOWED" })).toEqual({ calls: [] });
+  expect(checkResponse({ result: "EXCEPTION", exception: "VELQUIN_SERVICE_NOT_ALLOWED" })).toEqual({ calls: [] });
   expect([location.hash, KIV.isMaintenanceMode]).toEqual(["#maintenance", true]);
 });
 
@@ -125,6 +125,6 @@ it.each([
   ["other", "app-1", ""],
 ] as const)("offers the update on %s devices (link %j)", (platform, appleAppLink, link) => {
   device = platform;
-  check({ result: "EXCEPTION", exception: "VELQUIN_MOBILE_APP_NOT_UPDATED", msg: "Too old", appleAppLink });
+  checkResponse({ result: "EXCEPTION", exception: "VELQUIN_MOBILE_APP_NOT_UPDATED", msg: "Too old", appleAppLink });
   expect(calls[0]).toEqual(["dialog", { link, msg: "Too old", btn_msg: "Mobile App Do Upgrade", external: true }]);
 });
