@@ -9,7 +9,7 @@ test.each<[string, object]>([
   ["areaid%5B5%5D=late&areaid%5B2%5D=early", { areaid: ["early", "late"] }],
   ["all[0][id]=1&all[0][title]=Eye+test&all[1][id]=2", { all: [{ id: "1", title: "Eye test" }, { id: "2" }] }],
   ["q=a%3Db=c&broken=%zz&flag&=lost", { q: "a=b=c", broken: "%zz", flag: "" }],
-])("parses %s", (query, expected) => {
+])("parses '%s' as %o", (query, expected) => {
   expect(parseNestedQuery(query)).toEqual(expected);
 });
 

@@ -37,9 +37,9 @@ it("rejects after a failed check and continues to check", async () => {
 });
 
 it.each([
-  ["halted", (poller: { halt(): void }) => poller.halt(), 0],
-  ["left", () => window.dispatchEvent(new Event("hashchange")), 0],
-  ["never satisfied", () => {}, 23],
+  ["it was halted", (poller: { halt(): void }) => poller.halt(), 0],
+  ["the user has left the page", () => window.dispatchEvent(new Event("hashchange")), 0],
+  ["no response is accepted", () => {}, 23],
 ])("rejects after the maximum time if %s", async (_name, interrupt, minChecks) => {
   const check = vi.fn(() => "waiting");
   const poller = Pollinger({ pollingFunction: check, stopFunction: () => false, stopOnWindowsChange: true });

@@ -14,7 +14,7 @@ test.each<[string, Parameters<typeof stubLocks>[0]]>([
   ["gets the lock", async (_name, _options, run) => run()],
   ["cannot use locks in its frame", () => Promise.reject(new DOMException("denied", "SecurityError"))],
   [
-    "waits for a sleeping window",
+    "has waited too long for a sleeping window",
     (_name, { signal }) => new Promise((_, reject) => signal?.addEventListener("abort", () => reject(signal.reason))),
   ],
 ])("runs the action once and returns its result if the window %s", async (_, request) => {

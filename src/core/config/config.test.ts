@@ -24,7 +24,7 @@ beforeEach(() => {
 });
 
 describe("the page's URL", () => {
-  it("can set the language, but not the host or fields with markup", () => {
+  it("can set the language, but not the host, the clinic's settings or other protected values", () => {
     const protectedFields = ["hostname", "ajax", "restapi", "instance", "accesspoint", "css", "dossier", "langs"];
     const query = Object.fromEntries([...protectedFields, "langSpecificVersion", "lang"].map((name) => [name, "evil"]));
     const config = new ConfigModel(fakeKiv(visitorMembers), query);
@@ -39,7 +39,7 @@ describe("the page's URL", () => {
     ["https:", "http://site.example/", "https"],
     ["http:", "https://site.example/", "https"],
     ["http:", "http://site.example/", "http"],
-  ])("on a page with %s and the parent %s, uses %s", (protocol, parent_location, expected) => {
+  ])("with the protocol %s and the parent page %s, the app uses %s URLs", (protocol, parent_location, expected) => {
     const { config } = createConfig({}, { parent_location });
     vi.stubGlobal("location", { protocol });
     expect(config.getRightProtocol()).toBe(expected);
@@ -63,12 +63,12 @@ it("the phone build's settings have priority over the platform's, also if they s
 it.each([
   ["on", [1, "1", true, "true"]],
   ["off", [0, "0", "", null, false, "false", "null", [], undefined]],
-])("recognises that a setting is %s in all its forms", (state, values) => {
+])("recognises all values that switch a setting %s", (state, values) => {
   const results = values.map((price) => createConfig({ price }).config.isSettingOn("price"));
   expect(results).toEqual(values.map(() => state === "on"));
 });
 
-it("treats a missing setting as on only if that is the default", () => {
+it("uses the default for a missing setting, but not for an empty one or 0", () => {
   const isOnByDefault = (settings: Record<string, unknown>) =>
     createConfig(settings).config.isSettingOn("disableLogin", true);
   expect([isOnByDefault({}), isOnByDefault({ disableLogin: "" }), isOnByDefault({ disableLogin: 0 })]).toEqual([
@@ -79,7 +79,7 @@ it("treats a missing setting as on only if that is the default", () => {
 });
 
 describe("request parameters", () => {
-  it("contain no session for a visitor's start, and 1 for a `nocache` without a value", () => {
+  it("contain no session id in the start request, and `nocache: 1` if the URL's `nocache` has no value", () => {
     history.replaceState(null, "", "/?nocache");
     const { KIV, config } = createConfig({}, { lang: "en" });
     const commonParameters = { version: "1.1", lang: "en", nocache: 1, client: "desktop" };
@@ -105,7 +105,7 @@ describe("request parameters", () => {
   });
 });
 
-it("caches catalogue lists across a patient's sessions, by timestamp or by time", () => {
+it("keeps cached catalogue lists for a patient's next sessions, until the timestamp changes or the time is over", () => {
   const { config } = createConfig({ wantsRecache: 1 });
   expect(config.getAjaxWithoutFilters("areas", false)).toEqual(["sessionid", "nocache"]);
   expect(config.getAjaxWithoutFilters("areas", true)).toEqual(["nocache"]);
@@ -131,11 +131,11 @@ it.each([
   ["BD", { areas: true, resources: false }, { areas: false, resources: false }, "D"],
   ["D", { areas: false, resources: false }, { areas: true, resources: true }, "B"],
   ["C", { areas: true, resources: true }, { areas: true, resources: true }, "C"],
-])("groups slots set to %s with %o enabled and %o visible by %s", (setting, enabled, visible, expected) => {
+])("with the setting %s, %o enabled and %o visible, slots are grouped by %s", (setting, enabled, visible, expected) => {
   expect(selectSlotGrouping(setting, enabled, visible)).toBe(expected);
 });
 
-it("reads the search widgets and pages in all forms that clinics use", () => {
+it("reads the search widgets and pages from all types of values that clinics have set", () => {
   const { config } = createConfig({
     areas: { visibility: "0" },
     resources: { visibility: 0, order: "2" },

@@ -33,7 +33,7 @@ test.each([
   expect(getNotificationTarget({ additionalData })).toEqual({ page, route });
 });
 
-test("a push token is only stored and sent once", () => {
+test("only the first push token is stored and sent", () => {
   const updateDeviceDatas = vi.fn();
   const KIV = fakeKiv({
     bridge: { device: { uuid: "u1" } },
@@ -51,7 +51,7 @@ test("a push token is only stored and sent once", () => {
   expect(updateDeviceDatas).toHaveBeenCalledTimes(1);
 });
 
-test("after a payment outside the app, the current appointments open once", () => {
+test("after a payment outside the app, the appointments are opened or refreshed once", () => {
   const [changePage, refreshKIV] = [vi.fn(), vi.fn()];
   const KIV = fakeKiv({ ...createStores(), getCurrentPage: () => "payment", changePage, refreshKIV });
   const device = createDeviceModule(KIV);
@@ -190,7 +190,7 @@ test("a demonstration checks in without a request, and refreshes no data", async
   expect([onCheckedIn.mock.calls.length, onDataChanged.mock.calls.length]).toEqual([1, 0]);
 });
 
-test("a check-in without a response is successful if the appointment shows it", async () => {
+test("a check-in without a response succeeds if the platform later shows the patient as checked in", async () => {
   const noResponse = { result: "ERROR", exception: "NO_ANSWER" };
   const createStatusResponse = (checked_in: unknown) => ({
     result: "OK",

@@ -44,17 +44,20 @@ describe("dates in the clinic's format", () => {
     ["us", "03/05/2024", "03/05", "March 5 2024", "Tuesday, March 5, 2024"],
     ["jp", "2024/03/05", "03/05", "2024 March 5", "2024, March 5, Tuesday"],
     [undefined, "05/03/2024", "05/03", "5 March 2024", "Tuesday 5 March 2024"],
-  ])("%s: %s", (dateFormat, text, withoutYear, formattedDate, longDate) => {
-    const KIV = createClinicKiv({ dateFormat });
-    expect(dateObjToHumanDate(KIV, date)).toBe(text);
-    expect(dateObjToHumanDate(KIV, date, null, true)).toBe(withoutYear);
-    expect(dateObjToHumanDateLongFormat(KIV, date)).toBe(formattedDate);
-    expect(humanDateLongFormat(KIV, "Tuesday", 5, "March", 2024)).toBe(longDate);
-    expect(humanDateToDateObj(KIV, text)).toEqual(date);
-    expect(DateHelpers.parseInstanceDate(KIV, text)).toEqual(date);
-    expect(DateHelpers.formatDayMonthYear(KIV, text)).toBe(formattedDate);
-    expect(DateHelpers.toEuropeanDate(KIV, text)).toBe("05/03/2024");
-  });
+  ])(
+    "with the format %s, converts a date to %s and back",
+    (dateFormat, text, dateWithoutYear, formattedDate, longDate) => {
+      const KIV = createClinicKiv({ dateFormat });
+      expect(dateObjToHumanDate(KIV, date)).toBe(text);
+      expect(dateObjToHumanDate(KIV, date, null, true)).toBe(dateWithoutYear);
+      expect(dateObjToHumanDateLongFormat(KIV, date)).toBe(formattedDate);
+      expect(humanDateLongFormat(KIV, "Tuesday", 5, "March", 2024)).toBe(longDate);
+      expect(humanDateToDateObj(KIV, text)).toEqual(date);
+      expect(DateHelpers.parseInstanceDate(KIV, text)).toEqual(date);
+      expect(DateHelpers.formatDayMonthYear(KIV, text)).toBe(formattedDate);
+      expect(DateHelpers.toEuropeanDate(KIV, text)).toBe("05/03/2024");
+    },
+  );
 
   it.each([
     ["12:30 am", 0, 30, "12:30 am"],
@@ -73,7 +76,7 @@ describe("dates in the clinic's format", () => {
   it.each([
     ["12", ["2:00 pm", "2:00 pm", "9:05 am", "soon", ""]],
     ["24", ["14:00", "02:00pm", "09:05", "soon", ""]],
-  ])("formats the platform's times for a clinic with %s hours", (timeFormat, formattedTimes) => {
+  ])("formats the platform's times for a clinic with a %s-hour clock", (timeFormat, formattedTimes) => {
     const KIV = createClinicKiv({ timeFormat });
     expect(["14:00", "02:00pm", "09:05", "soon", null].map((time) => formatClockTime(KIV, time))).toEqual(
       formattedTimes,
@@ -86,7 +89,7 @@ describe("dates in the clinic's format", () => {
     expect(() => humanDateToDateObj(createClinicKiv(), 5 as never)).toThrow(TypeError);
   });
 
-  it("returns the names of days and the parts of a date field", () => {
+  it("returns the names of the weekdays, the parts of a date and the format of a date field", () => {
     expect(getWeekDaysArray(createClinicKiv())).toEqual([
       "Monday",
       "Tuesday",
@@ -113,7 +116,7 @@ describe("calendar days across clock changes", () => {
   it.each([
     ["autumn", new Date(2024, 9, 27, 0, 0), new Date(2024, 9, 28, 0, 0)],
     ["spring", new Date(2024, 2, 31, 0, 0), new Date(2024, 3, 1, 0, 0)],
-  ])("%s: adds a day without changing the time", (_season, day, nextDay) => {
+  ])("adds and subtracts a day without changing the time: %s", (_season, day, nextDay) => {
     expect(addDays(day, 1)).toEqual(nextDay);
     expect(removeDays(nextDay, 1)).toEqual(day);
     const [from, to] = [day, nextDay].map((date) => dateObjToHumanDate(createClinicKiv(), date)) as [string, string];
@@ -122,19 +125,19 @@ describe("calendar days across clock changes", () => {
     expect(getHumanDateDaysDiff(createClinicKiv(), from, from)).toBe(0);
   });
 
-  it("throws for invalid dates and numbers of days", () => {
+  it("throws for invalid dates and negative numbers of days", () => {
     expect(() => addDays(new Date(), -1)).toThrow(RangeError);
     expect(() => addDays("today" as never, 1)).toThrow(TypeError);
     expect(() => removeDays(undefined as never, 1)).toThrow(ReferenceError);
   });
 
-  it("takes the day and the weekday from the same calendar", () => {
+  it("returns the weekday of a timestamp in the device's time zone, but that of a date in UTC", () => {
     const justAfterMidnight = new Date(2024, 2, 5, 0, 30);
     expect(unixToDayAndDayWeek(justAfterMidnight.getTime() / 1000)).toBe("5 - Tuesday");
     expect(getWeekDay(justAfterMidnight, true)).toBe("Mon");
   });
 
-  it("counts a year of age from the birthday on", () => {
+  it("increases the age on the birthday", () => {
     vi.useFakeTimers({ now: new Date(2024, 2, 5, 12) });
     expect(getAgeFromDate(createClinicKiv(), "05/03/1980")).toBe(44);
     expect(getAgeFromDate(createClinicKiv(), "06/03/1980")).toBe(43);
@@ -144,35 +147,44 @@ describe("calendar days across clock changes", () => {
 describe("the clinic's time zone", () => {
   // The tests run in the time zone of Rome. These clinics change their clocks on other days, or not at all.
   it.each([
-    ["New York before the spring change", "America/New_York", "2024-03-10T06:30:00Z", "2024-03-10T01:30:00Z", 0],
     [
-      "New York, appointment after the spring change",
+      "in New York before the clocks change in spring",
+      "America/New_York",
+      "2024-03-10T06:30:00Z",
+      "2024-03-10T01:30:00Z",
+      0,
+    ],
+    [
+      "in New York after the clocks change in spring",
       "America/New_York",
       "2024-03-10T06:30:00Z",
       "2024-03-10T03:30:00Z",
       3600,
     ],
     [
-      "New York, appointment after the autumn change",
+      "in New York after the clocks change in autumn",
       "America/New_York",
       "2024-11-03T04:30:00Z",
       "2024-11-03T03:30:00Z",
       4 * 3600,
     ],
     [
-      "Mexico City while Rome has summer time",
+      "in Mexico City while Rome has summer time",
       "America/Mexico_City",
       "2024-07-01T15:00:00Z",
       "2024-07-01T10:00:00Z",
       3600,
     ],
-    ["an appointment that has begun", "Atlantic/Canary", "2024-07-01T09:10:00Z", "2024-07-01T10:00:00Z", 600],
-  ])("%s", (_name, timeZone, now, clockTimestamp, expectedSeconds) => {
-    vi.useFakeTimers({ now: new Date(now) });
-    expect(DateHelpers.getTimeZoneOffsetSeconds(createClinicKiv({ timeZone }), toUnixSeconds(clockTimestamp))).toBe(
-      expectedSeconds,
-    );
-  });
+    ["ten minutes after its start", "Atlantic/Canary", "2024-07-01T09:10:00Z", "2024-07-01T10:00:00Z", 600],
+  ])(
+    "returns the seconds between now and an appointment: %s",
+    (_name, timeZone, now, clockTimestamp, expectedSeconds) => {
+      vi.useFakeTimers({ now: new Date(now) });
+      expect(DateHelpers.getTimeZoneOffsetSeconds(createClinicKiv({ timeZone }), toUnixSeconds(clockTimestamp))).toBe(
+        expectedSeconds,
+      );
+    },
+  );
 
   it.each([
     ["Asia/Tokyo", "2026-12-31T16:00:00Z", "01/01/2027"],
@@ -184,8 +196,8 @@ describe("the clinic's time zone", () => {
     expect(DateHelpers.formatTodayInstanceDate(createClinicKiv({ timeZone }))).toBe(today);
   });
 
-  // The clinic's clock skips an hour in spring and repeats one in autumn, but the platform's deadlines follow the
-  // clock.
+  // A clock change makes the day before the appointment 23 or 25 hours long, but the platform counts 24 hours on the
+  // clinic's clock.
   it.each([
     ["spring", "America/New_York", "2024-03-09T13:00:00Z", "2024-03-10T12:00:00Z"],
     ["autumn", "America/New_York", "2024-11-02T12:00:00Z", "2024-11-03T13:00:00Z"],
@@ -213,7 +225,7 @@ describe("the clinic's time zone", () => {
     ["Atlantic/Canary", "31/03/2024", "02:30", "2024-03-31T01:30:00Z"],
     ["Atlantic/Canary", "27/10/2024", "02:30", "2024-10-27T02:30:00Z"],
     ["America/Santiago", "08/09/2024", "09:00", "2024-09-08T12:00:00Z"],
-  ])("%s: %s %s", (timeZone, date, time, moment) => {
+  ])("returns the moment when clocks in %s show %s %s", (timeZone, date, time, moment) => {
     expect(DateHelpers.toInstanceTimeZoneDate(createClinicKiv(), date, time, timeZone)).toEqual(new Date(moment));
   });
 
@@ -225,7 +237,7 @@ describe("the clinic's time zone", () => {
   });
 });
 
-it("formats dates in the platform's texts like all others, and leaves other texts unchanged", () => {
+it("formats the platform's dates with and without a time, and leaves other texts unchanged", () => {
   vi.useFakeTimers({ now: new Date(2026, 1, 6) });
   const formattedTexts = ["04/02/2026 10:00", "04/02/2026 02:00pm", "04/02/2026", "yesterday", "", null].map((text) =>
     formatDateTimeFromPlatform(createClinicKiv(), text),
@@ -241,7 +253,7 @@ it("formats dates in the platform's texts like all others, and leaves other text
 });
 
 describe("clock times and durations", () => {
-  it("are formatted as on the pages", () => {
+  it("are converted between numbers and texts", () => {
     expect(formatTime(1500)).toBe("25:00");
     expect(convertTimeInMinutes("09:05")).toBe(545);
     expect(() => convertTimeInMinutes("9")).toThrow(ReferenceError);
@@ -259,7 +271,7 @@ describe("clock times and durations", () => {
     ]);
   });
 
-  it("are right on the day of a clock change", () => {
+  it("are not affected by a clock change on the same day", () => {
     vi.useFakeTimers({ now: new Date(2024, 2, 31, 12) });
     expect(DateHelpers.minutesToTime(600)).toBe("10:00");
     expect(DateHelpers.timeToMinutes("10:00")).toBe(600);

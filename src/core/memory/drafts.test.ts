@@ -19,7 +19,7 @@ import { type Sections, WindowStore } from "./window-store.ts";
 const createFreeTextInfo = (kind: FreeTextInfo["kind"]): FreeTextInfo => ({ kind, route: "agenda/7001/summary" });
 let session: ReturnType<typeof fakeKivWithSession>;
 
-/** Returns the app as it is after a restart in the same window. */
+/** Starts the app with the values that this window has stored. */
 async function startApp(isKiosk: string | false = false): Promise<Kiv> {
   const storageModel = new StorageModel<Sections>({ id: "window", type: "sessionStorage" });
   const localStorage = new WindowStore(await storageModel.fetch());
@@ -68,27 +68,24 @@ it("deletes the draft of a form that was sent", async () => {
 });
 
 it.each([
-  ["the message that was saved for the user before", "My bill", { text: "My bill" }],
+  ["the user's earlier draft", "My bill", { text: "My bill" }],
   ["no draft", "", {}],
-])(
-  "after sending a message that was begun before the sign-in, the user finds %s",
-  async (_, earlierText, remainingDraft) => {
-    vi.useFakeTimers({ now: 0 });
-    session.signIn();
-    const KIV = await startApp();
-    KIV.localStorage.switchOwner("7");
-    const saveText = (text: string) => saveDraft(KIV, "message", { text }, "7", createFreeTextInfo("message"));
-    if (earlierText) saveText(earlierText);
-    KIV.localStorage.set("drafts", { message: { savedAt: 60, values: { text: "It hurts" } } });
-    expect(loadDraft(KIV, "message")).toEqual({ text: "It hurts" });
-    vi.setSystemTime(120_000);
-    saveText("It hurts a lot");
-    deleteSentDraft(KIV, "message", { text: "It hurts a lot" });
-    expect(loadDraft(KIV, "message")).toEqual(remainingDraft);
-  },
-);
+])("sending a message that was begun before the sign-in leaves %s", async (_, earlierText, remainingDraft) => {
+  vi.useFakeTimers({ now: 0 });
+  session.signIn();
+  const KIV = await startApp();
+  KIV.localStorage.switchOwner("7");
+  const saveText = (text: string) => saveDraft(KIV, "message", { text }, "7", createFreeTextInfo("message"));
+  if (earlierText) saveText(earlierText);
+  KIV.localStorage.set("drafts", { message: { savedAt: 60, values: { text: "It hurts" } } });
+  expect(loadDraft(KIV, "message")).toEqual({ text: "It hurts" });
+  vi.setSystemTime(120_000);
+  saveText("It hurts a lot");
+  deleteSentDraft(KIV, "message", { text: "It hurts a lot" });
+  expect(loadDraft(KIV, "message")).toEqual(remainingDraft);
+});
 
-it("keeps the form on a kiosk's screen for the next start only, and stores it at no other time", async () => {
+it("at a kiosk saves only the draft of the shown form, and only for the next start", async () => {
   const typedValues = { fname: "Ana" };
   const kiosk = await startApp("1");
   saveDraft(kiosk, "relative", { fname: "Leo" });

@@ -25,7 +25,7 @@ describe("a store", () => {
     expect(sessionStorage.getItem("a")).toBeNull();
   });
 
-  it("keeps changes by another tab", async () => {
+  it("keeps the changes that another tab has saved", async () => {
     const [firstTab, secondTab] = [createStore("localStorage", "a"), createStore("localStorage", "a")];
     await Promise.all([firstTab.fetch(), secondTab.fetch()]);
     firstTab.set("sessionid", "s1");
@@ -64,7 +64,7 @@ describe("a store", () => {
 });
 
 describe("the storage adaptor", () => {
-  it("works on the window's own storage outside a frame", async () => {
+  it("uses the window's own storage outside a frame", async () => {
     await StorageAdaptor.setItem("KIV.x", "1");
     sessionStorage.setItem("KIV.y", "2");
     localStorage.setItem("other", "3");

@@ -5,7 +5,7 @@ import { getSectionsForNextOwner } from "./window-store.ts";
 const bookingValues = { anchorPage: "availabilities", anchorPageRoute: "summary/9" };
 const windowOnlyValues = { GoogleMapAPISessionToken: "maps" };
 const createSection = (owner: string, values: object = {}) => ({ owner, values });
-/** A user who signs in gets an object for drafts at once. */
+/** Creates the section of a user who has just signed in. It always contains an object for drafts. */
 const createSectionAfterSignIn = (owner: string, values: object = {}) =>
   createSection(owner, { drafts: {}, ...values });
 type Case = [string, { here: object; awaited?: object }, string, boolean, object, object?];
@@ -65,7 +65,7 @@ test.each<Case>([
     createSectionAfterSignIn("8"),
   ],
   [
-    "a link's user leaves it waiting",
+    "a link does not delete the values of another user's expired session",
     { here: createSection(""), awaited: createSection("7", bookingValues) },
     "8",
     true,
@@ -73,7 +73,7 @@ test.each<Case>([
     createSection("7", bookingValues),
   ],
   [
-    "also by signing out",
+    "a sign-out does not delete the values of another user's expired session",
     { here: createSection("8", bookingValues), awaited: createSection("7", bookingValues) },
     "",
     false,
@@ -81,7 +81,7 @@ test.each<Case>([
     createSection("7", bookingValues),
   ],
   [
-    "its person finds it again after a link's user",
+    "a user gets the values of the expired session back after a link has signed in another user",
     {
       here: createSection("8", { lastPage: "payment", ...windowOnlyValues }),
       awaited: createSection("7", bookingValues),
@@ -136,7 +136,7 @@ test.each([
   expect(JSON.parse(JSON.stringify(here?.values))).toEqual(expected);
 });
 
-test("memory-only values have the same owner, and are not written to browser storage", () => {
+test("memory-only values are only returned to their owner, and not written to browser storage", () => {
   sessionStorage.clear();
   const store = createTestWindowStore({}, "7");
   const healthRecordAwaitingCode = { userid: "7", route: "letter", state: null };

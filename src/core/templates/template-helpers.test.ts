@@ -23,7 +23,7 @@ beforeAll(() => {
   extendPhrases({ Call: "Call %{0} & ask for %{1}" });
 });
 
-/** Compiles a template here, because the build compiles them for the browser. */
+/** Compiles a template and renders it. The app's own templates are compiled by the build. */
 const renderTemplate = (template: string, data: object = {}) =>
   Handlebars.compile(template)(data, { helpers: templateEngine.helpers as never });
 
@@ -42,7 +42,7 @@ it.each([
   ['{{arrayToStringWithJoiner list}} {{arrayToStringWithJoiner list "-"}}', "a,b a-b"],
   ['{{configValue "off" "none"}}{{getConfigConstant "OPERATOR"}}{{KIVFunction "getDbName"}}', "none4demo"],
   ['{{math "7.5" "-" 2}}', "5.5"],
-])("renders %s", (template, expected) => {
+])("renders %s as %s", (template, expected) => {
   const data = {
     name: "<b>Ana",
     notes: "<img>\r\nsecond\nthird",
@@ -78,9 +78,9 @@ it.each([
   );
 });
 
-it("allows only digits and editing keys", () => {
+it("onlyNumberInput allows only digits and editing keys", () => {
   const isKeyAllowed = new Function("event", renderTemplate("{{{onlyNumberInput}}}"));
-  const press = (keyCode: number, more = {}) => Boolean(isKeyAllowed({ keyCode, ...more }));
+  const press = (keyCode: number, modifierKeys = {}) => Boolean(isKeyAllowed({ keyCode, ...modifierKeys }));
   expect([48, 57, 96, 105, 8, 9, 13, 35, 39, 46].map((code) => press(code))).not.toContain(false);
   expect([press(40), press(65), press(48, { shiftKey: true })]).toEqual([false, false, false]);
   expect([press(65, { ctrlKey: true }), press(86, { metaKey: true })]).toEqual([true, true]);
