@@ -148,21 +148,21 @@ describe("the clinic's time zone", () => {
   // The tests run in the time zone of Rome. These clinics change their clocks on other days, or not at all.
   it.each([
     [
-      "in New York before the clocks change in spring",
+      "in New York before the spring clock change",
       "America/New_York",
       "2024-03-10T06:30:00Z",
       "2024-03-10T01:30:00Z",
       0,
     ],
     [
-      "in New York after the clocks change in spring",
+      "in New York across the spring clock change",
       "America/New_York",
       "2024-03-10T06:30:00Z",
       "2024-03-10T03:30:00Z",
       3600,
     ],
     [
-      "in New York after the clocks change in autumn",
+      "in New York across the autumn clock change",
       "America/New_York",
       "2024-11-03T04:30:00Z",
       "2024-11-03T03:30:00Z",

@@ -51,7 +51,7 @@ test.each(["family/new", "payment_method"])("a link opens profile/%s only during
   );
 });
 
-test("the home route of a payment link is its appointment or payment, and other links have none", () => {
+test("the home route of a payment link is its appointment or payment, and a booking link has none", () => {
   expect(
     [appointmentLink, documentLink, bookingLink, forgedLink].map((link) => createRules(link).getHomeRoute()?.route),
   ).toEqual(["reservations/userid/7/print/12%40verona", "payment/document/12/userid/7", undefined, undefined]);
