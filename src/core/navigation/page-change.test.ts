@@ -513,10 +513,10 @@ describe("changing the page", () => {
 
   test.each<[string, AppOptions, Parameters<Kiv["changePage"]>, string]>([
     [
-      "another language restarts the app",
+      "another language restarts the app with the current query",
       { isLoggedIn: true },
       ["login", "x", null, null, null, "it"],
-      "https://clinic.example/kiv/index.php?lang=it#login/x",
+      "https://clinic.example/kiv/index.php?areaid=2&lang=it#login/x",
     ],
     [
       "another clinic restarts the app without the old query",
@@ -532,6 +532,7 @@ describe("changing the page", () => {
     ],
   ])("%s", async (_case, appOptions, changeParameters, expected) => {
     const KIV = await startApp(appOptions);
+    window.history.replaceState(null, "", `?areaid=2${window.location.hash}`);
     KIV.changePage(...changeParameters);
     await vi.waitFor(() => expect(vi.mocked(openUrlInThisWindow).mock.lastCall).toEqual([expected]));
   });
