@@ -138,12 +138,12 @@ describe("the session after a reload", () => {
       "of the link",
     ],
     [
-      "has expired, and the window waits for its user",
+      "has expired, and the window keeps the user's values",
       { linkSession, query: linkQuery, loginResponse: refused },
       undefined,
     ],
     [
-      "has expired, and the browser's user is shown",
+      "has expired, and the browser's own session continues",
       { linkSession, query: linkQuery, loginResponse: refused, startResponse: petrasSession },
       "s1",
     ],
@@ -362,7 +362,7 @@ describe("the phone app", () => {
 
   test.each<[string, PendingLink, boolean]>([
     ["restarts in the user's language", {}, false],
-    ["first opens the link that has started it", { forcePage: "reservations" }, true],
+    ["opens a link before it restarts in the user's language", { forcePage: "reservations" }, true],
   ])("%s", async (_, queryStringSchemaUrl, shouldContinue) => {
     const { hasStarted } = await start({
       startResponse: ok({
