@@ -25,23 +25,23 @@ function startApp(querystring: Record<string, string> = {}, settings: Record<str
   history.start("/");
   showSlotList.mockClear();
   const openRoute = (route: string) => history.navigate(route, { trigger: true });
-  return { ...page, go: openRoute };
+  return { ...page, openRoute };
 }
 const getShownOptions = () => showSlotList.mock.calls.at(-1)?.[1];
 
 it.each([
   [{ activityid: "12", foo: "1" }, { activityid: "12" }, 0],
   [{ foo: "1" }, undefined, 1],
-])("opens the criteria of the URL if the route has no search: %j", (querystring, query, searches) => {
-  const { go, openedPages } = startApp(querystring);
-  go("availabilities");
-  expect(getShownOptions()?.querystringObj).toEqual(query);
-  expect(openedPages).toHaveLength(searches);
+])("opens the criteria of the URL if the route has no search: %j", (querystring, expectedCriteria, searchPageCount) => {
+  const { openRoute, openedPages } = startApp(querystring);
+  openRoute("availabilities");
+  expect(getShownOptions()?.querystringObj).toEqual(expectedCriteria);
+  expect(openedPages).toHaveLength(searchPageCount);
 });
 
 it("reads lists and special characters from the route, and keeps the forced criteria for the next search", () => {
-  const { KIV, go } = startApp();
-  go(
+  const { KIV, openRoute } = startApp();
+  openRoute(
     "availabilities/query/activityid%3D7%26areaid%255B%255D%3D1%26areaid%255B%255D%3D2%26areaTitle%3D50{PERCENT}25/forceQuery/tags%5B0%5D%3Da",
   );
   expect(getShownOptions()).toMatchObject({
@@ -68,21 +68,21 @@ it.each([
 ])(
   "only an address with a service or an appointment shows free times: %s with %j opens the %s",
   (query, querystring, page) => {
-    const { KIV, go, openedPages } = startApp(querystring);
+    const { KIV, openRoute, openedPages } = startApp(querystring);
     KIV.localStorage.set("rescheduleReservation", { resid: "1" });
     const criteria = `query/${encodeURIComponent(query)}/forceQuery/tags%5B0%5D%3Da`;
-    go(`availabilities/${criteria}`);
+    openRoute(`availabilities/${criteria}`);
     expect(getShownOptions() ? "list" : "search").toBe(page);
     expect(openedPages).toEqual(page === "list" ? [] : [["search", `search/${criteria}`, { replace: true }]]);
   },
 );
 
 it("updates a route that was saved before the patient was chosen", () => {
-  const { KIV, go } = startApp({}, {}, { isLoggedIn: () => true, isAdminLoggedIn: () => true });
-  go("availabilities/query/activityid%3D7%26userid%3D5");
+  const { KIV, openRoute } = startApp({}, {}, { isLoggedIn: () => true, isAdminLoggedIn: () => true });
+  openRoute("availabilities/query/activityid%3D7%26userid%3D5");
   updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "6" } });
-  go("availabilities/query/activityid%3D7");
-  go("availabilities/query/activityid%3D7%26userid%3D5");
+  openRoute("availabilities/query/activityid%3D7");
+  openRoute("availabilities/query/activityid%3D7%26userid%3D5");
   expect(getShownOptions()?.querystringObj).toMatchObject({ activityid: "7", userid: "6" });
   expect(decodeURIComponent(history.getCurrentFragment() ?? "")).toBe("availabilities/query/activityid=7&userid=6");
 });
@@ -91,42 +91,42 @@ it.each([
   ["behind the summary of a relative gets the insurance of that summary", "2", "activityid=7", "2"],
   ["for a relative gets no insurance", "2", "activityid=7&userid=6", undefined],
   ["behind a summary without the user's insurance gets none either", "", "activityid=7", undefined],
-])("a route %s", (_, insuranceid, url, expected) => {
+])("a route %s", (_, insuranceid, routeCriteria, expectedInsuranceId) => {
   const getLoggedUserDataField = () => "2";
   const settings = { preSelectLastBookedInsurance: 1, insurances: { visibility: 1 } };
-  const { KIV, go } = startApp({}, settings, { getLoggedUserDataField });
+  const { KIV, openRoute } = startApp({}, settings, { getLoggedUserDataField });
   loadAvailabilitiesSearch(KIV, { activityid: "7", insuranceid }, false);
   updateBookingDraftCriteria(KIV, { type: "follow", criteria: { activityid: "7", insuranceid } });
   updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "6" } });
-  go(`availabilities/query/${encodeURIComponent(url)}`);
+  openRoute(`availabilities/query/${encodeURIComponent(routeCriteria)}`);
   expect(getShownOptions()?.querystringObj.userid).toBe("6");
-  expect(getShownOptions()?.querystringObj.insuranceid).toBe(expected);
+  expect(getShownOptions()?.querystringObj.insuranceid).toBe(expectedInsuranceId);
 });
 
 it("does not use the forced criteria of an earlier list for the next search", () => {
-  const { KIV, go } = startApp();
-  go("availabilities/query/activityid%3D7/forceQuery/tags%5B0%5D%3Da");
-  go("availabilities/query/activityid%3D8");
+  const { KIV, openRoute } = startApp();
+  openRoute("availabilities/query/activityid%3D7/forceQuery/tags%5B0%5D%3Da");
+  openRoute("availabilities/query/activityid%3D8");
   KIV.trigger("availabilities:show", "activityid=8&start_date=1");
   expect(history.getCurrentFragment()).not.toContain("forceQuery");
 });
 
 it("recognizes several appointments from the route alone", () => {
-  const { KIV, go } = startApp({}, { kivAllowMultipleReservations: 1 });
+  const { KIV, openRoute } = startApp({}, { kivAllowMultipleReservations: 1 });
   const app = KIV.AvailabilitiesApp;
   expect(app.isMultipleSearch({ all_typologyids: ["1", "2"], all_activityids: ["3", "4"] })).toBe(true);
   expect(app.isMultipleSearch({ all_typologyids: ["1"], all_activityids: ["3"] })).toBe(false);
   KIV.localStorage.set("searchObjects", [{ activityid: "3" }, { activityid: "4" }]);
   KIV.localStorage.set("rescheduleReservation", { resid: "1" });
-  go("availabilities/query/reservationid=1");
+  openRoute("availabilities/query/reservationid=1");
   expect(getShownOptions()).toMatchObject({ isMultiple: false });
   KIV.trigger("search:multiple:reservationsInserted");
   expect(KIV.localStorage.has("searchObjects")).toBe(false);
 });
 
 it("opens the slot that was tapped last, even while the summary of an earlier one is loading", () => {
-  const { KIV, go } = startApp();
-  go("availabilities/query/activityid%3D7");
+  const { KIV, openRoute } = startApp();
+  openRoute("availabilities/query/activityid%3D7");
   KIV.trigger("availabilities:summary", "a");
   KIV.trigger("availabilities:summary", "b");
   expect(history.getCurrentFragment()).toBe("availabilities/query/activityid%3D7/summary/b");
@@ -134,14 +134,14 @@ it("opens the slot that was tapped last, even while the summary of an earlier on
 
 it("keeps the service of a rescheduled appointment, whatever the URL contains, and requires a sign-in", () => {
   const signedIn = { isLoggedIn: true };
-  const { KIV, go, openedPages } = startApp({}, {}, { isLoggedIn: () => signedIn.isLoggedIn });
+  const { KIV, openRoute, openedPages } = startApp({}, {}, { isLoggedIn: () => signedIn.isLoggedIn });
   KIV.localStorage.set("rescheduleReservation", { resid: "1" });
-  go("availabilities/query/reservationid=1&activityid=7");
+  openRoute("availabilities/query/reservationid=1&activityid=7");
   expect(getShownOptions()?.querystringObj).toEqual({ reservationid: "1" });
-  go("availabilities/query/reservationid=1/summary/a");
+  openRoute("availabilities/query/reservationid=1/summary/a");
   expect(openedPages.at(-1)).toEqual(["availabilities", "availabilities/query/reservationid=1", { replace: true }]);
   signedIn.isLoggedIn = false;
   const route = "availabilities/query/reservationid=1&userid=5";
-  go(route);
+  openRoute(route);
   expect(openedPages.at(-1)).toEqual(["login", null, { anchor: { page: "availabilities", route }, replace: true }]);
 });

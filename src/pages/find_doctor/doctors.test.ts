@@ -2,7 +2,7 @@ import { expect, it } from "vitest";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { getDoctorsOfPastAppointments } from "./doctors.ts";
 
-const TODAY = 1000;
+const TODAY_TIMESTAMP = 1000;
 const createReservation = (
   machid: string,
   created: number,
@@ -18,8 +18,8 @@ const createReservation = (
 
 it("lists doctors only if the appointment that was booked last is in the past", () => {
   const reservations = [
-    createReservation("today", 9, TODAY),
-    createReservation("to come", 8, TODAY + 1),
+    createReservation("today", 9, TODAY_TIMESTAMP),
+    createReservation("to come", 8, TODAY_TIMESTAMP + 1),
     createReservation("hidden", 7, 5, 1),
     createReservation("booked late", 2, 5),
     createReservation("to come", 1, 5),
@@ -27,9 +27,9 @@ it("lists doctors only if the appointment that was booked last is in the past", 
   ];
   const recentDoctors = getDoctorsOfPastAppointments(
     reservations,
-    ({ start_date_timestamp }) => Number(start_date_timestamp) <= TODAY,
+    ({ start_date_timestamp }) => Number(start_date_timestamp) <= TODAY_TIMESTAMP,
   );
-  expect(recentDoctors.map(({ name, reservations: own }) => [name, own.length])).toEqual([
+  expect(recentDoctors.map(({ name, reservations: doctorReservations }) => [name, doctorReservations.length])).toEqual([
     ["Dr. today", 1],
     ["Dr. booked late", 2],
   ]);

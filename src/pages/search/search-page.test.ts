@@ -6,7 +6,7 @@ import { encodeQuery } from "../../utilities/query.ts";
 import { search } from "./start-search.ts";
 import { createSearchKiv } from "./testing.ts";
 
-const criteria = (KIV: Kiv) => KIV.searchObject?.toJSON() ?? {};
+const getCriteria = (KIV: Kiv) => KIV.searchObject?.toJSON() ?? {};
 
 function openRoute(route: string, ...page: Parameters<typeof createSearchKiv>) {
   const openedPage = createSearchKiv(...page);
@@ -33,8 +33,8 @@ test.each([
 ])("opens the search for the route %s", (route, entity, expected) => {
   const { KIV } = openRoute(route, { areas: {}, resources: {} });
   expect(KIV.SearchApp.entity).toBe(entity);
-  expect(criteria(KIV)).toMatchObject({ activityid: "", ...expected });
-  expect(criteria(KIV)).not.toHaveProperty("foo");
+  expect(getCriteria(KIV)).toMatchObject({ activityid: "", ...expected });
+  expect(getCriteria(KIV)).not.toHaveProperty("foo");
   expect(document.querySelector("#typology_activity_widget-region")).not.toBeNull();
 });
 
@@ -48,26 +48,26 @@ test.each([
 test.each([
   ["#second_search_resource", "search_resource", "search", "resource/"],
   ["#second_search_prescriptions", "prescriptions", "prescriptions", ""],
-])("the tab %s keeps the patient, but no other criteria", (tab, second, page, before) => {
+])("the tab %s keeps the patient, but no other criteria", (tabSelector, secondPage, page, routePrefix) => {
   const changePage = vi.fn();
   const query = encodeQuery("activityid=4&areaid=2&userid=6");
   const { KIV } = createSearchKiv({ resources: {} }, { changePage });
-  KIV.config.getSecondSearchPage = () => second;
+  KIV.config.getSecondSearchPage = () => secondPage;
   KIV.start();
   window.location.hash = `search/activity/query/${query}`;
   history.start(window.location.pathname);
   history.stop();
-  document.querySelector<HTMLElement>(tab)?.click();
-  expect(changePage).toHaveBeenCalledWith(page, `${before}query/${encodeQuery("userid=6")}`);
+  document.querySelector<HTMLElement>(tabSelector)?.click();
+  expect(changePage).toHaveBeenCalledWith(page, `${routePrefix}query/${encodeQuery("userid=6")}`);
 });
 
 test.each<[string, (KIV: Kiv) => void]>([
   ["another page is opened", (KIV) => KIV.startSubApp()],
   ["another URL is opened", () => window.dispatchEvent(new Event("pagehide"))],
-])("shows hidden criteria again when %s", (_, leave) => {
+])("shows hidden criteria again when %s", (_, leavePage) => {
   const { KIV, store } = openRoute("search", { areas: {} });
   KIV.forceSearchEntitiesVisibility("areas", 0);
-  leave(KIV);
+  leavePage(KIV);
   expect(store.has("areasForcedVisibility")).toBe(false);
 });
 
@@ -83,14 +83,14 @@ test.each([
   ["an insurance that the patient has cleared", "insuranceid=", {}, ""],
   ["an insurance that the URL sets", "&", { insuranceid: "7" }, "7"],
   ["another patient", "userid=6", {}, ""],
-])("selects the right insurance if the search contains %s", (_what, query, querystring, expected) => {
+])("selects the right insurance if the search contains %s", (_what, query, querystring, expectedInsuranceId) => {
   const { KIV } = createSearchKiv(
     { insurances: {}, preSelectLastBookedInsurance: 1 },
     { isLoggedIn: () => true, getLoggedUserDataField: () => 4, querystring },
   );
   KIV.searchObject = new SearchObject();
   search(KIV, query);
-  expect(String(KIV.searchObject.get("insuranceid"))).toBe(expected);
+  expect(String(KIV.searchObject.get("insuranceid"))).toBe(expectedInsuranceId);
 });
 
 test.each([
@@ -99,9 +99,9 @@ test.each([
   ["a service that the URL sets", "activityid=4", { activityid: "4" }, false],
 ])(
   "a search that opens with %s offers to start over only if that changes something",
-  (_, query, querystring, expected) => {
+  (_, query, querystring, isLinkShown) => {
     openRoute(`search/activity/query/${encodeQuery(query)}`, {}, { querystring });
-    expect(isVisible("#change_search_link")).toBe(expected);
+    expect(isVisible("#change_search_link")).toBe(isLinkShown);
   },
 );
 
@@ -114,7 +114,7 @@ test("starts with the criteria of the URL and with the address of the search", (
   KIV.SearchApp.entity = "activity";
   KIV.searchObject = new SearchObject();
   search(KIV, "activityid=1&areaid=2&localization=Via+Roma+1");
-  expect(criteria(KIV)).toMatchObject({ activityid: "8", areaid: "3", localization: "Via Roma 1" });
+  expect(getCriteria(KIV)).toMatchObject({ activityid: "8", areaid: "3", localization: "Via Roma 1" });
   expect(store.has("anchorPage")).toBe(false);
 });
 
@@ -125,34 +125,34 @@ const isVisible = (selector: string) =>
 test("adds up to five appointments and opens their slot list", () => {
   const changePage = vi.fn();
   const { KIV, store } = openRoute("search", multipleSettings, { changePage });
-  const add = (activityid: string) => {
+  const addAppointment = (activityid: string) => {
     KIV.searchObject?.set({ activityid, activityTitle: `<b>${activityid}</b>`, areaid: "2" });
     KIV.trigger("search:button:visibility", false);
     document.querySelector<HTMLElement>("#newSearch")?.click();
     KIV.trigger("search:button:visibility", true);
   };
-  add("1");
-  expect(criteria(KIV)).toMatchObject({ activityid: "", areaid: "2" });
+  addAppointment("1");
+  expect(getCriteria(KIV)).toMatchObject({ activityid: "", areaid: "2" });
   expect(document.querySelector("#multiple_search_region")?.textContent).toContain("<b>1</b>");
   expect([isVisible("#search_availabilities_button"), isVisible("#newSearch")]).toEqual([true, false]);
   vi.spyOn(KIV.widgetUpdater, "isSelectingNextAppointment").mockReturnValueOnce(true);
   KIV.trigger("search:button:visibility", true);
   expect(isVisible("#search_availabilities_button")).toBe(false);
   expect(isVisible("#insurance_widget-region")).toBe(false);
-  add("2");
+  addAppointment("2");
   expect([isVisible("#search_availabilities_button"), isVisible("#enableNewSearch")]).toEqual([true, true]);
   document.querySelector<HTMLElement>("#enableNewSearch")?.click();
   expect([isVisible("#search_availabilities_button"), isVisible("#typology_activity_widget-region")]).toEqual([
     true,
     true,
   ]);
-  add("3");
-  add("4");
+  addAppointment("3");
+  addAppointment("4");
 
   KIV.searchObject?.set({ activityid: "5" });
   KIV.trigger("search:goToAvailabilities", KIV.searchObject);
   expect(store.get("searchObjects")).toHaveLength(4);
-  add("5");
+  addAppointment("5");
   expect(changePage).toHaveBeenCalledWith("availabilities", expect.stringMatching(/^query\/.*areaid%3D2/));
   KIV.trigger("search:button:visibility", true);
   expect([isVisible("#search_availabilities_button"), isVisible("#newSearch")]).toEqual([true, false]);
@@ -183,14 +183,14 @@ test.each([
   ["a link to another service", "search/activity/query/activityid%3D301", []],
   ["a new search", "search", []],
 ])("%s restores the added appointments, or clears them", (_, route, insurances) => {
-  const opened = createSearchKiv(multipleSettings);
-  opened.store.set("searchObjects", [{ activityid: "1", areaid: "2", insuranceid: "7" }]);
-  opened.KIV.start();
+  const openedPage = createSearchKiv(multipleSettings);
+  openedPage.store.set("searchObjects", [{ activityid: "1", areaid: "2", insuranceid: "7" }]);
+  openedPage.KIV.start();
   window.location.hash = route;
   history.start(window.location.pathname);
   history.stop();
-  expect(opened.KIV.searchObjects?.pluck("insuranceid")).toEqual(insurances);
-  expect(opened.store.has("searchObjects")).toBe(insurances.length > 0);
+  expect(openedPage.KIV.searchObjects?.pluck("insuranceid")).toEqual(insurances);
+  expect(openedPage.store.has("searchObjects")).toBe(insurances.length > 0);
 });
 
 test("a search for one appointment contains nothing of an earlier booking", () => {
@@ -203,17 +203,17 @@ test("a search for one appointment contains nothing of an earlier booking", () =
 });
 
 const MINUTE_S = 60;
-const getSeconds = () => Date.now() / 1000;
+const getTimestamp = () => Date.now() / 1000;
 
 test.each([
-  ["40 minutes ago", () => ({ deferredRequestedAt: getSeconds() - 40 * MINUTE_S }), undefined],
+  ["40 minutes ago", () => ({ deferredRequestedAt: getTimestamp() - 40 * MINUTE_S }), undefined],
   ["by a visitor who has left the sign-in", () => ({}), undefined],
-  ["at a kiosk", () => ({ deferredRequestedAt: getSeconds() }), "7"],
-])("a request that was made %s is shown after the sign-in, but not sent", (_, stored, kiosk) => {
+  ["at a kiosk", () => ({ deferredRequestedAt: getTimestamp() }), "7"],
+])("a request that was made %s is shown after the sign-in, but not sent", (_, createSavedFields, kioskId) => {
   const [ajaxRest, changePage] = [vi.fn(), vi.fn()];
-  const members = { ajaxRest, changePage, isLoggedIn: () => true, isKioskKiv: () => kiosk };
+  const members = { ajaxRest, changePage, isLoggedIn: () => true, isKioskKiv: () => kioskId };
   const { KIV, store } = createSearchKiv({}, members);
-  store.set({ deferredObject: { activityid: "12" }, ...stored() });
+  store.set({ deferredObject: { activityid: "12" }, ...createSavedFields() });
   KIV.start();
   window.location.hash = "search/activity/thanks/auto";
   history.start(window.location.pathname);
@@ -225,7 +225,7 @@ test.each([
 test.each([
   ["OK", { result: "OK" }, "success", false],
   ["refused", { result: "ERROR", msg: "Too late" }, "danger", true],
-])("sends a pending request, %s, only once", async (_outcome, response, type, isKept) => {
+])("sends a pending request, %s, only once", async (_, response, type, isKept) => {
   const [ajaxRest, changePage] = [vi.fn(async () => response), vi.fn()];
   const route = "search/activity/thanks/auto";
   const { KIV, store } = createSearchKiv(
@@ -233,15 +233,15 @@ test.each([
     { ajaxRest, changePage, getLoggedUserId: () => 1, isLoggedIn: () => true },
   );
   store.switchOwner("1");
-  store.set({ deferredObject: { activityid: "12" }, deferredRequestedAt: getSeconds() });
+  store.set({ deferredObject: { activityid: "12" }, deferredRequestedAt: getTimestamp() });
   KIV.start();
-  const reload = async () => {
+  const openRequestRoute = async () => {
     window.location.hash = route;
     history.start(window.location.pathname);
     history.stop();
     await vi.waitFor(() => expect(changePage).toHaveBeenCalled());
   };
-  await reload();
+  await openRequestRoute();
   expect(changePage.mock.calls[0]?.[2]).toMatchObject({ alert: { type } });
   expect(store.has("deferredObject")).toBe(isKept);
   expect(ajaxRest).toHaveBeenCalledTimes(1);

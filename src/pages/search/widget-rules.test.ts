@@ -10,7 +10,7 @@ import {
   type WidgetStates,
 } from "./widget-rules.ts";
 
-const createSettings = (more: Partial<SearchWidgetSettings> = {}): SearchWidgetSettings => ({
+const createSettings = (changes: Partial<SearchWidgetSettings> = {}): SearchWidgetSettings => ({
   entity: "activity",
   insurances: "optional",
   province: false,
@@ -19,11 +19,11 @@ const createSettings = (more: Partial<SearchWidgetSettings> = {}): SearchWidgetS
   resources: "optional",
   dates: true,
   times: true,
-  ...more,
+  ...changes,
 });
 
-const getActiveWidgets = (allRules: WidgetRules[], answers: WidgetStates) =>
-  allRules.filter((rules) => isWidgetActive(allRules, rules, answers)).map(({ name }) => name);
+const getActiveWidgets = (allRules: WidgetRules[], states: WidgetStates) =>
+  allRules.filter((rules) => isWidgetActive(allRules, rules, states)).map(({ name }) => name);
 
 /**
  * Creates the states of the widgets from marks: `+` selected by the user, `~` selected by the app, `=` set by the URL.
@@ -70,9 +70,9 @@ test.each<[string, Partial<SearchWidgetSettings>, string, string]>([
     "+TypologyActivity",
     "Insurance TypologyActivity Area Resource Date",
   ],
-])("a search %s shows, after %j %j: %s", (_, settings, given, expected) => {
+])("a search %s shows, after %j %j: %s", (_, settings, marks, expected) => {
   const allRules = createWidgetRules(createSettings(settings));
-  expect(getActiveWidgets(allRules, createWidgetStates(allRules, given)).join(" ")).toBe(expected);
+  expect(getActiveWidgets(allRules, createWidgetStates(allRules, marks)).join(" ")).toBe(expected);
 });
 
 const modes = ["off", "optional", "compulsory"] as const;
@@ -82,8 +82,8 @@ const allSettings = (["activity", "area", "resource"] as const).flatMap((entity)
     modes.flatMap((areas) =>
       modes.flatMap((resources) =>
         booleans.flatMap((province) =>
-          booleans.map((nearBy) =>
-            createSettings({ entity, insurances, areas, resources, province, hasNearbySearch: nearBy }),
+          booleans.map((hasNearbySearch) =>
+            createSettings({ entity, insurances, areas, resources, province, hasNearbySearch }),
           ),
         ),
       ),
@@ -92,20 +92,22 @@ const allSettings = (["activity", "area", "resource"] as const).flatMap((entity)
 );
 
 test("no selection hides the widget that led to it, or leaves the user without a next step, with any settings", () => {
-  for (const one of allSettings) {
-    const allRules = createWidgetRules(one);
+  for (const settings of allSettings) {
+    const allRules = createWidgetRules(settings);
     // Tests a service that hides all other widgets, and one that hides none.
-    for (const settles of [WIDGET_NAMES, []]) {
-      const answers: WidgetStates = createWidgetStates(allRules, "");
+    for (const hiddenWidgets of [WIDGET_NAMES, []]) {
+      const states: WidgetStates = createWidgetStates(allRules, "");
       const activeNames: WidgetName[] = [];
       for (const { name } of allRules) {
-        if (!getActiveWidgets(allRules, answers).includes(name)) continue;
-        answers[name] = { hasValue: true, hiddenWidgets: name === "TypologyActivity" ? settles : [] };
+        if (!getActiveWidgets(allRules, states).includes(name)) continue;
+        states[name] = { hasValue: true, hiddenWidgets: name === "TypologyActivity" ? hiddenWidgets : [] };
         activeNames.push(name);
-        expect(getActiveWidgets(allRules, answers), JSON.stringify(one)).toEqual(expect.arrayContaining(activeNames));
+        expect(getActiveWidgets(allRules, states), JSON.stringify(settings)).toEqual(
+          expect.arrayContaining(activeNames),
+        );
       }
-      expect(activeNames, JSON.stringify(one)).toContain("TypologyActivity");
-      if (settles.length === 0) expect(activeNames).toEqual(allRules.map(({ name }) => name));
+      expect(activeNames, JSON.stringify(settings)).toContain("TypologyActivity");
+      if (hiddenWidgets.length === 0) expect(activeNames).toEqual(allRules.map(({ name }) => name));
     }
   }
 });
@@ -120,8 +122,8 @@ test.each<[string, Partial<SearchWidgetSettings>, WidgetName, string, string]>([
   ["the values of all widgets", {}, "Insurance", "+TypologyActivity", "Insurance TypologyActivity Area Resource"],
   ["the service", { province: true }, "Province", "+Province", "Province TypologyActivity Area Resource"],
   ["no province", { province: true }, "Area", "+Province +TypologyActivity +Area", "Area"],
-])("a list ignores %s %j: %s with %j", (_, settings, name, given, expected) => {
+])("a list ignores %s %j: %s with %j", (_, settings, name, marks, expected) => {
   const allRules = createWidgetRules(createSettings({ times: false, ...settings }));
-  const rules = allRules.find((one) => one.name === name) as WidgetRules;
-  expect(getIgnoredFilters(allRules, rules, createWidgetStates(allRules, given)).join(" ")).toBe(expected);
+  const rules = allRules.find((otherRules) => otherRules.name === name) as WidgetRules;
+  expect(getIgnoredFilters(allRules, rules, createWidgetStates(allRules, marks)).join(" ")).toBe(expected);
 });

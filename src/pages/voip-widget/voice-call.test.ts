@@ -6,8 +6,8 @@ import { hangUpCall, restartCall, startCall, toggleMute } from "./voice-call.ts"
 import type { VoiceCall, VoiceConversation } from "./voice-client.ts";
 
 /** Fake clients of the call provider, one for each attempt to call. */
-const clients: { request?: string; report: (status: string) => VoiceCall; join: () => VoiceConversation }[] = [];
-let token: object;
+const clients: { request?: string; reportStatus: (status: string) => VoiceCall; join: () => VoiceConversation }[] = [];
+let tokenResponse: object;
 
 class Client {
   async logIn() {
@@ -15,7 +15,7 @@ class Client {
     let notifyJoined = (_: VoiceConversation, __: VoiceCall) => {};
     const call: VoiceCall = { status: "started", hangUp: vi.fn(), reject: vi.fn() };
     const client: (typeof clients)[number] = {
-      report(status) {
+      reportStatus(status) {
         call.status = status;
         notifyStatus(call);
         return call;
@@ -41,12 +41,12 @@ class Client {
   }
 }
 
-const open = (resid = "") => {
+const createCallPage = (resid = "") => {
   const KIV = fakeKiv({
     log: vi.fn(),
     environment: "production",
     getDbName: () => "demo",
-    ajaxRest: async () => token,
+    ajaxRest: async () => tokenResponse,
   });
   Object.assign(KIV, createLazyWidgetMembers(KIV, {}));
   KIV.initGlobalVoipObject();
@@ -56,52 +56,52 @@ const getLatestClient = () => clients.at(-1) as (typeof clients)[number];
 
 beforeEach(() => {
   clients.length = 0;
-  token = { result: "OK", return: "t" };
+  tokenResponse = { result: "OK", return: "t" };
   window.KivVoiceClient = Client as never;
 });
 afterEach(() => void vi.useRealTimers());
 
 test("ignores reports of earlier attempts, and keeps the microphone muted after a restart", async () => {
-  const { KIV, store } = open("7");
+  const { KIV, store } = createCallPage("7");
   await store.dispatch(startCall(KIV));
   const [firstClient] = clients;
   expect(JSON.parse(firstClient?.request ?? "")).toEqual({ memberid: "42", client_ref: "demo#7" });
-  firstClient?.report("ringing");
+  firstClient?.reportStatus("ringing");
   store.dispatch(toggleMute(KIV));
-  firstClient?.report("busy");
+  firstClient?.reportStatus("busy");
 
   await store.dispatch(restartCall(KIV));
   const conversation = getLatestClient().join();
   expect(conversation.self.setMuted).toHaveBeenCalledWith(true);
-  getLatestClient().report("answered");
-  firstClient?.report("completed");
+  getLatestClient().reportStatus("answered");
+  firstClient?.reportStatus("completed");
   expect(store.getState().callState).toBe("answered");
   store.dispatch(hangUpCall(KIV));
-  expect(getLatestClient().report("answered").hangUp).toHaveBeenCalledOnce();
+  expect(getLatestClient().reportStatus("answered").hangUp).toHaveBeenCalledOnce();
 });
 
 test("shows the call as unanswered at once if staff hang up while it rings", async () => {
-  const { KIV, store } = open();
+  const { KIV, store } = createCallPage();
   await store.dispatch(startCall(KIV));
   expect(JSON.parse(getLatestClient().request ?? "").client_ref).toBe("demo");
-  const call = getLatestClient().report("ringing");
+  const call = getLatestClient().reportStatus("ringing");
   store.dispatch(hangUpCall(KIV));
   expect(store.getState().callState).toBe("unanswered");
   expect(call.reject).toHaveBeenCalledOnce();
-  getLatestClient().report("rejected");
+  getLatestClient().reportStatus("rejected");
   expect(store.getState().callState).toBe("unanswered");
 });
 
 test("offers a retry if a call fails to start or the provider does not respond", async () => {
   vi.useFakeTimers();
-  const { KIV, store } = open();
-  token = { result: "ERROR", msg: "No" };
+  const { KIV, store } = createCallPage();
+  tokenResponse = { result: "ERROR", msg: "No" };
   await store.dispatch(startCall(KIV));
   expect(store.getState().callState).toBe("failed");
-  token = { result: "OK", return: "t" };
+  tokenResponse = { result: "OK", return: "t" };
   await store.dispatch(restartCall(KIV));
   expect(store.getState().callState).toBeNull();
-  getLatestClient().report("started");
+  getLatestClient().reportStatus("started");
   vi.advanceTimersByTime(60_000);
   expect(store.getState().callState).toBe("timeout");
 });

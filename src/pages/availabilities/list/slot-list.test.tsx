@@ -29,22 +29,22 @@ afterEach(() => {
 
 type Page = ReturnType<typeof fakeKivWithSlotList>;
 
-interface OpenOptions {
+interface SlotListOptions {
   slots: Availability[];
   query?: SearchCriteria;
   isMultiple?: boolean;
   page?: Page;
   /** Other fields of the platform's response. */
-  more?: object;
+  responseFields?: object;
 }
 
-async function open({
+async function renderSlotList({
   slots,
   query = { activityid: "12" },
   isMultiple = false,
   page = fakeKivWithSlotList(),
-  more,
-}: OpenOptions) {
+  responseFields,
+}: SlotListOptions) {
   const { KIV, next } = page;
   loadAvailabilitiesSearch(KIV, query, isMultiple);
   const { store } = KIV.AvailabilitiesApp;
@@ -57,15 +57,16 @@ async function open({
       </KivProvider>
     </Provider>,
   );
-  await act(() => next().respond(createSlotResponse(slots, more)));
+  await act(() => next().respond(createSlotResponse(slots, responseFields)));
   // Rows outside the visible area are rendered a moment later.
   await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
   return { ...page, store };
 }
 
-const day = (count: number, date = "2026-03-02", fields: Partial<Availability> = {}) =>
-  Array.from({ length: count }, (_, at) => createSlot(`${date} ${String(8 + at).padStart(2, "0")}:00`, fields));
-const times = () => screen.queryAllByRole("button", { name: /^\d\d?:\d\d/ }).map((button) => button.textContent);
+const createSlotsOfDay = (count: number, date = "2026-03-02", fields: Partial<Availability> = {}) =>
+  Array.from({ length: count }, (_, index) => createSlot(`${date} ${String(8 + index).padStart(2, "0")}:00`, fields));
+const getShownTimes = () =>
+  screen.queryAllByRole("button", { name: /^\d\d?:\d\d/ }).map((button) => button.textContent);
 /** Clicks with a pointer. A click on a half-hidden slot only opens the row. */
 const clickButton = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }), { detail: 1 });
 
@@ -74,8 +75,8 @@ test.each<[string, object, string[]]>([
   ["is none for the whole day", { minTime: "0", maxTime: "1440" }, []],
   ["that a link writes in another way takes no free time off the page", { minTime: "9:00", start_date: "soon" }, []],
 ])("the limit of a search %s", async (_, limits, expectedTexts) => {
-  await open({ slots: day(2), query: { activityid: "12", ...limits } });
-  expect([times().length, screen.queryAllByText(/^Only/).map(({ textContent }) => textContent)]).toEqual([
+  await renderSlotList({ slots: createSlotsOfDay(2), query: { activityid: "12", ...limits } });
+  expect([getShownTimes().length, screen.queryAllByText(/^Only/).map(({ textContent }) => textContent)]).toEqual([
     2,
     expectedTexts,
   ]);
@@ -83,15 +84,17 @@ test.each<[string, object, string[]]>([
 
 test("shows the first day of the search until the user goes to an earlier one", async () => {
   const query = { activityid: "12", start_date: "20/03/2026" };
-  const { KIV, store, next } = await open({ slots: day(1, "2026-03-20"), query });
+  const { KIV, store, next } = await renderSlotList({ slots: createSlotsOfDay(1, "2026-03-20"), query });
   screen.getByText(/^Only times from/);
   act(() => void store.dispatch(goToDateResults(KIV, new Date(2026, 2, 9))));
-  await act(() => next().respond(createSlotResponse(day(1, "2026-03-09"))));
+  await act(() => next().respond(createSlotResponse(createSlotsOfDay(1, "2026-03-09"))));
   expect(screen.queryByText(/^Only times from/)).toBeNull();
 });
 
 test("on a wide screen, the sixth slot of a day first opens the row and can be selected afterwards", async () => {
-  const { next, requests } = await open({ slots: [...day(7), ...day(2, "2026-03-03")] });
+  const { next, requests } = await renderSlotList({
+    slots: [...createSlotsOfDay(7), ...createSlotsOfDay(2, "2026-03-03")],
+  });
   expect(screen.getAllByRole("group").map((column) => within(column).queryAllByRole("button").length)).toEqual([
     7, 2, 0, 0, 0, 0, 0,
   ]);
@@ -109,24 +112,30 @@ test.each([
   [{}, { insurances: { visibility: 1 }, price: 1, hideAvailabilitesPrice: 1 }, "Times for “Private”"],
   [{}, { price: 1 }, undefined],
   [{ insuranceid: "1" }, {}, "Private"],
-])("an insurance that the user has not selected is marked as assumed: %j, %j", async (chosen, settings, text) => {
-  const slots = day(1, "2026-03-02", { insurance_title: "Private" });
-  await open({ slots, query: { activityid: "12", ...chosen }, page: fakeKivWithSlotList(settings) });
-  expect(screen.queryByText(/Private/)?.textContent).toBe(text);
-});
+])(
+  "an insurance that the user has not selected is marked as assumed: %j, %j",
+  async (criteria, settings, expectedText) => {
+    const slots = createSlotsOfDay(1, "2026-03-02", { insurance_title: "Private" });
+    await renderSlotList({ slots, query: { activityid: "12", ...criteria }, page: fakeKivWithSlotList(settings) });
+    expect(screen.queryByText(/Private/)?.textContent).toBe(expectedText);
+  },
+);
 
 test.each([
   ["a place and a doctor", { areaid: "3", resourceid: "7" }, /^Try another place or doctor, or call/],
   ["a doctor", { resourceid: "7" }, /^Try another doctor, or call/],
   ["nothing", {}, /^Please call/],
   ["a later day", { start_date: "20/03/2026" }, /^Try an earlier day/],
-])("without free slots, the card gives the right advice if the patient has selected %s", async (_, chosen, advice) => {
-  await open({ slots: [], query: { activityid: "12", ...chosen } });
-  screen.getByText(advice);
-});
+])(
+  "without free slots, the card gives the right advice if the patient has selected %s",
+  async (_, criteria, expectedAdvice) => {
+    await renderSlotList({ slots: [], query: { activityid: "12", ...criteria } });
+    screen.getByText(expectedAdvice);
+  },
+);
 
 test("a row with at most five slots a day cannot be expanded", async () => {
-  await open({ slots: day(5) });
+  await renderSlotList({ slots: createSlotsOfDay(5) });
   expect(screen.queryByRole("button", { name: "More times" })).toBeNull();
 });
 
@@ -139,21 +148,25 @@ describe("on a phone", () => {
     [3, 3],
     [4, 3],
     [7, 3],
-  ])("of %i slots a day, %i are shown first", async (count, shown) => {
-    await open({ slots: day(count) });
-    expect(times()).toHaveLength(shown);
-    if (count === shown) {
+  ])("of %i slots a day, %i are shown first", async (count, collapsedCount) => {
+    await renderSlotList({ slots: createSlotsOfDay(count) });
+    expect(getShownTimes()).toHaveLength(collapsedCount);
+    if (count === collapsedCount) {
       expect(screen.queryByRole("button", { name: "More times" })).toBeNull();
       return;
     }
     clickButton("More times");
-    expect(times()).toHaveLength(count);
+    expect(getShownTimes()).toHaveLength(count);
     expect(document.activeElement?.textContent).toBe("11:00");
   });
 
   test("with several doctors, each row shows one day at a time and continues in the next week", async () => {
-    const { next, requests } = await open({
-      slots: [...day(1), ...day(2, "2026-03-04"), ...day(1, "2026-03-02", { resourceid: "8" })],
+    const { next, requests } = await renderSlotList({
+      slots: [
+        ...createSlotsOfDay(1),
+        ...createSlotsOfDay(2, "2026-03-04"),
+        ...createSlotsOfDay(1, "2026-03-02", { resourceid: "8" }),
+      ],
     });
     const [first] = screen.getAllByRole("article");
     const row = within(first as HTMLElement);
@@ -161,23 +174,29 @@ describe("on a phone", () => {
     expect(requests).toHaveLength(0);
     fireEvent.click(row.getByRole("button", { name: "Next day" }));
     row.getByText("Wednesday 4 March");
-    expect(times()).toEqual(["08:00", "09:00", "08:00"]);
+    expect(getShownTimes()).toEqual(["08:00", "09:00", "08:00"]);
     fireEvent.click(row.getByRole("button", { name: "Next day" }));
     expect(next().query).toMatchObject({ start_date: "09/03/2026" });
   });
 
   test("a refreshed list still shows the same day with all its slots", async () => {
-    const free = () => [...day(1), ...day(7, "2026-03-04"), ...day(1, "2026-03-02", { resourceid: "8" })];
-    const { KIV, next } = await open({ slots: free() });
+    const createFreeSlots = () => [
+      ...createSlotsOfDay(1),
+      ...createSlotsOfDay(7, "2026-03-04"),
+      ...createSlotsOfDay(1, "2026-03-02", { resourceid: "8" }),
+    ];
+    const { KIV, next } = await renderSlotList({ slots: createFreeSlots() });
     const row = within(screen.getAllByRole("article")[0] as HTMLElement);
     fireEvent.click(row.getByRole("button", { name: "Next day" }));
     fireEvent.click(row.getByRole("button", { name: "More times" }));
     vi.setSystemTime(Date.now() + 600_000);
     act(() => void Promise.all([...KIV.partRefreshes].map((refresh) => refresh(() => true))));
-    const refresh = await vi.waitFor(next, { timeout: 5000 });
-    await act(() => refresh.respond(createSlotResponse(free().slice(0, -2).concat(free().slice(-1)))));
+    const refreshRequest = await vi.waitFor(next, { timeout: 5000 });
+    await act(() =>
+      refreshRequest.respond(createSlotResponse(createFreeSlots().slice(0, -2).concat(createFreeSlots().slice(-1)))),
+    );
     row.getByText("Wednesday 4 March");
-    expect(times()).toHaveLength(6 + 1);
+    expect(getShownTimes()).toHaveLength(6 + 1);
   });
 });
 
@@ -187,11 +206,11 @@ test("formats slots as the clinic wants, marks reserved and conflicting ones, an
     createSlot("2026-03-02 13:00", { startTime: "01:00pm", reserved: "1" }),
     createSlot("2026-03-02 14:00", { startTime: "<img src=x>" }),
   ];
-  const operator = fakeKivWithSlotList({ timeFormat: 12 }, { isAdminLoggedIn: () => true });
-  const { store } = await open({ slots: [first, second, third], page: operator });
+  const operatorPage = fakeKivWithSlotList({ timeFormat: 12 }, { isAdminLoggedIn: () => true });
+  const { store } = await renderSlotList({ slots: [first, second, third], page: operatorPage });
   act(() => void store.dispatch(setCalendarConflictSlots([second.id])));
-  const buttons = [...document.querySelectorAll(".qv-slot")];
-  expect(buttons.map(({ className, textContent }) => [className, textContent])).toEqual([
+  const slotButtons = [...document.querySelectorAll(".qv-slot")];
+  expect(slotButtons.map(({ className, textContent }) => [className, textContent])).toEqual([
     ["qv-slot qv-slot--reserved", "9:30 am Reserved by the clinic"],
     [
       "qv-slot qv-slot--conflict qv-slot--reserved",
@@ -221,14 +240,18 @@ describe("rescheduling an appointment", () => {
     ["the search of that appointment", "77", {}, true],
     ["another search", "78", {}, false],
     ["the operator's search of that appointment", "77", { isAdminLoggedIn: () => true }, true],
-  ])("in %s", async (_case, reservationid, members, asks) => {
-    const { next, requests } = await open({
-      slots: day(2, "2026-03-05", { resourceName: "Dr. Elena Marchetti", areaTitle: "Porta Nuova", city: "Verona" }),
+  ])("in %s", async (_case, reservationid, members, needsConfirmation) => {
+    const { next, requests } = await renderSlotList({
+      slots: createSlotsOfDay(2, "2026-03-05", {
+        resourceName: "Dr. Elena Marchetti",
+        areaTitle: "Porta Nuova",
+        city: "Verona",
+      }),
       query: { activityid: "12", reservationid },
       page: createReschedulePage(members),
     });
     await act(async () => clickButton("09:00"));
-    if (!asks) {
+    if (!needsConfirmation) {
       expect(next().path).toBe("availabilities/_lock");
       return;
     }
@@ -250,10 +273,10 @@ describe("rescheduling an appointment", () => {
   test("opened by a clinic's link, the page has a back button with and without free slots", async () => {
     const query = { reservationid: "77" };
     const linkMembers = { isFromKEZ111: () => true };
-    await open({ slots: day(2, "2026-03-05"), query, page: createReschedulePage(linkMembers) });
+    await renderSlotList({ slots: createSlotsOfDay(2, "2026-03-05"), query, page: createReschedulePage(linkMembers) });
     screen.getByRole("button", { name: "Change search" });
     cleanup();
-    const { next } = await open({ slots: [], query, page: createReschedulePage(linkMembers) });
+    const { next } = await renderSlotList({ slots: [], query, page: createReschedulePage(linkMembers) });
     // There are no slots on the appointment's own day and later, nor before it.
     await act(() => next().respond(createSlotResponse([])));
     screen.getByRole("button", { name: "Keep 08:00" });
@@ -262,44 +285,50 @@ describe("rescheduling an appointment", () => {
   test.each([
     ["reads that it takes a card before it is booked", {}, true],
     ["is not told to call for it once it is", { reservationid: "77" }, false],
-  ])("a one-time user %s", async (_, query, isTold) => {
+  ])("a one-time user %s", async (_, query, isWarned) => {
     const page = createReschedulePage({ isOneTimeUser: () => true, isFromKEZ111: () => true });
-    const { requests } = await open({ slots: day(1, "2026-03-05", { payment_method_required: 1 }), query, page });
+    const { requests } = await renderSlotList({
+      slots: createSlotsOfDay(1, "2026-03-05", { payment_method_required: 1 }),
+      query,
+      page,
+    });
     await act(async () => {
       for (const request of requests.splice(0)) request.respond({ result: "OK", return: { user_payment: 0 } });
     });
-    expect(screen.queryAllByText(/you need a saved payment card/)).toHaveLength(isTold ? 1 : 0);
+    expect(screen.queryAllByText(/you need a saved payment card/)).toHaveLength(isWarned ? 1 : 0);
   });
 });
 
 test("lists the doctor of a rescheduled appointment first", async () => {
   const page = fakeKivWithSlotList();
   page.KIV.localStorage.set("rescheduleReservation", { resid: "77", start_date: "02/03/2026", resourceid: "8" });
-  const slots = ["7", "8", "9"].flatMap((id) => day(1, "2026-03-05", { resourceid: id, resourceName: `Doctor ${id}` }));
-  await open({ slots, query: { activityid: "12", reservationid: "77" }, page });
-  const names = screen.getAllByText(/^Doctor \d$/).map(({ textContent }) => textContent);
-  expect(names).toEqual(["Doctor 8", "Doctor 7", "Doctor 9"]);
+  const slots = ["7", "8", "9"].flatMap((id) =>
+    createSlotsOfDay(1, "2026-03-05", { resourceid: id, resourceName: `Doctor ${id}` }),
+  );
+  await renderSlotList({ slots, query: { activityid: "12", reservationid: "77" }, page });
+  const doctorNames = screen.getAllByText(/^Doctor \d$/).map(({ textContent }) => textContent);
+  expect(doctorNames).toEqual(["Doctor 8", "Doctor 7", "Doctor 9"]);
 });
 
 describe("without free slots", () => {
-  const severalWithHours = { all_activityids: ["1", "2"], minTime: "12:00" };
+  const severalServicesWithHours = { all_activityids: ["1", "2"], minTime: "12:00" };
 
-  test.each<[string, OpenOptions["query"], boolean, string | RegExp, Record<string, unknown>?]>([
+  test.each<[string, SlotListOptions["query"], boolean, string | RegExp, Record<string, unknown>?]>([
     ["a service with an insurance", { activityid: "12", insuranceid: "1" }, false, "another way of paying"],
     ["a place too", { activityid: "12", insuranceid: "1", resourceid: "7" }, false, "No available times"],
     ["several services", { all_activityids: ["1", "2"], all_typologyids: ["1", "2"] }, true, "one by one"],
     // The ordinary search cannot change the hours of several appointments.
-    ["several services in the afternoon", severalWithHours, true, /one by one\.$/],
+    ["several services in the afternoon", severalServicesWithHours, true, /one by one\.$/],
     [
       "the same in the newer search",
-      severalWithHours,
+      severalServicesWithHours,
       true,
       "another time of day",
       { enableBetaKivPage: { search: 1 } },
     ],
-  ])("the card for %s gives the right advice", async (_case, query, isMultiple, text, settings) => {
-    await open({ slots: [], query, isMultiple, page: fakeKivWithSlotList(settings) });
-    expect(screen.getByRole("status").textContent).toMatch(text);
+  ])("the card for %s gives the right advice", async (_case, query, isMultiple, expectedText, settings) => {
+    await renderSlotList({ slots: [], query, isMultiple, page: fakeKivWithSlotList(settings) });
+    expect(screen.getByRole("status").textContent).toMatch(expectedText);
     expect(screen.getByRole("button", { name: "Search again" })).not.toBeNull();
   });
 });
@@ -309,31 +338,34 @@ test.each([
   ["in the app's words that the clinic's own system is down", "PROVIDER_ERROR", "E42", "not possible right now"],
   ["that another try may help where the platform is busy", "VELQUIN_MAX_API_THROUGHPUT_REACHED", "Busy", "try again"],
 ])("a list that cannot be loaded shows %s", async (_, exception, msg, expectedText) => {
-  await open({ slots: [], more: { result: "EXCEPTION", exception, msg } });
+  await renderSlotList({ slots: [], responseFields: { result: "EXCEPTION", exception, msg } });
   expect(screen.getByRole("status").textContent).toContain(expectedText);
   screen.getByRole("button", { name: "Try again" });
 });
 
 test("offers no request without a service, and explains why there are no slots", async () => {
-  const requestableResponse = { additional_data: { kivBookability: 2 } };
-  const several = { all_activityids: ["1", "2"], all_typologyids: ["1", "2"] };
-  const buttons = () => screen.getAllByRole("button").map(({ textContent }) => textContent);
-  await open({ slots: [], query: several, isMultiple: true, more: requestableResponse });
+  const requestOnlyFields = { additional_data: { kivBookability: 2 } };
+  const severalServices = { all_activityids: ["1", "2"], all_typologyids: ["1", "2"] };
+  const getButtonTexts = () => screen.getAllByRole("button").map(({ textContent }) => textContent);
+  await renderSlotList({ slots: [], query: severalServices, isMultiple: true, responseFields: requestOnlyFields });
   expect(screen.getByRole("status").textContent).toMatch("one by one");
-  expect(buttons()).toEqual(["Search again"]);
+  expect(getButtonTexts()).toEqual(["Search again"]);
   cleanup();
 
   const page = fakeKivWithSlotList();
   page.KIV.localStorage.set("rescheduleReservation", { resid: "77", startTime: "08:00" });
-  await open({ slots: [], query: { reservationid: "77" }, page, more: requestableResponse });
+  await renderSlotList({ slots: [], query: { reservationid: "77" }, page, responseFields: requestOnlyFields });
   expect(screen.getByRole("status").textContent).toMatch(phrases["Kiv Move None"].slice(0, 20));
-  expect(buttons()).toEqual(["Keep 08:00"]);
+  expect(getButtonTexts()).toEqual(["Keep 08:00"]);
 });
 
 test("shows the price of a slot, unless it is free of charge", async () => {
   const prices = [];
   for (const activityPrice of ["45.00", "0.00"]) {
-    await open({ slots: day(1, undefined, { activityPrice }), page: fakeKivWithSlotList({ price: 1 }) });
+    await renderSlotList({
+      slots: createSlotsOfDay(1, undefined, { activityPrice }),
+      page: fakeKivWithSlotList({ price: 1 }),
+    });
     prices.push(document.querySelector('[data-e2eid="availability-price-amount"]')?.textContent);
     cleanup();
   }

@@ -34,10 +34,10 @@ beforeEach(() => {
 
 /** Renders a template with its example data and the given fields. */
 function renderExample(name: string, fields: object = {}): HTMLElement {
-  const place = document.createElement("div");
+  const container = document.createElement("div");
   const markup = loadRightTemplate(name)?.({ ...createTemplateExamples(isMobile)[name], ...fields }) ?? "";
-  place.innerHTML = markup.trim().startsWith("<tr>") ? `<table>${markup}</table>` : markup;
-  return place;
+  container.innerHTML = markup.trim().startsWith("<tr>") ? `<table>${markup}</table>` : markup;
+  return container;
 }
 
 interface Case {
@@ -45,7 +45,7 @@ interface Case {
   operator?: boolean;
   settings?: Record<string, unknown>;
   fields?: object;
-  has?: string[];
+  present?: string[];
   missing?: string[];
 }
 
@@ -55,26 +55,30 @@ const HIDDEN_COMPARISON_SELECTOR =
 
 test.each<[string, string, Case]>([
   // Parts of other pages
-  ["login-forgot-form", "phone", { phone: true, has: ['.qv-container #username[value="patient@demo.example"]'] }],
-  ["profile-expired-form", "with a code", { has: ["[name=forgot_vcode]", ".qv-hide.js-loader-admin-resend-otp"] }],
+  ["login-forgot-form", "phone", { phone: true, present: ['.qv-container #username[value="patient@demo.example"]'] }],
+  ["profile-expired-form", "with a code", { present: ["[name=forgot_vcode]", ".qv-hide.js-loader-admin-resend-otp"] }],
   [
     "profile-expired-form",
     "without a code",
     {
       fields: { enableOtpForExpiredPassword: false },
-      has: ["#password_confirm_box", "#profile_submitButton"],
+      present: ["#password_confirm_box", "#profile_submitButton"],
       missing: ["input", "a"],
     },
   ],
-  ["pay_later_container", "a payment that can wait", { has: ["[kivselector=clearPayment]"] }],
+  ["pay_later_container", "a payment that can wait", { present: ["[kivselector=clearPayment]"] }],
   ["pay_later_container", "terms", { fields: { enablePaymentTerm: 1 }, missing: ["button"] }],
   ["pay_later_container", "a payment that is due", { fields: { payment_required: true }, missing: ["button"] }],
-  ["reservations-header-client-table", "cancelled", { fields: { kind: "cancelled" }, has: [".cancelled > h2"] }],
+  ["reservations-header-client-table", "cancelled", { fields: { kind: "cancelled" }, present: [".cancelled > h2"] }],
   ["reservations-header-client-table", "can be cancelled", { fields: { kind: "cancellable" }, missing: ["h2"] }],
-  ["reservations-my-no-future-reservations", "search", { has: [".pageLink[data-page-linked=search]"] }],
+  ["reservations-my-no-future-reservations", "search", { present: [".pageLink[data-page-linked=search]"] }],
   ["reservations-my-no-future-reservations", "no search", { settings: { hidesSearch: 1 }, missing: ["a"] }],
   // The list for operators
-  ["availabilities-admin-container", "key of the risky times", { has: [".qv-admin-availabilities-key-item--suggest"] }],
+  [
+    "availabilities-admin-container",
+    "key of the risky times",
+    { present: [".qv-admin-availabilities-key-item--suggest"] },
+  ],
   [
     "availabilities-admin-container",
     "no key at 100",
@@ -85,7 +89,7 @@ test.each<[string, string, Case]>([
     "moving an appointment",
     {
       fields: { showCalendarInSearchAvailabilities: true },
-      has: [".js-cancelRescheduling"],
+      present: [".js-cancelRescheduling"],
       missing: ["#changeSearch", "#copySearch"],
     },
   ],
@@ -95,19 +99,19 @@ test.each<[string, string, Case]>([
     {
       phone: true,
       fields: { showCalendarInSearchAvailabilities: true },
-      has: ["#copySearch"],
+      present: ["#copySearch"],
       missing: [".js-cancelRescheduling", "[data-qv-calendar]"],
     },
   ],
   [
     "availabilities-admin-container",
     "comparison on its way",
-    { fields: comparisonInProgress, has: [HIDDEN_COMPARISON_SELECTOR] },
+    { fields: comparisonInProgress, present: [HIDDEN_COMPARISON_SELECTOR] },
   ],
   [
     "availabilities-admin-container",
     "first week",
-    { fields: { hasPrevResults: false }, has: [".js-next-results"], missing: [".js-prev-results"] },
+    { fields: { hasPrevResults: false }, present: [".js-next-results"], missing: [".js-prev-results"] },
   ],
   // No free slots
   [
@@ -115,29 +119,29 @@ test.each<[string, string, Case]>([
     "a request instead",
     {
       fields: { showDeferredRequestBanner: true },
-      has: ["#deferred_request_fallback", ".js-comparison-insurance-result"],
+      present: ["#deferred_request_fallback", ".js-comparison-insurance-result"],
       missing: ["h2"],
     },
   ],
-  ["availabilities-fallback", "comparison", { has: ['.comparison-subtitle[style="display: none;"]'] }],
-  ["availabilities-fallback-deferred-banner", "phone", { phone: true, has: [".qv-container #send_request"] }],
-  ["availabilities-fallback-deferred-banner", "desktop", { has: ["#send_request"], missing: [".qv-container"] }],
+  ["availabilities-fallback", "comparison", { present: ['.comparison-subtitle[style="display: none;"]'] }],
+  ["availabilities-fallback-deferred-banner", "phone", { phone: true, present: [".qv-container #send_request"] }],
+  ["availabilities-fallback-deferred-banner", "desktop", { present: ["#send_request"], missing: [".qv-container"] }],
   // Dialogs, which need the role "dialog"
   [
     "availabilities-lock-dialog",
     "buttons",
-    { has: ['[role="dialog"] #research-availabilities', '[data-dismiss="modal"]'] },
+    { present: ['[role="dialog"] #research-availabilities', '[data-dismiss="modal"]'] },
   ],
-  ["availabilities-neighbour-dialog", "offer as markup", { has: ["#yes_click_modal", ".modal-body strong"] }],
+  ["availabilities-neighbour-dialog", "offer as markup", { present: ["#yes_click_modal", ".modal-body strong"] }],
   [
     "availabilities-summary-dialog",
     "empty banner",
-    { fields: { kivSummaryAvailabilityBanner: "" }, has: ['[data-dismiss="modal"]'] },
+    { fields: { kivSummaryAvailabilityBanner: "" }, present: ['[data-dismiss="modal"]'] },
   ],
   [
     "availabilities-patient-data-container",
     "phone",
-    { phone: true, has: ['[data-trigger="changePatient:click"]', '[data-memberid="1001"]'] },
+    { phone: true, present: ['[data-trigger="changePatient:click"]', '[data-memberid="1001"]'] },
   ],
   ["availabilities-patient-data-container", "desktop", { missing: ['[data-trigger="changePatient:click"]'] }],
   // Several appointments
@@ -146,7 +150,7 @@ test.each<[string, string, Case]>([
     "hidden doctor",
     {
       fields: { availabilities: [{ start_date: "04/02/2026", resource_face_img_link: "/face.png" }] },
-      has: [".qv-icon-hospital-alt", '[data-model-id="77"]'],
+      present: [".qv-icon-hospital-alt", '[data-model-id="77"]'],
       missing: ["img"],
     },
   ],
@@ -154,7 +158,7 @@ test.each<[string, string, Case]>([
     "availabilities-multiple-summary",
     "patient",
     {
-      has: [
+      present: [
         '[note-id="77200"]',
         '[container-note-id="77201"].qv-hide',
         "#visit1_custom_fields_container.qv-hide #visit1_custom_fields",
@@ -167,14 +171,17 @@ test.each<[string, string, Case]>([
   [
     "availabilities-multiple-summary",
     "announcement",
-    { fields: { availabilities: [{ ...createExampleSlots(1, 1)[0], description: "Fast" }] }, has: [".qv-bg-white"] },
+    {
+      fields: { availabilities: [{ ...createExampleSlots(1, 1)[0], description: "Fast" }] },
+      present: [".qv-bg-white"],
+    },
   ],
   [
     "availabilities-multiple-summary",
     "operator",
     {
       operator: true,
-      has: ["#search_user_div", "#recent-user-btn", ".js-book-btn.qv-hide", ".change-patient.qv-hide"],
+      present: ["#search_user_div", "#recent-user-btn", ".js-book-btn.qv-hide", ".change-patient.qv-hide"],
       missing: ["[name=group]", "[name=communication_phone]"],
     },
   ],
@@ -184,20 +191,20 @@ test.each<[string, string, Case]>([
     {
       phone: true,
       operator: true,
-      has: [".js-book-btn.hide", ".register_patient"],
+      present: [".js-book-btn.hide", ".register_patient"],
       missing: [".change-patient", "[name=summary]", ".back_to_availabilities"],
     },
   ],
   [
     "availabilities-multiple-summary",
     "one-time user",
-    { settings: { isOneTimeUser: 1 }, has: ["[name=group]"], missing: ['[data-trigger="addParent:click"]'] },
+    { settings: { isOneTimeUser: 1 }, present: ["[name=group]"], missing: ['[data-trigger="addParent:click"]'] },
   ],
   // One appointment
   [
     "availabilities-summary",
     "contacts",
-    { has: [".qv-input-container--required [name=communication_phone]", "[name=communication_email]"] },
+    { present: [".qv-input-container--required [name=communication_phone]", "[name=communication_email]"] },
   ],
   [
     "availabilities-summary",
@@ -209,14 +216,14 @@ test.each<[string, string, Case]>([
     "coupon to redeem",
     {
       fields: { coupon: "1" },
-      has: ["#coupon_number", "[name=coupon_number_alert]", "#verifyCoupon"],
+      present: ["#coupon_number", "[name=coupon_number_alert]", "#verifyCoupon"],
       missing: ["#cancelCoupon"],
     },
   ],
   [
     "availabilities-summary",
     "coupon redeemed",
-    { phone: true, fields: { couponid: "7" }, has: ["#cancelCoupon"], missing: ["#coupon_number"] },
+    { phone: true, fields: { couponid: "7" }, present: ["#cancelCoupon"], missing: ["#coupon_number"] },
   ],
   [
     "availabilities-summary",
@@ -224,7 +231,7 @@ test.each<[string, string, Case]>([
     {
       operator: true,
       fields: { isAdminLoggedIn: true },
-      has: ["#search_user_div", ".js-book-btn.qv-hide", '[data-submit-origin="1"]', ".change-patient"],
+      present: ["#search_user_div", ".js-book-btn.qv-hide", '[data-submit-origin="1"]', ".change-patient"],
       missing: ["#coupon_number", "#prescriptionContainer", "[name=group]"],
     },
   ],
@@ -236,7 +243,7 @@ test.each<[string, string, Case]>([
   [
     "availabilities-summary",
     "card to store first",
-    { fields: { showGoToAddPaymentMethod: true }, has: [".js-goToPaymentMethod"], missing: [".submit"] },
+    { fields: { showGoToAddPaymentMethod: true }, present: [".js-goToPaymentMethod"], missing: [".submit"] },
   ],
   [
     "availabilities-summary",
@@ -249,14 +256,14 @@ test.each<[string, string, Case]>([
     {
       settings: { disableReservationsNotes: undefined },
       fields: { summaryFromLStorage: "Wheelchair" },
-      has: ["#summary_textarea:not(.qv-hide)"],
+      present: ["#summary_textarea:not(.qv-hide)"],
       missing: ["#new_note_link"],
     },
   ],
   [
     "availabilities-summary",
     "reviews",
-    { settings: { showDoctorReviews: "1" }, has: ["#rating-container-301_demo #doctor-rating-301_demo"] },
+    { settings: { showDoctorReviews: "1" }, present: ["#rating-container-301_demo #doctor-rating-301_demo"] },
   ],
   ["availabilities-summary", "no reviews", { phone: true, missing: [".rating"] }],
   [
@@ -264,7 +271,7 @@ test.each<[string, string, Case]>([
     "pages of the phone",
     {
       phone: true,
-      has: [
+      present: [
         '#new_note_link[data-next-nested-page="summary_note"]',
         '#summary_textarea.hide[data-nested-page="summary_note"]',
         '[data-nested-page="summary_priority"] [value=U]',
@@ -279,7 +286,7 @@ test.each<[string, string, Case]>([
     "moving an appointment",
     {
       fields: { isRescheduleFlow: true },
-      has: ["th .js-cancelRescheduling", "#weekly-availabilities-table"],
+      present: ["th .js-cancelRescheduling", "#weekly-availabilities-table"],
       missing: [".js-back-to-criteria"],
     },
   ],
@@ -291,24 +298,24 @@ test.each<[string, string, Case]>([
   [
     "availabilities-weekly-container",
     "first week",
-    { fields: { hasPrevResults: false }, has: [".js-prev-results.qv-pointer-disabled"] },
+    { fields: { hasPrevResults: false }, present: [".js-prev-results.qv-pointer-disabled"] },
   ],
   [
     "availabilities-weekly-container",
     "price of the comparison",
     {
       fields: { showCompareInsurancePrice: false },
-      has: [".js-comparison-insurance-result-date"],
+      present: [".js-comparison-insurance-result-date"],
       missing: [".js-comparison-insurance-result-price"],
     },
   ],
-  ["availabilities-weekly-container", "operator", { operator: true, has: ["#changeSearch", "#copySearch"] }],
+  ["availabilities-weekly-container", "operator", { operator: true, present: ["#changeSearch", "#copySearch"] }],
   [
     "availabilities-weekly-row-desktop",
     "no place",
     {
       fields: { showAreas: false, showResource: false },
-      has: [".qv-icon-hospital-alt"],
+      present: [".qv-icon-hospital-alt"],
       missing: ["[data-areaid]", "[data-machid]"],
     },
   ],
@@ -317,24 +324,24 @@ test.each<[string, string, Case]>([
     "days with times",
     {
       phone: true,
-      has: [".js-availabilities-row.qv-hide .singleresource", '[forDay-id="day1"]', ".js-prev-avl-btn[disabled]"],
+      present: [".js-availabilities-row.qv-hide .singleresource", '[forDay-id="day1"]', ".js-prev-avl-btn[disabled]"],
       missing: ['[day-id="day2"]', '[forDay-id="day7"]'],
     },
   ],
-])("%s: %s", (name, _, { phone = false, operator = false, fields, has = [], missing = [], ...more }) => {
-  [isMobile, isOperator, settings] = [phone, operator, { ...settings, ...more.settings }];
+])("%s: %s", (name, _, { phone = false, operator = false, fields, present = [], missing = [], ...rest }) => {
+  [isMobile, isOperator, settings] = [phone, operator, { ...settings, ...rest.settings }];
   const rendered = renderExample(name, fields);
-  expect(has.filter((selector) => !rendered.querySelector(selector))).toEqual([]);
+  expect(present.filter((selector) => !rendered.querySelector(selector))).toEqual([]);
   expect(missing.filter((selector) => rendered.querySelector(selector))).toEqual([]);
 });
 
 test("hides the slots after the first lines behind a button", () => {
-  const countSlots = (name: string, count: number, perLine: number) => {
-    const drawn = renderExample(name, { datas: [createExampleSlots(count, perLine)] });
+  const countSlots = (name: string, count: number, slotsPerLine: number) => {
+    const renderedRow = renderExample(name, { datas: [createExampleSlots(count, slotsPerLine)] });
     return [
-      drawn.querySelectorAll("[data-model-id]").length,
-      drawn.querySelectorAll("[day-id].qv-hide").length,
-      drawn.querySelectorAll("[forDay-id=day1]").length,
+      renderedRow.querySelectorAll("[data-model-id]").length,
+      renderedRow.querySelectorAll("[day-id].qv-hide").length,
+      renderedRow.querySelectorAll("[forDay-id=day1]").length,
     ];
   };
   expect([9, 10, 12].map((count) => countSlots("availabilities-admin-row", count, 5))).toEqual([
@@ -351,9 +358,9 @@ test("hides the slots after the first lines behind a button", () => {
 
 test("the item of a location links to its page", () => {
   isMobile = true;
-  const entry = renderExample("find_location-area-item", { areaid: "1/2", address: "", city: "Verona" });
-  expect(entry.querySelector("a")?.getAttribute("href")).toBe("#find_location/area/1%2F2");
-  expect(entry.querySelector(".qv-slots__address")?.textContent).toBe("Verona");
+  const renderedItem = renderExample("find_location-area-item", { areaid: "1/2", address: "", city: "Verona" });
+  expect(renderedItem.querySelector("a")?.getAttribute("href")).toBe("#find_location/area/1%2F2");
+  expect(renderedItem.querySelector(".qv-slots__address")?.textContent).toBe("Verona");
 });
 
 test("escapes the ids in the URL of a doctor's calendar", () => {
@@ -369,14 +376,14 @@ test("escapes the ids in the URL of a doctor's calendar", () => {
 test("formats the patient's names", () => {
   const patient = { fname: "Ana", lname: "Ruiz", lname_2: "", phone: "1", email: "" };
   expect(renderExample("availabilities-patient-data-container", patient).textContent?.trim()).toBe("Ana Ruiz  - 1");
-  const known = { ...patient, social_name: "Alex", lname_2: "Gil", email: "a@b.example" };
-  expect(renderExample("availabilities-patient-data-container", known).textContent?.trim()).toBe(
+  const completePatient = { ...patient, social_name: "Alex", lname_2: "Gil", email: "a@b.example" };
+  expect(renderExample("availabilities-patient-data-container", completePatient).textContent?.trim()).toBe(
     "Ana/Alex Ruiz Gil - 1  a@b.example",
   );
 });
 
 /** These fields are formatted dates, or texts of the clinic that may contain HTML. */
-const HTML_FIELD_NAMES =
+const HTML_FIELDS_PATTERN =
   /^(start_date.*|date_str|summaryAvailabilityAdditionalInfo|description|discountMessage|msg|kivSummaryAvailabilityBanner|availabilitiesCommunicationText)$/;
 
 function addMarkupToTexts(value: unknown): unknown {
@@ -386,7 +393,7 @@ function addMarkupToTexts(value: unknown): unknown {
   return Object.fromEntries(
     Object.entries(value).map(([name, fieldValue]) => [
       name,
-      HTML_FIELD_NAMES.test(name) ? fieldValue : addMarkupToTexts(fieldValue),
+      HTML_FIELDS_PATTERN.test(name) ? fieldValue : addMarkupToTexts(fieldValue),
     ]),
   );
 }
@@ -394,11 +401,11 @@ function addMarkupToTexts(value: unknown): unknown {
 test.each([false, true])("escapes HTML in typed texts (phone: %s)", (phone) => {
   isMobile = phone;
   settings = { ...settings, showDoctorReviews: 1, showResourceLangs: 1 };
-  const records = Object.entries(createTemplateExamples(phone)).map(([name, record]) =>
+  const renderedExamples = Object.entries(createTemplateExamples(phone)).map(([name, record]) =>
     renderExample(name, addMarkupToTexts(record) as object),
   );
-  expect(records.flatMap((renderedExample) => [...renderedExample.querySelectorAll(".typed")])).toEqual([]);
+  expect(renderedExamples.flatMap((renderedExample) => [...renderedExample.querySelectorAll(".typed")])).toEqual([]);
   expect(
-    records.filter((renderedExample) => renderedExample.textContent?.includes('<b class="typed">')).length,
+    renderedExamples.filter((renderedExample) => renderedExample.textContent?.includes('<b class="typed">')).length,
   ).toBeGreaterThan(8);
 });

@@ -9,28 +9,28 @@ const createCriterion = (name: string, changes: Partial<Criterion>): Criterion =
   if (!criterion) throw new Error(`No ${name}`);
   return { ...criterion, ...changes };
 };
-const service = (id: string, changes: Partial<CriterionItem> = {}): CriterionItem => ({
+const createService = (id: string, changes: Partial<CriterionItem> = {}): CriterionItem => ({
   ...createItem(id),
   isHiddenArea: 0,
   ...changes,
 });
-const ids = (items: CriterionItem[]) =>
+const getIds = (items: CriterionItem[]) =>
   items.map(({ id, subData = [] }) => [id, ...subData.map((item) => item.id)].join());
 
 it("offers only services that can be booked on site together with others", () => {
   const notCombinable = [
-    service("2", { bundle_setid: 5 }),
-    service("3", { isHiddenArea: 1 }),
-    service("4", { bookability: 0 }),
-    service("5", { bookability: 3 }),
+    createService("2", { bundle_setid: 5 }),
+    createService("3", { isHiddenArea: 1 }),
+    createService("4", { bookability: 0 }),
+    createService("5", { bookability: 3 }),
   ];
   const data = [
     noSelectionItem("Select"),
-    { ...createItem("10"), subData: [service("1"), ...notCombinable, service("6", { isHiddenArea: "0" })] },
-    { ...createItem("20"), subData: [service("7")] },
+    { ...createItem("10"), subData: [createService("1"), ...notCombinable, createService("6", { isHiddenArea: "0" })] },
+    { ...createItem("20"), subData: [createService("7")] },
   ];
   const criterion = createCriterion("activities", { data });
-  expect(ids(getAddableServicesByGroup(criterion, [{ activityid: "7" }]))).toEqual(["10,1,6"]);
+  expect(getIds(getAddableServicesByGroup(criterion, [{ activityid: "7" }]))).toEqual(["10,1,6"]);
   expect(
     getAddableServicesByGroup(
       criterion,
@@ -38,7 +38,7 @@ it("offers only services that can be booked on site together with others", () =>
     ),
   ).toEqual([]);
   expect(notCombinable.map((item) => canAddAnotherService(criterion, item))).toEqual([false, false, false, false]);
-  expect(canAddAnotherService(criterion, service("1"))).toBe(true);
+  expect(canAddAnotherService(criterion, createService("1"))).toBe(true);
 });
 
 const areas = ["1", "2", "3", "4"].map((id) => createItem(id));
@@ -49,5 +49,5 @@ it.each<[string, CriterionItem[], string[]]>([
   ["no location if the user searches near an address", [addressItem("KIV Select Address")], []],
 ])("offers %s", (_, cart, expected) => {
   const data = [localizationItem("KIV Near Me"), noSelectionItem("Select"), ...areas];
-  expect(ids(getAddableAreas(createCriterion("areas", { data, cart })))).toEqual(expected);
+  expect(getIds(getAddableAreas(createCriterion("areas", { data, cart })))).toEqual(expected);
 });

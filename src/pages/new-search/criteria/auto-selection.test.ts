@@ -5,14 +5,14 @@ import { localizationItem, noSelectionItem, subdataNoSelectionItem } from "./cri
 import type { Criterion, CriterionItem, CriterionName, PreviousSelection } from "./criterion-types.ts";
 import type { SearchSettings } from "./search-settings.ts";
 
-const criterion = (name: CriterionName, prevSelection: PreviousSelection | null = null): Criterion => {
+const createCriterion = (name: CriterionName, prevSelection: PreviousSelection | null = null): Criterion => {
   const locationName = name === "provinces_areas" ? name : "areas";
   const criterion = buildCriteria({ locationCriterionName: locationName }).criteria.find(
     (item) => item.name === name,
   ) as Criterion;
   return { ...criterion, prevSelection: prevSelection ?? criterion.prevSelection };
 };
-const [noSelection, nearbyItem, wholeProvince] = [
+const [anyItem, nearbyItem, wholeProvinceItem] = [
   noSelectionItem("Any"),
   localizationItem("Near"),
   subdataNoSelectionItem("All"),
@@ -20,10 +20,10 @@ const [noSelection, nearbyItem, wholeProvince] = [
 const [firstItem, secondItem] = [createItem("1"), createItem("2")];
 
 test.each<[string, CriterionName, PreviousSelection | null, CriterionItem[], string | undefined]>([
-  ["the only insurance", "insurances", null, [noSelection, firstItem], "1"],
-  ["nothing if there are two insurances", "insurances", null, [noSelection, firstItem, secondItem], undefined],
-  ["the previous selection", "insurances", { id: "2" }, [noSelection, firstItem, secondItem], "2"],
-  ["the only insurance if the previous one is not available", "insurances", { id: "9" }, [noSelection, firstItem], "1"],
+  ["the only insurance", "insurances", null, [anyItem, firstItem], "1"],
+  ["nothing if there are two insurances", "insurances", null, [anyItem, firstItem, secondItem], undefined],
+  ["the previous selection", "insurances", { id: "2" }, [anyItem, firstItem, secondItem], "2"],
+  ["the only insurance if the previous one is not available", "insurances", { id: "9" }, [anyItem, firstItem], "1"],
   ["a day that is not in the list", "dates", { start_date: "01/02/2027" }, [firstItem], "01/02/2027"],
   [
     "a time of day",
@@ -35,62 +35,64 @@ test.each<[string, CriterionName, PreviousSelection | null, CriterionItem[], str
     ],
     "2",
   ],
-])("selects %s", (_, name, previousSelection, data, id) => {
-  expect(findItemToAutoSelect(criterion(name, previousSelection), data, null, createSettings())?.id).toBe(id);
+])("selects %s", (_, name, previousSelection, data, expectedId) => {
+  expect(findItemToAutoSelect(createCriterion(name, previousSelection), data, null, createSettings())?.id).toBe(
+    expectedId,
+  );
 });
 
 test.each<[string, PreviousSelection | null, CriterionItem[], string]>([
-  ["the only location", null, [nearbyItem, noSelection, firstItem], "1"],
+  ["the only location", null, [nearbyItem, anyItem, firstItem], "1"],
   ["nothing if the list contains only the position", null, [nearbyItem], ""],
   [
     "the previous locations that are still available",
     { type: "CART", values: [{ id: "2" }, { id: "9" }] },
-    [noSelection, firstItem, secondItem],
+    [anyItem, firstItem, secondItem],
     "2",
   ],
   ["the position again", { type: "SIMPLE", values: [nearbyItem] }, [nearbyItem, firstItem], nearbyItem.id],
-])("selects %s in the list of locations", (_, previousSelection, data, ids) => {
+])("selects %s in the list of locations", (_, previousSelection, data, expectedIds) => {
   expect(
-    findAreasToAutoSelect(criterion("areas", previousSelection), data)
+    findAreasToAutoSelect(createCriterion("areas", previousSelection), data)
       .map(({ id }) => id)
       .join(),
-  ).toBe(ids);
+  ).toBe(expectedIds);
 });
 
-const province = (id: string, ...areas: CriterionItem[]): CriterionItem => ({
+const createProvince = (id: string, ...areas: CriterionItem[]): CriterionItem => ({
   id,
   title: id,
-  subData: [wholeProvince, ...areas],
+  subData: [wholeProvinceItem, ...areas],
 });
 
 test.each<[string, PreviousSelection | null, CriterionItem[], Partial<SearchSettings>, string | undefined]>([
-  ["the only location of the only province", null, [nearbyItem, noSelection, province("vr", firstItem)], {}, "vr 1"],
-  ["nothing if there are two locations", null, [noSelection, province("vr", firstItem, secondItem)], {}, undefined],
+  ["the only location of the only province", null, [nearbyItem, anyItem, createProvince("vr", firstItem)], {}, "vr 1"],
+  ["nothing if there are two locations", null, [anyItem, createProvince("vr", firstItem, secondItem)], {}, undefined],
   [
     "a whole province if the clinic offers no choice of location",
     null,
-    [noSelection, province("vr", firstItem, secondItem)],
+    [anyItem, createProvince("vr", firstItem, secondItem)],
     { selectsWholeGroup: true },
-    `vr ${wholeProvince.id}`,
+    `vr ${wholeProvinceItem.id}`,
   ],
   [
     "nothing if there are two provinces",
     null,
-    [province("vr", firstItem), province("pd", secondItem)],
+    [createProvince("vr", firstItem), createProvince("pd", secondItem)],
     { selectsWholeGroup: true },
     undefined,
   ],
   [
     "the previous selection",
     { item: { id: "pd" }, subItem: { id: "2" } },
-    [province("vr", firstItem), province("pd", secondItem, firstItem)],
+    [createProvince("vr", firstItem), createProvince("pd", secondItem, firstItem)],
     {},
     "pd 2",
   ],
-  ["the position again", nearbyItem, [nearbyItem, province("vr", firstItem)], {}, nearbyItem.id],
+  ["the position again", nearbyItem, [nearbyItem, createProvince("vr", firstItem)], {}, nearbyItem.id],
 ])("selects %s in the list of provinces", (_, previousSelection, data, settings, expectedIds) => {
   const selection = findGroupedItemToAutoSelect(
-    criterion("provinces_areas", previousSelection),
+    createCriterion("provinces_areas", previousSelection),
     data,
     createSettings(settings),
   );

@@ -22,8 +22,8 @@ test.each<[Partial<SearchSettings>, string]>([
   [{ secondEntity: "resource" }, "COMBINED_CRITERION,insurances,areas,dates,times"],
   // Without a list of locations, only one criterion is left, so there is nothing to combine.
   [{ secondEntity: "area", isEnabled: (name) => name !== "areas" }, "activities,insurances,resources,dates,times"],
-])("orders the criteria as the clinic wants: %o", (settings, order) => {
-  expect(getCriterionNames(settings)).toBe(order);
+])("orders the criteria as the clinic wants: %o", (settings, expectedNames) => {
+  expect(getCriterionNames(settings)).toBe(expectedNames);
 });
 
 it("orders the criteria as the URL wants", () => {
@@ -35,17 +35,17 @@ it("orders the criteria as the URL wants", () => {
 
 it("splits a combined criterion once one of its two criteria has a selection", () => {
   const settings = { secondEntity: "area", insurancesOrder: 0 } as const;
-  const built = buildCriteria(settings, { preselection: { areaid: "4" } });
-  expect(built.criteria.map(({ name }) => name).join()).toBe("insurances,areas,activities,resources,dates,times");
-  expect(built.criteriaSkeleton.join()).toBe("insurances,activities,areas,resources,dates,times");
-  expect(built.combinedEntity).toBe("areas");
-  expect(built.criteria.every(({ insideCombined }) => !insideCombined)).toBe(true);
+  const buildResult = buildCriteria(settings, { preselection: { areaid: "4" } });
+  expect(buildResult.criteria.map(({ name }) => name).join()).toBe("insurances,areas,activities,resources,dates,times");
+  expect(buildResult.criteriaSkeleton.join()).toBe("insurances,activities,areas,resources,dates,times");
+  expect(buildResult.combinedEntity).toBe("areas");
+  expect(buildResult.criteria.every(({ insideCombined }) => !insideCombined)).toBe(true);
   // A criterion that the URL forces wins over the one that the route contains.
-  const forcedCriteria = buildCriteria(settings, {
+  const buildResultWithForcedService = buildCriteria(settings, {
     preselection: { combinedEntity: "areas" },
     prefilters: { activityid: "101" },
   });
-  expect(forcedCriteria.combinedEntity).toBe("activities");
+  expect(buildResultWithForcedService.combinedEntity).toBe("activities");
 });
 
 test.each([
@@ -71,9 +71,9 @@ test.each([
       [1080, 1200],
     ],
   ],
-])("divides the day: %j", (dayDivision, parts) => {
+])("divides the day: %j", (dayDivision, expectedHours) => {
   const times = buildCriteria({ dayDivision }).criteria.find(({ name }) => name === "times");
-  expect(times?.staticData?.map(({ minTime, maxTime }) => [minTime, maxTime])).toEqual(parts);
+  expect(times?.staticData?.map(({ minTime, maxTime }) => [minTime, maxTime])).toEqual(expectedHours);
 });
 
 it("fetches doctors by the field that groups them", () => {

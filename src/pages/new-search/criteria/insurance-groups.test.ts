@@ -4,12 +4,17 @@ import { noSelectionItem } from "./criterion-items.ts";
 import type { CriterionItem } from "./criterion-types.ts";
 import { getPlanTag, groupInsurancesByTags } from "./insurance-groups.ts";
 
-const insurance = (id: string, ...tags: string[]): CriterionItem => ({ ...createItem(id), title: id, tags });
+const createInsurance = (id: string, ...tags: string[]): CriterionItem => ({ ...createItem(id), title: id, tags });
 const getTitleTree = (items: CriterionItem[] | null): unknown =>
   items?.map(({ title, subData }) => (subData?.length ? [title, getTitleTree(subData)] : title));
 
 it("lists an insurance in the group of each of its tags", () => {
-  const items = [insurance("A", "10", "North side park"), insurance("B"), insurance("C", "2"), noSelectionItem("Any")];
+  const items = [
+    createInsurance("A", "10", "North side park"),
+    createInsurance("B"),
+    createInsurance("C", "2"),
+    noSelectionItem("Any"),
+  ];
   const groups = groupInsurancesByTags(
     "insurances",
     items,
@@ -30,10 +35,10 @@ it("lists an insurance in the group of each of its tags", () => {
 
 it("lists groups with their plans and insurances", () => {
   const items = [
-    insurance("i3", "Zeta"),
-    insurance("i1", "Alfa::Silver"),
-    insurance("i2", "Alfa::Gold::Plus", "Alfa"),
-    insurance("Beta"),
+    createInsurance("i3", "Zeta"),
+    createInsurance("i1", "Alfa::Silver"),
+    createInsurance("i2", "Alfa::Gold::Plus", "Alfa"),
+    createInsurance("Beta"),
   ];
   const groups = groupInsurancesByTags("insurances", items, createSettings({ insurancesGroupedByTags: 2 }));
   const otherPlans = "Kiv Triple Level Other Plans";
@@ -58,5 +63,5 @@ it("lists groups with their plans and insurances", () => {
 
 it("does not group insurances if the URL contains a group", () => {
   const settings = createSettings({ insurancesGroupedByTags: 1, hasTagsInUrl: true });
-  expect(groupInsurancesByTags("insurances", [insurance("A", "x")], settings)).toBeNull();
+  expect(groupInsurancesByTags("insurances", [createInsurance("A", "x")], settings)).toBeNull();
 });

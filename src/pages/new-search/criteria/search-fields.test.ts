@@ -69,17 +69,17 @@ test.each<[string, CriterionName, Partial<Criterion>, object, Partial<SearchSett
     { province: "verona", areaid: "", areaTitle: "" },
     { locationCriterionName: "provinces_areas" },
   ],
-])("creates the search fields for %s", (_, name, selection, fields, settings) => {
+])("creates the search fields for %s", (_, name, selection, expectedFields, settings) => {
   const criterion = buildCriteria(settings).criteria.find((item) => item.name === name) as Criterion;
-  expect(criterionToSearchFields({ ...criterion, ...selection })).toEqual(fields);
+  expect(criterionToSearchFields({ ...criterion, ...selection })).toEqual(expectedFields);
 });
 
 it("leaves out hidden criteria, and adds the services of a bundle", () => {
   const { criteria } = buildCriteria();
-  const entry = { typologyid: "10", activityid: "101", typologyTitle: "", activityTitle: "" };
+  const cartEntry = { typologyid: "10", activityid: "101", typologyTitle: "", activityTitle: "" };
   const fields = getSelectedSearchFields({
     criteria: applySelections(criteria, { resources: { selected: createItem("3"), isHidden: true } }),
-    multipleCart: { cart: [entry], mode: "BUNDLE_CART" },
+    multipleCart: { cart: [cartEntry], mode: "BUNDLE_CART" },
     bundle: { activityid: "900", bundle_nominal_search_for: "101" } as never,
   });
   expect(fields).toMatchObject({

@@ -5,12 +5,12 @@ import type { Bundle, Criterion, CriterionName, CriterionSelection, MultipleCart
 import type { SearchSettings } from "./search-settings.ts";
 import { getVisibilityChanges } from "./visibility-changes.ts";
 
-const none = { id: "CRITERION_NO_SELECTION", title: "" };
+const noSelection = { id: "CRITERION_NO_SELECTION", title: "" };
 const EMPTY_CART: MultipleCart = { cart: [], mode: null };
 
 interface Case {
   settings?: Partial<SearchSettings>;
-  before?: Partial<Record<CriterionName, Partial<Criterion>>>;
+  initialCriteria?: Partial<Record<CriterionName, Partial<Criterion>>>;
   cart?: MultipleCart;
   bundle?: Partial<Bundle>;
 }
@@ -19,11 +19,11 @@ interface Case {
 function getHiddenCriteria(
   name: CriterionName,
   selection: CriterionSelection,
-  { settings, before = {}, cart, bundle }: Case = {},
+  { settings, initialCriteria = {}, cart, bundle }: Case = {},
 ) {
   const { criteria, criteriaSkeleton } = buildCriteria(settings);
   const input = {
-    criteria: applySelections(criteria, before),
+    criteria: applySelections(criteria, initialCriteria),
     criteriaSkeleton,
     multipleCart: cart ?? EMPTY_CART,
     bundle: (bundle as Bundle) ?? null,
@@ -32,7 +32,7 @@ function getHiddenCriteria(
   return nextCriteria.flatMap((criterion) => (criterion.isHidden ? criterion.name : [])).join();
 }
 
-const insurancesAreFirst: Case = { settings: { insurancesOrder: 0 } };
+const insurancesFirst: Case = { settings: { insurancesOrder: 0 } };
 const hidden = { isHidden: true };
 const otherCriteria = "activities,areas,resources,dates,times";
 
@@ -70,14 +70,14 @@ test.each<[string, CriterionName, CriterionSelection, Case, string]>([
     "a remote service does not hide a selected location",
     "activities",
     createServiceItem({ isHiddenArea: 1 }),
-    { before: { areas: { cart: [createItem("4")] } } },
+    { initialCriteria: { areas: { cart: [createItem("4")] } } },
     "",
   ],
   [
     "a remote service does not hide a location whose list is still loading",
     "activities",
     createServiceItem({ isHiddenArea: 1 }),
-    { before: { areas: { prevSelection: { type: "SIMPLE", values: [{ id: "4" }] } } } },
+    { initialCriteria: { areas: { prevSelection: { type: "SIMPLE", values: [{ id: "4" }] } } } },
     "",
   ],
   [
@@ -86,7 +86,7 @@ test.each<[string, CriterionName, CriterionSelection, Case, string]>([
     createServiceItem(),
     {
       settings: { entryEntity: "resource" },
-      before: {
+      initialCriteria: {
         insurances: { selected: createItem("1", { isHiddenResource: 1 }) },
         resources: { ...hidden, selected: createItem("3") },
       },
@@ -97,35 +97,35 @@ test.each<[string, CriterionName, CriterionSelection, Case, string]>([
     "an ordinary service shows the criteria that the previous service had hidden",
     "activities",
     createServiceItem(),
-    { before: { areas: hidden, dates: hidden, resources: hidden } },
+    { initialCriteria: { areas: hidden, dates: hidden, resources: hidden } },
     "",
   ],
   [
     "an insurance that cannot be booked hides all later criteria",
     "insurances",
     createItem("1", { kivBookability: 0 }),
-    insurancesAreFirst,
+    insurancesFirst,
     otherCriteria,
   ],
   [
     "an insurance before the service hides nothing if it can only be requested",
     "insurances",
     createItem("1", { kivBookability: 3 }),
-    insurancesAreFirst,
+    insurancesFirst,
     "",
   ],
   [
     "the suggested last insurance hides the same criteria as any other",
     "insurances",
     { ...createItem("1", { kivBookability: 0 }), id: "CRITERION_PRESELECTED_INSURANCE" },
-    insurancesAreFirst,
+    insurancesFirst,
     otherCriteria,
   ],
   [
     "an insurance after the service hides all later criteria if it can only be requested",
     "insurances",
     createItem("1", { kivBookability: 2 }),
-    { before: { activities: { selected: createServiceItem() } } },
+    { initialCriteria: { activities: { selected: createServiceItem() } } },
     "areas,resources,dates,times",
   ],
   [
@@ -146,7 +146,7 @@ test.each<[string, CriterionName, CriterionSelection, Case, string]>([
     "several locations hide the doctors",
     "areas",
     createItem("5"),
-    { before: { areas: { cart: [createItem("4"), createItem("5")] } } },
+    { initialCriteria: { areas: { cart: [createItem("4"), createItem("5")] } } },
     "resources",
   ],
   [
@@ -155,7 +155,10 @@ test.each<[string, CriterionName, CriterionSelection, Case, string]>([
     createItem("5"),
     {
       settings: { entryEntity: "resource" },
-      before: { resources: { selected: createItem("1") }, areas: { cart: [createItem("4"), createItem("5")] } },
+      initialCriteria: {
+        resources: { selected: createItem("1") },
+        areas: { cart: [createItem("4"), createItem("5")] },
+      },
     },
     "",
   ],
@@ -163,7 +166,7 @@ test.each<[string, CriterionName, CriterionSelection, Case, string]>([
     "a single remaining location shows the doctors again",
     "areas",
     createItem("5"),
-    { before: { areas: { cart: [createItem("5")] }, resources: hidden } },
+    { initialCriteria: { areas: { cart: [createItem("5")] }, resources: hidden } },
     "",
   ],
 ])("%s", (_, name, selection, testCase, expectedNames) => {
@@ -171,18 +174,18 @@ test.each<[string, CriterionName, CriterionSelection, Case, string]>([
 });
 
 test("without a service criterion, clearing the doctor shows all other criteria again", () => {
-  const selections = { activities: hidden, areas: hidden, insurances: hidden, dates: hidden, times: hidden };
+  const initialCriteria = { activities: hidden, areas: hidden, insurances: hidden, dates: hidden, times: hidden };
   const settings = { entryEntity: "resource" } as const;
-  expect(getHiddenCriteria("resources", none, { settings, before: selections })).toBe("");
+  expect(getHiddenCriteria("resources", noSelection, { settings, initialCriteria })).toBe("");
 });
 
 test("clearing a selection keeps criteria hidden that earlier selections hide", () => {
-  const selections = {
+  const initialCriteria = {
     activities: { selected: createServiceItem({ isHiddenResource: 1 }) },
     resources: hidden,
     dates: hidden,
   };
-  expect(getHiddenCriteria("insurances", none, { before: selections })).toBe("resources");
+  expect(getHiddenCriteria("insurances", noSelection, { initialCriteria })).toBe("resources");
 });
 
 test.each([
@@ -194,22 +197,22 @@ test.each([
     activities: { selected: createServiceItem(service) },
     insurances: { selected: createItem("1") },
   };
-  const allSelections = { ...selections, areas: hidden, resources: hidden, dates: hidden, times: hidden };
-  expect(getHiddenCriteria("insurances", createItem("2"), { before: allSelections })).toBe(expectedNames);
+  const initialCriteria = { ...selections, areas: hidden, resources: hidden, dates: hidden, times: hidden };
+  expect(getHiddenCriteria("insurances", createItem("2"), { initialCriteria })).toBe(expectedNames);
 });
 
 test("a later insurance does not show the doctors again if the service hides them", () => {
   const settings = { insurancesOrder: 2 };
-  const selections = { activities: { selected: createServiceItem({ isHiddenResource: 1 }) }, resources: hidden };
-  expect(
-    getHiddenCriteria("insurances", createItem("1", { isHiddenResource: 0 }), { settings, before: selections }),
-  ).toBe("resources");
+  const initialCriteria = { activities: { selected: createServiceItem({ isHiddenResource: 1 }) }, resources: hidden };
+  expect(getHiddenCriteria("insurances", createItem("1", { isHiddenResource: 0 }), { settings, initialCriteria })).toBe(
+    "resources",
+  );
 });
 
 test("several services hide the doctors, unless the bundle names the service whose doctor can be chosen", () => {
-  const entry = { typologyid: "10", activityid: "101", typologyTitle: "", activityTitle: "" };
-  const manualCart: MultipleCart = { cart: [entry, entry], mode: "MANUAL_CART" };
-  const bundleCart: MultipleCart = { cart: [entry, entry], mode: "BUNDLE_CART" };
+  const cartEntry = { typologyid: "10", activityid: "101", typologyTitle: "", activityTitle: "" };
+  const manualCart: MultipleCart = { cart: [cartEntry, cartEntry], mode: "MANUAL_CART" };
+  const bundleCart: MultipleCart = { cart: [cartEntry, cartEntry], mode: "BUNDLE_CART" };
   expect(getHiddenCriteria("activities", createServiceItem(), { cart: manualCart })).toBe("resources");
   expect(
     getHiddenCriteria("activities", createServiceItem(), {

@@ -17,7 +17,7 @@ const insurance = createItem("7", { insuranceid: "7" });
 type Selections = Partial<Record<CriterionName, Partial<Criterion>>>;
 
 /** Returns the request that the app sends for these selections. */
-function context(
+function createRequest(
   selections: Selections,
   locationName: SearchSettings["locationCriterionName"] = "areas",
   fromInsurance = false,
@@ -28,25 +28,28 @@ function context(
     ...selections,
   };
   const criteria = applySelections(buildCriteria({ locationCriterionName: locationName }).criteria, allSelections);
-  const context = getDeferredRequestFields(criteria, fromInsurance);
+  const requestFields = getDeferredRequestFields(criteria, fromInsurance);
   const searchFields = getSelectedSearchFields({ criteria, multipleCart: { cart: [], mode: null }, bundle: null });
-  return context && buildDeferredRequest(fakeKiv({ localStorage: createTestWindowStore() }), searchFields, context);
+  return (
+    requestFields &&
+    buildDeferredRequest(fakeKiv({ localStorage: createTestWindowStore() }), searchFields, requestFields)
+  );
 }
 
-test.each<[string, ReturnType<typeof context>, object]>([
+test.each<[string, ReturnType<typeof createRequest>, object]>([
   [
     "one place",
-    context({ areas: { cart: [createItem("4", area)] } }),
+    createRequest({ areas: { cart: [createItem("4", area)] } }),
     { areaid: "4", areaTitle: "Centro", areaAddress: "Via Roma 1" },
   ],
   [
     "no place of several",
-    context({ areas: { cart: [createItem("4", area), createItem("5")] } }),
+    createRequest({ areas: { cart: [createItem("4", area), createItem("5")] } }),
     { areaTitle: "", areaAddress: "" },
   ],
   [
     "a place of a region",
-    context(
+    createRequest(
       { regions_areas: { selected: { item: region as CriterionItem, subItem: createItem("4", area) } } },
       "regions_areas",
     ),
@@ -54,30 +57,30 @@ test.each<[string, ReturnType<typeof context>, object]>([
   ],
   [
     "a whole region",
-    context({ regions_areas: { selected: { item: region, subItem: wholeRegion } } }, "regions_areas"),
+    createRequest({ regions_areas: { selected: { item: region, subItem: wholeRegion } } }, "regions_areas"),
     { areaRegion: "Veneto", areaTitle: "" },
   ],
   [
     "a whole province",
-    context({ provinces_areas: { selected: { item: region, subItem: wholeRegion } } }, "provinces_areas"),
+    createRequest({ provinces_areas: { selected: { item: region, subItem: wholeRegion } } }, "provinces_areas"),
     { areaProvince: "Veneto" },
   ],
   [
     "a doctor",
-    context({ resources: { selected: createItem("3", { resourceid: "3", resourceName: "Dr. Rossi" }) } }),
+    createRequest({ resources: { selected: createItem("3", { resourceid: "3", resourceName: "Dr. Rossi" }) } }),
     { resourceid: "3", resourceName: "Dr. Rossi" },
   ],
   [
     "the insurance's way",
-    context({ insurances: { selected: createItem("7", { kivBookability: 3 }) } }, "areas", true),
+    createRequest({ insurances: { selected: createItem("7", { kivBookability: 3 }) } }, "areas", true),
     { kivBookability: 3, activityid: "101" },
   ],
-])("sends the clinic %s", (_, request, fields) => {
-  expect(request).toMatchObject({ activityTitle: "Visit", insuranceid: "7", ...fields });
+])("sends the clinic %s", (_, request, expectedFields) => {
+  expect(request).toMatchObject({ activityTitle: "Visit", insuranceid: "7", ...expectedFields });
 });
 
 test("creates no request without a service", () => {
-  expect(context({ activities: { selected: null } })).toBeUndefined();
+  expect(createRequest({ activities: { selected: null } })).toBeUndefined();
 });
 
 const searchOfThreeServices = {

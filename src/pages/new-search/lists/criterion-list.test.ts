@@ -37,10 +37,10 @@ const insurances = [
 function createList(
   name: CriterionName,
   data: CriterionItem[],
-  changes: Partial<SearchSettings>,
+  changedSettings: Partial<SearchSettings>,
   selection: Partial<Criterion> = {},
 ) {
-  const settings = createSettings(changes);
+  const settings = createSettings(changedSettings);
   const locationName = name === "provinces_areas" ? name : "areas";
   const criterion = buildCriteria({ locationCriterionName: locationName }).criteria.find(
     (item) => item.name === name,
@@ -49,9 +49,9 @@ function createList(
   return createCriterionListModel({ ...criterion, data, specialData, ...selection }, settings);
 }
 
-const KIND_MARKS = { title: "#", group: ">", answer: "" };
-const text = (rows: ListRow[]) =>
-  rows.map((row) => KIND_MARKS[row.kind] + row.title + (row.isSelected ? "*" : "")).join(" ");
+const MARKS_BY_ROW_KIND = { title: "#", group: ">", answer: "" };
+const formatRows = (rows: ListRow[]) =>
+  rows.map((row) => MARKS_BY_ROW_KIND[row.kind] + row.title + (row.isSelected ? "*" : "")).join(" ");
 const createSelection = (group: CriterionItem | undefined, child: string) => {
   const subItem = group?.subData?.find(({ title }) => title === child);
   return { selected: { item: group as CriterionItem, subItem: subItem as CriterionItem } };
@@ -119,9 +119,9 @@ test.each<[string, CriterionName, CriterionItem[], Partial<SearchSettings>, Part
     { selected: { ...(insurances[2] as CriterionItem), insurance_tags: "Alfa" } },
     "Alfa Two*",
   ],
-])("first shows %s", (_, name, data, changes, selection, expectedRows) => {
-  const list = createList(name, data, changes, selection);
-  expect(text(list.getRows("", list.getInitialGroups()))).toBe(expectedRows);
+])("first shows %s", (_, name, data, settings, selection, expectedRows) => {
+  const list = createList(name, data, settings, selection);
+  expect(formatRows(list.getRows("", list.getInitialGroups()))).toBe(expectedRows);
 });
 
 test.each<[string, CriterionName, CriterionItem[], number, string, string]>([
@@ -138,7 +138,7 @@ test.each<[string, CriterionName, CriterionItem[], number, string, string]>([
 ])("finds the right items for %j", (filterText, name, data, insurancesGroupedByTags, expectedRows, expectedId) => {
   const list = createList(name, data, { insurancesGroupedByTags });
   const foundRows = list.getRows(filterText);
-  expect(text(foundRows)).toBe(expectedRows);
+  expect(formatRows(foundRows)).toBe(expectedRows);
   const selection = foundRows.find(({ kind }) => kind === "answer")?.selection;
   const ids =
     selection && "subItem" in selection ? { item: selection.item.id, subItem: selection.subItem.id } : selection;

@@ -5,7 +5,7 @@ import {
   type PatientSearchFieldSettings,
 } from "./patient-search-fields.ts";
 
-const off: PatientSearchFieldSettings = {
+const allTurnedOff: PatientSearchFieldSettings = {
   usesLastInsurance: false,
   usesLastLocation: false,
   searchesProvinces: false,
@@ -33,14 +33,17 @@ it.each<[string, Partial<PatientSearchFieldSettings>, Record<string, string>]>([
   ["no province without the place", { searchesProvinces: true, searchesRegions: true }, {}],
   ["that an address is searched", { usesAddress: true }, { searchByAddress: "1" }],
   ["the plan that the clinic's system wants", { usesClinicSystem: true }, { cache_group: "A%B" }],
-])("adds %s to the search", (_, settings, changes) =>
-  expect(getPatientSearchFields(patient, { ...off, ...settings })).toEqual({ ...emptyFields, ...changes }),
+])("adds %s to the search", (_, settings, expectedFields) =>
+  expect(getPatientSearchFields(patient, { ...allTurnedOff, ...settings })).toEqual({
+    ...emptyFields,
+    ...expectedFields,
+  }),
 );
 
 it("clears all fields of the previous patient", () =>
-  expect(getPatientSearchFields(undefined, off)).toEqual({ ...emptyFields, userid: "", cache_group: "" }));
+  expect(getPatientSearchFields(undefined, allTurnedOff)).toEqual({ ...emptyFields, userid: "", cache_group: "" }));
 
 it("joins the parts of the address and leaves out empty ones", () => {
-  expect(formatPatientAddress(patient, { ...off, usesAddress: true })).toBe("Via Mazzini Verona ");
-  expect(formatPatientAddress({}, { ...off, usesAddress: true })).toBeNull();
+  expect(formatPatientAddress(patient, { ...allTurnedOff, usesAddress: true })).toBe("Via Mazzini Verona ");
+  expect(formatPatientAddress({}, { ...allTurnedOff, usesAddress: true })).toBeNull();
 });

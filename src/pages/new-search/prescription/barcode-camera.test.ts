@@ -3,8 +3,8 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { findRearCameraId, startCamera } from "./barcode-camera.ts";
 
 vi.mock("@ericblade/quagga2", () => {
-  const names = ["init", "start", "stop", "onProcessed", "offProcessed", "onDetected", "offDetected"];
-  return { default: Object.fromEntries(names.map((name) => [name, vi.fn(async () => {})])) };
+  const methodNames = ["init", "start", "stop", "onProcessed", "offProcessed", "onDetected", "offDetected"];
+  return { default: Object.fromEntries(methodNames.map((name) => [name, vi.fn(async () => {})])) };
 });
 
 const stopTrack = vi.fn();
@@ -23,7 +23,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.unstubAllGlobals());
 
-function open(isAllowed = async () => true) {
+function openCamera(isAllowed = async () => true) {
   const callbacks = { onPlaying: vi.fn(), onDetected: vi.fn(), onProblem: vi.fn() };
   return { ...callbacks, stop: startCamera({ target: document.body, isAllowed, ...callbacks }) };
 }
@@ -35,7 +35,7 @@ it.each([
 ])("uses %s", (_, devices, id) => expect(findRearCameraId(devices)).toBe(id));
 
 it("releases the camera and its handlers when it is stopped", async () => {
-  const { onPlaying, stop } = open();
+  const { onPlaying, stop } = openCamera();
   await vi.waitFor(() => expect(onPlaying).toHaveBeenCalled());
   stop();
   await vi.waitFor(() => expect(Quagga.stop).toHaveBeenCalledOnce());
@@ -45,7 +45,7 @@ it("releases the camera and its handlers when it is stopped", async () => {
 it("does not start if the permission comes after the dialog has closed", async () => {
   let allowCamera = (_: unknown) => {};
   getUserMedia.mockReturnValue(new Promise((resolve) => (allowCamera = resolve)));
-  const { stop } = open();
+  const { stop } = openCamera();
   await vi.waitFor(() => expect(getUserMedia).toHaveBeenCalled());
   stop();
   allowCamera({ getTracks: () => [{ stop: stopTrack }] });
@@ -55,7 +55,7 @@ it("does not start if the permission comes after the dialog has closed", async (
 });
 
 it("does not open the camera if the phone denies the permission", async () => {
-  const { onProblem } = open(async () => false);
+  const { onProblem } = openCamera(async () => false);
   await vi.waitFor(() => expect(onProblem).toHaveBeenCalledWith("denied"));
   expect(getUserMedia).not.toHaveBeenCalled();
 });
@@ -63,8 +63,8 @@ it("does not open the camera if the phone denies the permission", async () => {
 it.each([
   ["NotAllowedError", "denied"],
   ["NotFoundError", "failed"],
-])("reports a %s as %s", async (name, problem) => {
+])("reports a %s as %s", async (name, expectedProblem) => {
   getUserMedia.mockRejectedValue(Object.assign(new Error(name), { name }));
-  const { onProblem } = open();
-  await vi.waitFor(() => expect(onProblem).toHaveBeenCalledWith(problem, expect.anything()));
+  const { onProblem } = openCamera();
+  await vi.waitFor(() => expect(onProblem).toHaveBeenCalledWith(expectedProblem, expect.anything()));
 });

@@ -1,9 +1,6 @@
 import { expect, it, vi } from "vitest";
 import { createTestWindowStore, fakeKiv } from "../../../core/testing.ts";
-import {
-  getSearchedOrFoundPrescription,
-  getPrescriptionSearch as usedPrescription,
-} from "../../../records/prescription-search.ts";
+import { getPrescriptionSearch, getSearchedOrFoundPrescription } from "../../../records/prescription-search.ts";
 import { SearchObject } from "../../../records/search-object.ts";
 import { derivePrescriptionFlow } from "../criteria/wizard-state.ts";
 import type { Search } from "../store/create-search.ts";
@@ -19,17 +16,17 @@ const services = [
   { activityid: "2", typologyid: "20" },
   { activityid: "1", typologyid: "10" },
 ];
-const lists = { nre_activityids: ["1", "2", "1"], nre_typologyids: ["10", "20"] };
+const serviceIds = { nre_activityids: ["1", "2", "1"], nre_typologyids: ["10", "20"] };
 
 it.each([
-  ["no other criteria", {}, lists],
+  ["no other criteria", {}, serviceIds],
   [
     "the insurance",
     { prescriptionInsuranceId: "7", prescriptionInsuranceTags: "North" },
-    { ...lists, insuranceid: "7", insurance_tags: "North" },
+    { ...serviceIds, insuranceid: "7", insurance_tags: "North" },
   ],
-])("limits the search to the services of the prescription, and to %s", (_, chosen, forced) =>
-  expect(createPrescriptionQuery(services, "C", "I", { ...flow, ...chosen })).toEqual({
+])("limits the search to the services of the prescription, and to %s", (_, insuranceFields, forced) =>
+  expect(createPrescriptionQuery(services, "C", "I", { ...flow, ...insuranceFields })).toEqual({
     query: { prescription_code: "C", user_idnumber: "I" },
     forced,
   }),
@@ -63,5 +60,5 @@ it.each([
   startPrescriptionSearch(search, await fetchPrescriptionDetails(search, "C", "I"), "C", "I", flow);
   expect(openPage.mock.calls.map(([name]) => name)).toEqual([expectedEvent]);
   expect(getSearchedOrFoundPrescription(KIV)?.activities?.length).toBe(savedServiceCount);
-  expect(usedPrescription(KIV)).toBeUndefined();
+  expect(getPrescriptionSearch(KIV)).toBeUndefined();
 });

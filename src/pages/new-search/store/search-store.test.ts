@@ -18,7 +18,7 @@ import { getAvailabilitiesRoute } from "./search-route.ts";
 import { openAddressInput, selectCriterion, selectedCombinedCriterion } from "./select-criterion.ts";
 import { addToCart, clearServices, deleteFromCart } from "./service-cart.ts";
 
-const service = (activityid: string, typologyid: string, fields: PlatformRecord = {}) => ({
+const createService = (activityid: string, typologyid: string, fields: PlatformRecord = {}) => ({
   id: activityid,
   activityid,
   activityTitle: `Service ${activityid}`,
@@ -33,7 +33,12 @@ const catalogue: Record<string, PlatformRecord[]> = {
     { typologyid: "10", typologyTitle: "Heart" },
     { typologyid: "20", typologyTitle: "Eyes & skin" },
   ],
-  activities: [service("101", "10"), service("102", "10"), service("201", "20"), service("900", "20", { setid: 5 })],
+  activities: [
+    createService("101", "10"),
+    createService("102", "10"),
+    createService("201", "20"),
+    createService("900", "20", { setid: 5 }),
+  ],
   insurances: [
     { insuranceid: 7, insurance_title: "Mutua", tags: "North,South" },
     { insuranceid: 8, insurance_title: "Cassa" },
@@ -56,7 +61,7 @@ const bundle = {
   ],
 };
 
-const list = (results: unknown): ResponseEnvelope => ({ result: "OK", return: { results } });
+const createListResponse = (results: unknown): ResponseEnvelope => ({ result: "OK", return: { results } });
 
 type ResponseHandler = (path: string, query: Record<string, unknown>) => Promise<ResponseEnvelope> | undefined;
 
@@ -64,12 +69,12 @@ interface ClinicOptions {
   settings?: Record<string, unknown>;
   respond?: ResponseHandler;
   /** The fields of the signed-in patient. */
-  person?: Record<string, unknown>;
+  signedInPatient?: Record<string, unknown>;
 }
 
 /** Creates a clinic whose lists load at once, unless `respond` returns another response. */
-function createClinic({ settings = {}, respond, person }: ClinicOptions = {}) {
-  const asked: { path: string; query: Record<string, unknown> }[] = [];
+function createClinic({ settings = {}, respond, signedInPatient }: ClinicOptions = {}) {
+  const requests: { path: string; query: Record<string, unknown> }[] = [];
   const alerts: unknown[] = [];
   let route = "";
   const allSettings: Record<string, unknown> = {
@@ -96,41 +101,43 @@ function createClinic({ settings = {}, respond, person }: ClinicOptions = {}) {
       isSearchByPrescriptionCodeEnabled: () => false,
       isPortalInstance: () => false,
     },
-    isLoggedIn: () => person !== undefined,
+    isLoggedIn: () => signedInPatient !== undefined,
     getLoggedUserId: () => "1001",
     isAdminLoggedIn: () => false,
-    getLoggedUserDataField: (name: string) => person?.[name],
+    getLoggedUserDataField: (name: string) => signedInPatient?.[name],
     log: () => {},
-    navigate: (address: string) => {
-      route = address;
+    navigate: (newRoute: string) => {
+      route = newRoute;
     },
     ajaxRest: ({ searchPath = "", querystring = {} }: RequestOptions) => {
       const query = querystring as Record<string, unknown>;
-      asked.push({ path: searchPath, query });
-      const own = respond?.(searchPath, query);
-      if (own) return own;
+      requests.push({ path: searchPath, query });
+      const customResponse = respond?.(searchPath, query);
+      if (customResponse) return customResponse;
       if (searchPath.endsWith("_bundle")) return Promise.resolve({ result: "OK", return: bundle });
-      return Promise.resolve(list(catalogue[searchPath]));
+      return Promise.resolve(createListResponse(catalogue[searchPath]));
     },
   });
   KIV.commands.setHandlers({ "KIV:alert": (alert) => alerts.push(alert) });
 
-  const open = async (address = "") => {
-    const [, query = "", force = ""] = /^search\/query\/([^/]*)(?:\/forceQuery\/(.*))?$/.exec(address) ?? [];
-    const search = createSearchFromRoute(KIV, decodeQuery(query), decodeQuery(force));
+  const openSearch = async (searchRoute = "") => {
+    const [, query = "", forcedQuery = ""] = /^search\/query\/([^/]*)(?:\/forceQuery\/(.*))?$/.exec(searchRoute) ?? [];
+    const search = createSearchFromRoute(KIV, decodeQuery(query), decodeQuery(forcedQuery));
     void fetchMissingTitles(search).catch(() => {});
     const close = startFetchingLists(search);
-    const criterion = (name: CriterionName) => findCriterion(search.getState().criteria, name);
-    const entry = (name: CriterionName, id: string): CriterionSelection => {
-      for (const item of criterion(name)?.data ?? []) {
-        const subItem = item.subData?.find((one) => one.id === id);
+    const getCriterion = (name: CriterionName) => findCriterion(search.getState().criteria, name);
+    const getItem = (name: CriterionName, id: string): CriterionSelection => {
+      for (const item of getCriterion(name)?.data ?? []) {
+        const subItem = item.subData?.find((child) => child.id === id);
         if (subItem) return { item, subItem };
         if (item.id === id) return item;
       }
       throw new Error(`${name} has no ${id}`);
     };
     const waitForLists = () =>
-      vi.waitFor(() => expect(search.getState().criteria.every((one) => one.isHidden || one.hasFetched)).toBe(true));
+      vi.waitFor(() =>
+        expect(search.getState().criteria.every((criterion) => criterion.isHidden || criterion.hasFetched)).toBe(true),
+      );
     const getTitles = () =>
       Object.fromEntries(
         search
@@ -141,63 +148,69 @@ function createClinic({ settings = {}, respond, person }: ClinicOptions = {}) {
     await vi.waitFor(() => expect(search.getState().criteria[0]?.hasFetched).toBe(true));
     return {
       search,
-      criterion,
-      entry,
-      settle: waitForLists,
+      criterion: getCriterion,
+      entry: getItem,
+      waitForLists,
       getTitles,
       close,
-      choose: (name: CriterionName, id: string) => selectCriterion(search, name, entry(name, id)),
+      selectItem: (name: CriterionName, id: string) => selectCriterion(search, name, getItem(name, id)),
     };
   };
-  return { KIV, open, asked, alerts, route: () => route };
+  return { KIV, open: openSearch, asked: requests, alerts, getRoute: () => route };
 }
 
 it("does not select an item again that the user has declined", async () => {
-  const { open, route } = createClinic({
+  const { open: openSearch, getRoute } = createClinic({
     settings: { preSelectLastBookedResourceByTypology: 1 },
-    person: {},
+    signedInPatient: {},
     respond: (path) => {
-      if (path === "insurances") return Promise.resolve(list(catalogue.insurances?.slice(0, 1)));
-      return path === "reservations" ? Promise.resolve(list([{ resourceid: 32 }])) : undefined;
+      if (path === "insurances") return Promise.resolve(createListResponse(catalogue.insurances?.slice(0, 1)));
+      return path === "reservations" ? Promise.resolve(createListResponse([{ resourceid: 32 }])) : undefined;
     },
   });
-  const first = await open();
-  first.choose("activities", "101");
-  await first.settle();
-  expect(first.getTitles()).toMatchObject({ insurances: "Mutua", resources: expect.stringContaining("Dr. Bianchi") });
-  first.choose("insurances", CRITERION_NO_SELECTION);
-  await first.settle();
-  first.choose("resources", CRITERION_NO_SELECTION);
-  await first.settle();
-  const none = first.getTitles();
-  expect(none).not.toMatchObject({ insurances: "Mutua" });
-  expect(none.resources).not.toContain("Dr. Bianchi");
+  const firstPage = await openSearch();
+  firstPage.selectItem("activities", "101");
+  await firstPage.waitForLists();
+  expect(firstPage.getTitles()).toMatchObject({
+    insurances: "Mutua",
+    resources: expect.stringContaining("Dr. Bianchi"),
+  });
+  firstPage.selectItem("insurances", CRITERION_NO_SELECTION);
+  await firstPage.waitForLists();
+  firstPage.selectItem("resources", CRITERION_NO_SELECTION);
+  await firstPage.waitForLists();
+  const titlesWithoutSelections = firstPage.getTitles();
+  expect(titlesWithoutSelections).not.toMatchObject({ insurances: "Mutua" });
+  expect(titlesWithoutSelections.resources).not.toContain("Dr. Bianchi");
 
-  const again = await open(route());
-  await again.settle();
-  expect(again.getTitles()).toEqual(none);
-  again.choose("activities", "102");
-  await again.settle();
-  expect(again.getTitles()).toEqual({ ...none, activities: "Heart: Service 102" });
+  const reopenedPage = await openSearch(getRoute());
+  await reopenedPage.waitForLists();
+  expect(reopenedPage.getTitles()).toEqual(titlesWithoutSelections);
+  reopenedPage.selectItem("activities", "102");
+  await reopenedPage.waitForLists();
+  expect(reopenedPage.getTitles()).toEqual({ ...titlesWithoutSelections, activities: "Heart: Service 102" });
 });
 
 it("suggests the last doctor for each group of services, without treating it as the patient's selection", async () => {
-  const { open } = createClinic({
+  const { open: openSearch } = createClinic({
     settings: { preSelectLastBookedResourceByTypology: 1 },
-    person: {},
+    signedInPatient: {},
     respond(path, { typologyid }) {
-      if (path === "reservations") return Promise.resolve(list([{ resourceid: typologyid === "10" ? 31 : 32 }]));
-      const own = catalogue.resources?.[typologyid === "10" ? 0 : 1];
-      return path === "resources" && typologyid ? Promise.resolve(list([own, { resourceid: 33 }])) : undefined;
+      if (path === "reservations")
+        return Promise.resolve(createListResponse([{ resourceid: typologyid === "10" ? 31 : 32 }]));
+      const availableDoctor = catalogue.resources?.[typologyid === "10" ? 0 : 1];
+      return path === "resources" && typologyid
+        ? Promise.resolve(createListResponse([availableDoctor, { resourceid: 33 }]))
+        : undefined;
     },
   });
-  const page = await open();
+  const page = await openSearch();
   for (const [service, doctor] of [
     ["101", "Dr. Rossi"],
     ["201", "Dr. Bianchi"],
   ] as const) {
-    page.choose("activities", service);
-    await page.settle();
+    page.selectItem("activities", service);
+    await page.waitForLists();
     expect(page.getTitles().resources).toContain(doctor);
     expect(page.criterion("resources")?.unavailableSelection).toBeNull();
   }
@@ -215,9 +228,13 @@ describe("with grouped doctors", () => {
       settings: { resourcesGroupedBy: "resource_consumerid" },
       respond(path, { resourceid, resource_consumerid, typologyid }) {
         if (path !== "resources/_distinct") return undefined;
-        const isTheirs = resourceid || resource_consumerid === "C1";
-        const offered = typologyid === "20" ? groups.slice(1) : groups;
-        return Promise.resolve(list(isTheirs ? offered.filter((one) => one === groups[0]) : offered));
+        const isHeartTeamRequested = resourceid || resource_consumerid === "C1";
+        const availableGroups = typologyid === "20" ? groups.slice(1) : groups;
+        return Promise.resolve(
+          createListResponse(
+            isHeartTeamRequested ? availableGroups.filter((group) => group === groups[0]) : availableGroups,
+          ),
+        );
       },
     });
 
@@ -226,33 +243,35 @@ describe("with grouped doctors", () => {
     ["a link names by their own id alone", "resourceid=31"],
     ["a link names by the group's id", "resource_consumerid=C1"],
   ])("a doctor whom %s stays selected, and is named if no longer available", async (_, query) => {
-    const { open, route } = createGroupedClinic();
-    const page = await open(`search/query/${encodeQuery(query)}`);
-    page.choose("activities", "101");
-    await page.settle();
+    const { open: openSearch, getRoute } = createGroupedClinic();
+    const page = await openSearch(`search/query/${encodeQuery(query)}`);
+    page.selectItem("activities", "101");
+    await page.waitForLists();
     expect(page.getTitles().resources).toBe("Heart team");
     expect(page.search.searchObject.toJSON()).toMatchObject({ resourceid: "", resource_consumerid: "C1" });
-    page.choose("activities", "201");
-    await page.settle();
+    page.selectItem("activities", "201");
+    await page.waitForLists();
     expect(page.search.searchObject.get("resource_consumerid")).toBe("");
     const getUnavailableTitle = () =>
       joinSelectionTitles(page.criterion("resources")?.unavailableSelection ?? { id: "" });
     expect(getUnavailableTitle()).toBe("Heart team");
 
-    const again = await open(route());
-    await again.settle();
+    const reopenedPage = await openSearch(getRoute());
+    await reopenedPage.waitForLists();
     await vi.waitFor(() =>
-      expect(joinSelectionTitles(again.criterion("resources")?.unavailableSelection ?? { id: "" })).toBe("Heart team"),
+      expect(joinSelectionTitles(reopenedPage.criterion("resources")?.unavailableSelection ?? { id: "" })).toBe(
+        "Heart team",
+      ),
     );
-    again.choose("activities", "101");
-    await again.settle();
-    expect(again.getTitles().resources).toBe("Heart team");
+    reopenedPage.selectItem("activities", "101");
+    await reopenedPage.waitForLists();
+    expect(reopenedPage.getTitles().resources).toBe("Heart team");
   });
 
   it("does not confuse a doctor with a group that has the same id", async () => {
-    const { open } = createGroupedClinic();
-    const page = await open(`search/query/${encodeQuery("resourceid=31&typologyid=20&activityid=201")}`);
-    await page.settle();
+    const { open: openSearch } = createGroupedClinic();
+    const page = await openSearch(`search/query/${encodeQuery("resourceid=31&typologyid=20&activityid=201")}`);
+    await page.waitForLists();
     expect(page.getTitles().resources).toBe("Select All Resources");
     await vi.waitFor(() =>
       expect(joinSelectionTitles(page.criterion("resources")?.unavailableSelection ?? { id: "" })).toBe("Dr. Rossi"),
@@ -261,58 +280,61 @@ describe("with grouped doctors", () => {
 });
 
 it("restores all selections from the route, after a reload and from the slot list", async () => {
-  const { open, route } = createClinic({ settings: { kivAllowMutipleAreaSelection: 1 } });
-  const first = await open("search/query/%26/forceQuery/priority%3Da%2526b");
-  first.choose("activities", "201");
-  await first.settle();
-  first.choose("insurances", "8");
-  await first.settle();
-  first.choose("areas", "4");
-  selectCriterion(first.search, "areas", first.entry("areas", "5"), undefined, { insideCriterionCart: true });
-  await first.settle();
-  first.choose("times", "2");
-  expect(first.getTitles()).toMatchObject({
+  const { open: openSearch, getRoute } = createClinic({ settings: { kivAllowMutipleAreaSelection: 1 } });
+  const firstPage = await openSearch("search/query/%26/forceQuery/priority%3Da%2526b");
+  firstPage.selectItem("activities", "201");
+  await firstPage.waitForLists();
+  firstPage.selectItem("insurances", "8");
+  await firstPage.waitForLists();
+  firstPage.selectItem("areas", "4");
+  selectCriterion(firstPage.search, "areas", firstPage.entry("areas", "5"), undefined, { insideCriterionCart: true });
+  await firstPage.waitForLists();
+  firstPage.selectItem("times", "2");
+  expect(firstPage.getTitles()).toMatchObject({
     activities: "Eyes & skin: Service 201",
     insurances: "Cassa",
     areas: "Centro,Borgo",
     times: "Afternoon",
   });
-  first.close();
+  firstPage.close();
 
-  for (const address of [route(), getAvailabilitiesRoute(first.search).replace("availabilities", "search")]) {
-    const again = await open(address);
-    await again.settle();
-    expect(again.getTitles()).toEqual(first.getTitles());
-    expect(again.search.searchObject.toJSON()).toEqual(first.search.searchObject.toJSON());
-    expect(again.search.searchObject.get("priority")).toBe("a&b");
-    again.close();
+  for (const restoredRoute of [
+    getRoute(),
+    getAvailabilitiesRoute(firstPage.search).replace("availabilities", "search"),
+  ]) {
+    const reopenedPage = await openSearch(restoredRoute);
+    await reopenedPage.waitForLists();
+    expect(reopenedPage.getTitles()).toEqual(firstPage.getTitles());
+    expect(reopenedPage.search.searchObject.toJSON()).toEqual(firstPage.search.searchObject.toJSON());
+    expect(reopenedPage.search.searchObject.get("priority")).toBe("a&b");
+    reopenedPage.close();
   }
 });
 
 it("keeps the priority of a paper prescription, which has no criterion", async () => {
-  const { open, route } = createClinic();
-  const page = await open("search/query/priority%3DU");
-  page.choose("activities", "201");
-  await page.settle();
+  const { open: openSearch, getRoute } = createClinic();
+  const page = await openSearch("search/query/priority%3DU");
+  page.selectItem("activities", "201");
+  await page.waitForLists();
   expect(page.search.searchObject.get("priority")).toBe("U");
-  expect((await open(route())).search.searchObject.get("priority")).toBe("U");
+  expect((await openSearch(getRoute())).search.searchObject.get("priority")).toBe("U");
 });
 
 it.each([
   ["has chosen a doctor first is offered only insurances that let one choose", "resource", 1],
   ["chooses the doctor last is offered all insurances", "activity", undefined],
-])("a patient who %s", async (_, kivConfigurationTemplate, expected) => {
-  const { open, asked } = createClinic({ settings: { kivConfigurationTemplate } });
-  await open(`search/query/${encodeQuery("resourceid=31&typologyid=10&activityid=101")}`);
-  const getLastRequest = () => asked.findLast(({ path }) => path === "insurances");
+])("a patient who %s", async (_, kivConfigurationTemplate, expectedFilter) => {
+  const { open: openSearch, asked: requests } = createClinic({ settings: { kivConfigurationTemplate } });
+  await openSearch(`search/query/${encodeQuery("resourceid=31&typologyid=10&activityid=101")}`);
+  const getLastRequest = () => requests.findLast(({ path }) => path === "insurances");
   await vi.waitFor(() => expect(getLastRequest()).toBeDefined());
-  expect(getLastRequest()?.query.insurance_showResources).toBe(expected);
+  expect(getLastRequest()?.query.insurance_showResources).toBe(expectedFilter);
 });
 
 it("groups insurances whose tags are one text", async () => {
-  const { open } = createClinic({ settings: { insurancesGroupedByTags: 1, insurances: { order: 0 } } });
-  const { criterion } = await open();
-  expect(criterion("insurances")?.specialData?.map(({ title }) => title)).toEqual([
+  const { open: openSearch } = createClinic({ settings: { insurancesGroupedByTags: 1, insurances: { order: 0 } } });
+  const { criterion: getCriterion } = await openSearch();
+  expect(getCriterion("insurances")?.specialData?.map(({ title }) => title)).toEqual([
     "Select an insurance",
     "North",
     "South",
@@ -321,319 +343,350 @@ it("groups insurances whose tags are one text", async () => {
 });
 
 it("preselects the last insurance and location, unless the patient has declined them", async () => {
-  const person = { preSelectLastBookedInsurance: "8", preSelectLastBookedArea: { areaid: "5" } };
-  const { open, route } = createClinic({ person, settings: { preSelectLastBookedInsurance: 1 } });
-  const page = await open();
-  page.choose("activities", "101");
-  await page.settle();
+  const signedInPatient = { preSelectLastBookedInsurance: "8", preSelectLastBookedArea: { areaid: "5" } };
+  const { open: openSearch, getRoute } = createClinic({
+    signedInPatient,
+    settings: { preSelectLastBookedInsurance: 1 },
+  });
+  const page = await openSearch();
+  page.selectItem("activities", "101");
+  await page.waitForLists();
   expect(page.getTitles()).toMatchObject({ insurances: "Cassa", areas: "Borgo" });
-  page.choose("insurances", "CRITERION_NO_SELECTION");
-  await page.settle();
-  const again = await open(route());
-  await again.settle();
-  expect(again.getTitles()).toMatchObject({ insurances: "Select an insurance", areas: "Borgo" });
+  page.selectItem("insurances", "CRITERION_NO_SELECTION");
+  await page.waitForLists();
+  const reopenedPage = await openSearch(getRoute());
+  await reopenedPage.waitForLists();
+  expect(reopenedPage.getTitles()).toMatchObject({ insurances: "Select an insurance", areas: "Borgo" });
 });
 
 it("limits the lists to the location of the URL, but not to the location of the last appointment", async () => {
-  const { KIV, open, asked } = createClinic({ person: { preSelectLastBookedArea: { areaid: "4" } } });
+  const {
+    KIV,
+    open: openSearch,
+    asked: requests,
+  } = createClinic({ signedInPatient: { preSelectLastBookedArea: { areaid: "4" } } });
   const getRequestedAreas = (path: string) =>
-    [asked.findLast((one) => one.path === path)?.query.areaid].flat().filter(Boolean);
-  const show = async (route?: string) => {
-    const page = await open(route);
+    [requests.findLast((request) => request.path === path)?.query.areaid].flat().filter(Boolean);
+  const openRoute = async (route?: string) => {
+    const page = await openSearch(route);
     await vi.waitFor(() => expect(page.criterion("activities")?.hasFetched).toBe(true));
   };
-  await show("search/query/areaid%3D5");
+  await openRoute("search/query/areaid%3D5");
   expect(["typologies", "activities"].map(getRequestedAreas)).toEqual([["5"], ["5"]]);
   for (const route of ["", "search/query/areaid%3D4", "search/query/typologyid%3D10%26activityid%3D101%26areaid%3D5"]) {
-    await show(route);
+    await openRoute(route);
     expect(getRequestedAreas("activities")).toEqual([]);
   }
   // Staff open the search with the location that their patient usually visits.
   KIV.isAdminLoggedIn = () => true;
-  await show("search/query/userid%3D1002%26areaid%3D5");
+  await openRoute("search/query/userid%3D1002%26areaid%3D5");
   expect(getRequestedAreas("activities")).toEqual([]);
 });
 
 it("sends no requests with a location that was cleared", async () => {
-  const { open, asked } = createClinic();
-  const page = await open();
-  page.choose("activities", "101");
-  await page.settle();
-  page.choose("areas", "5");
-  page.choose("activities", "102");
-  await page.settle();
-  expect(asked.findLast(({ path }) => path === "insurances")?.query).toMatchObject({ activityid: "102" });
-  expect(asked.filter(({ path, query }) => path === "insurances" && query.areaid)).toEqual([]);
+  const { open: openSearch, asked: requests } = createClinic();
+  const page = await openSearch();
+  page.selectItem("activities", "101");
+  await page.waitForLists();
+  page.selectItem("areas", "5");
+  page.selectItem("activities", "102");
+  await page.waitForLists();
+  expect(requests.findLast(({ path }) => path === "insurances")?.query).toMatchObject({ activityid: "102" });
+  expect(requests.filter(({ path, query }) => path === "insurances" && query.areaid)).toEqual([]);
   expect(page.getTitles().areas).toBe("Borgo");
 });
 
 it("lists the doctors of all locations if the last location was only suggested, and clears it for a doctor of another location", async () => {
   const [rossi] = catalogue.resources ?? [];
   const respond: ResponseHandler = (path, { areaid }) =>
-    path === "resources" && String(areaid) === "5" ? Promise.resolve(list([rossi])) : undefined;
-  const { open, route } = createClinic({ person: { preSelectLastBookedArea: { areaid: "5" } }, respond });
-  const page = await open();
-  page.choose("activities", "101");
-  await page.settle();
+    path === "resources" && String(areaid) === "5" ? Promise.resolve(createListResponse([rossi])) : undefined;
+  const { open: openSearch, getRoute } = createClinic({
+    signedInPatient: { preSelectLastBookedArea: { areaid: "5" } },
+    respond,
+  });
+  const page = await openSearch();
+  page.selectItem("activities", "101");
+  await page.waitForLists();
   expect(page.getTitles()).toMatchObject({ areas: "Borgo", resources: "Select All Resources" });
-  page.choose("resources", "31");
+  page.selectItem("resources", "31");
   expect(page.getTitles()).toMatchObject({ areas: "Borgo", resources: "Dr. Rossi" });
-  page.choose("resources", "32");
-  await page.settle();
-  const chosen = { areas: "Select the Area", resources: "Dr. Bianchi" };
-  expect(page.getTitles()).toMatchObject(chosen);
-  const again = await open(route());
-  await again.settle();
-  expect(again.getTitles()).toMatchObject(chosen);
+  page.selectItem("resources", "32");
+  await page.waitForLists();
+  const expectedTitles = { areas: "Select the Area", resources: "Dr. Bianchi" };
+  expect(page.getTitles()).toMatchObject(expectedTitles);
+  const reopenedPage = await openSearch(getRoute());
+  await reopenedPage.waitForLists();
+  expect(reopenedPage.getTitles()).toMatchObject(expectedTitles);
   // If the user selects the location, only its doctors are listed.
-  again.choose("areas", "5");
-  await again.settle();
-  expect(again.getTitles().resources).toBe("Dr. Rossi");
+  reopenedPage.selectItem("areas", "5");
+  await reopenedPage.waitForLists();
+  expect(reopenedPage.getTitles().resources).toBe("Dr. Rossi");
 });
 
 it.each([
   ["a relative", "search/query/userid%3D1002", false],
   ["a caller at the front desk", "", true],
 ])("preselects for %s nothing that the account owner has booked", async (_, route, isStaff) => {
-  const person = { preSelectLastBookedInsurance: "8", preSelectLastBookedArea: { areaid: "5" } };
-  const { KIV, open } = createClinic({ person, settings: { preSelectLastBookedInsurance: 1 } });
+  const signedInPatient = { preSelectLastBookedInsurance: "8", preSelectLastBookedArea: { areaid: "5" } };
+  const { KIV, open: openSearch } = createClinic({ signedInPatient, settings: { preSelectLastBookedInsurance: 1 } });
   KIV.isAdminLoggedIn = () => isStaff;
-  const page = await open(route);
-  page.choose("activities", "101");
-  await page.settle();
+  const page = await openSearch(route);
+  page.selectItem("activities", "101");
+  await page.waitForLists();
   expect(Object.values(page.getTitles()).join()).not.toMatch(/Cassa|Borgo/);
 });
 
 it("searches a prescription with the insurance that covers it, unless the patient declines, and lists its doctors", async () => {
   const [mutua, cassa] = catalogue.insurances ?? [];
-  const { open, route, asked } = createClinic({
+  const {
+    open: openSearch,
+    getRoute,
+    asked: requests,
+  } = createClinic({
     settings: { kivConfigurationTemplate: "resource", preSelectLastBookedInsurance: 1, insurances: { order: 9 } },
-    person: { preSelectLastBookedInsurance: "8" },
+    signedInPatient: { preSelectLastBookedInsurance: "8" },
     respond: (path) =>
-      path === "insurances" ? Promise.resolve(list([{ ...mutua, prescription_code_enabled: 1 }, cassa])) : undefined,
+      path === "insurances"
+        ? Promise.resolve(createListResponse([{ ...mutua, prescription_code_enabled: 1 }, cassa]))
+        : undefined,
   });
   const prescribedServices = "nre_activityids%5B%5D%3D101%26nre_activityids%5B%5D%3D102%26nre_typologyids%5B%5D%3D10";
-  const page = await open(`search/query/prescription_code%3D050A1/forceQuery/${prescribedServices}`);
-  const getDoctorQuery = () => asked.findLast(({ path }) => path === "resources")?.query;
+  const page = await openSearch(`search/query/prescription_code%3D050A1/forceQuery/${prescribedServices}`);
+  const getDoctorQuery = () => requests.findLast(({ path }) => path === "resources")?.query;
   expect(getDoctorQuery()).toMatchObject({ activityid: ["101", "102"], typologyid: "10" });
-  page.choose("resources", "31");
+  page.selectItem("resources", "31");
   await vi.waitFor(() => expect(page.criterion("activities")?.hasFetched).toBe(true));
-  page.choose("activities", "101");
-  await page.settle();
+  page.selectItem("activities", "101");
+  await page.waitForLists();
   expect(page.getTitles()).toMatchObject({ insurances: "Mutua" });
-  page.choose("insurances", CRITERION_NO_SELECTION);
-  page.choose("activities", "102");
-  await page.settle();
+  page.selectItem("insurances", CRITERION_NO_SELECTION);
+  page.selectItem("activities", "102");
+  await page.waitForLists();
   expect(page.getTitles()).toMatchObject({ insurances: "Select an insurance" });
-  const again = await open(route());
-  await again.settle();
-  expect(again.getTitles()).toMatchObject({ insurances: "Select an insurance" });
+  const reopenedPage = await openSearch(getRoute());
+  await reopenedPage.waitForLists();
+  expect(reopenedPage.getTitles()).toMatchObject({ insurances: "Select an insurance" });
 });
 
 it("lists the doctor of the last appointment first", async () => {
   const respond: ResponseHandler = (path, query) =>
-    path === "reservations" ? Promise.resolve(list(query.typologyid === "10" ? [{ resourceid: 32 }] : [])) : undefined;
-  const { open } = createClinic({ person: {}, settings: { preSelectLastBookedResourceByTypology: 1 }, respond });
-  const page = await open();
-  page.choose("activities", "101");
-  await page.settle();
+    path === "reservations"
+      ? Promise.resolve(createListResponse(query.typologyid === "10" ? [{ resourceid: 32 }] : []))
+      : undefined;
+  const { open: openSearch } = createClinic({
+    signedInPatient: {},
+    settings: { preSelectLastBookedResourceByTypology: 1 },
+    respond,
+  });
+  const page = await openSearch();
+  page.selectItem("activities", "101");
+  await page.waitForLists();
   expect(page.getTitles().resources).toBe("KIV Last Resource Selected Dr. Bianchi");
   expect(page.search.searchObject.get("resourceid")).toBe("32");
-  page.choose("activities", "201");
-  await page.settle();
+  page.selectItem("activities", "201");
+  await page.waitForLists();
   // The suggested doctor was never selected by the patient.
   expect(page.getTitles().resources).toBe("Select All Resources");
 });
 
 it("starts today if the day of a link is in the past", async () => {
-  const { open } = createClinic();
-  const page = await open(
+  const { open: openSearch } = createClinic();
+  const page = await openSearch(
     "search/query/typologyid%3D10%26activityid%3D101%26start_date%3D01{PERCENT}2F02{PERCENT}2F2020",
   );
-  await page.settle();
+  await page.waitForLists();
   expect(page.getTitles().dates).not.toContain("2020");
-  const impossible = await open(
+  const pageWithInvalidDay = await openSearch(
     "search/query/typologyid%3D10%26activityid%3D101%26start_date%3D31{PERCENT}2F02{PERCENT}2F2099",
   );
-  await impossible.settle();
-  expect(impossible.getTitles().dates).not.toMatch(/2099|NaN/);
+  await pageWithInvalidDay.waitForLists();
+  expect(pageWithInvalidDay.getTitles().dates).not.toMatch(/2099|NaN/);
 });
 
 it("keeps all selections in the route while the lists are loading", async () => {
-  const { open, route } = createClinic();
-  const page = await open("search/query/typologyid%3D10%26activityid%3D101%26insuranceid%3D7%26resourceid%3D32");
-  expect(decodeQuery(route())).toMatch(/activityid=101.*resourceid=32/);
-  await page.settle();
+  const { open: openSearch, getRoute } = createClinic();
+  const page = await openSearch("search/query/typologyid%3D10%26activityid%3D101%26insuranceid%3D7%26resourceid%3D32");
+  expect(decodeQuery(getRoute())).toMatch(/activityid=101.*resourceid=32/);
+  await page.waitForLists();
   expect(page.getTitles()).toMatchObject({ insurances: "Mutua", resources: "Dr. Bianchi" });
 });
 
 it("fetches the later lists again after a change, and keeps selections that are still available", async () => {
-  let places = catalogue.areas;
-  const respond: ResponseHandler = (path) => (path === "areas" ? Promise.resolve(list(places)) : undefined);
-  const { open } = createClinic({ respond });
-  const page = await open();
-  page.choose("activities", "101");
-  await page.settle();
-  page.choose("areas", "4");
-  await page.settle();
-  page.choose("resources", "32");
-  places = [
+  let availableAreas = catalogue.areas;
+  const respond: ResponseHandler = (path) =>
+    path === "areas" ? Promise.resolve(createListResponse(availableAreas)) : undefined;
+  const { open: openSearch } = createClinic({ respond });
+  const page = await openSearch();
+  page.selectItem("activities", "101");
+  await page.waitForLists();
+  page.selectItem("areas", "4");
+  await page.waitForLists();
+  page.selectItem("resources", "32");
+  availableAreas = [
     { areaid: 5, areaTitle: "Borgo" },
     { areaid: 6, areaTitle: "Porta" },
   ];
-  page.choose("insurances", "7");
+  page.selectItem("insurances", "7");
   expect(page.getTitles()).toMatchObject({ areas: "Select the Area", resources: "Select All Resources" });
-  await page.settle();
+  await page.waitForLists();
   expect(page.getTitles()).toMatchObject({ areas: "Select the Area", resources: "Dr. Bianchi" });
 });
 
 it("clears a prefilled doctor when there are several again, and restores the user's own selection", async () => {
   const [rossi, bianchi] = catalogue.resources ?? [];
   const respond: ResponseHandler = (path, query) => {
-    const places = [query.areaid].flat().map(String);
-    return path === "resources" && places.includes("4") ? Promise.resolve(list([rossi])) : undefined;
+    const areaids = [query.areaid].flat().map(String);
+    return path === "resources" && areaids.includes("4") ? Promise.resolve(createListResponse([rossi])) : undefined;
   };
-  const { open, route } = createClinic({ respond });
-  const page = await open();
-  page.choose("activities", "101");
-  await page.settle();
-  page.choose("areas", "4");
-  await page.settle();
+  const { open: openSearch, getRoute } = createClinic({ respond });
+  const page = await openSearch();
+  page.selectItem("activities", "101");
+  await page.waitForLists();
+  page.selectItem("areas", "4");
+  await page.waitForLists();
   expect(page.getTitles().resources).toBe("Dr. Rossi");
-  page.choose("areas", "5");
-  await page.settle();
+  page.selectItem("areas", "5");
+  await page.waitForLists();
   expect(page.getTitles().resources).toBe("Select All Resources");
 
-  page.choose("resources", String(bianchi?.resourceid));
-  page.choose("areas", "4");
-  await page.settle();
+  page.selectItem("resources", String(bianchi?.resourceid));
+  page.selectItem("areas", "4");
+  await page.waitForLists();
   expect(page.getTitles().resources).toBe("Dr. Rossi");
   expect(page.criterion("resources")?.unavailableSelection).toMatchObject({ title: "Dr. Bianchi" });
   // The user returns from the slot list, or reloads the page.
-  const again = await open(route());
-  await again.settle();
-  expect(again.getTitles().resources).toBe("Dr. Rossi");
-  again.choose("areas", "5");
-  await again.settle();
-  expect(again.getTitles().resources).toBe("Dr. Bianchi");
+  const reopenedPage = await openSearch(getRoute());
+  await reopenedPage.waitForLists();
+  expect(reopenedPage.getTitles().resources).toBe("Dr. Rossi");
+  reopenedPage.selectItem("areas", "5");
+  await reopenedPage.waitForLists();
+  expect(reopenedPage.getTitles().resources).toBe("Dr. Bianchi");
 });
 
 it.each([
   ["that is not offered", { insuranceid: 7 }, [{ resourceid: 32 }, { resourceid: 33 }]],
   ["that the service leaves to the clinic", { isHiddenResource: 1 }, []],
-])("restores a doctor %s after the page was opened again", async (_, more, others) => {
-  const { open, route } = createClinic({
+])("restores a doctor %s after the page was opened again", async (_, serviceFields, otherDoctors) => {
+  const { open: openSearch, getRoute } = createClinic({
     respond: (path, { activityid }) => {
-      if (path === "activities") return Promise.resolve(list([service("101", "10"), service("102", "10", more)]));
-      return path === "resources" && activityid === "102" ? Promise.resolve(list(others)) : undefined;
+      if (path === "activities")
+        return Promise.resolve(
+          createListResponse([createService("101", "10"), createService("102", "10", serviceFields)]),
+        );
+      return path === "resources" && activityid === "102"
+        ? Promise.resolve(createListResponse(otherDoctors))
+        : undefined;
     },
   });
-  const page = await open();
-  page.choose("activities", "101");
-  await page.settle();
-  page.choose("resources", "31");
-  page.choose("activities", "102");
-  await page.settle();
+  const page = await openSearch();
+  page.selectItem("activities", "101");
+  await page.waitForLists();
+  page.selectItem("resources", "31");
+  page.selectItem("activities", "102");
+  await page.waitForLists();
   page.close();
 
-  const again = await open(route());
-  await again.settle();
-  expect(again.search.searchObject.get("resourceid")).toBe("");
-  again.choose("activities", "101");
-  await again.settle();
-  expect(again.getTitles()).toMatchObject({ resources: "Dr. Rossi" });
+  const reopenedPage = await openSearch(getRoute());
+  await reopenedPage.waitForLists();
+  expect(reopenedPage.search.searchObject.get("resourceid")).toBe("");
+  reopenedPage.selectItem("activities", "101");
+  await reopenedPage.waitForLists();
+  expect(reopenedPage.getTitles()).toMatchObject({ resources: "Dr. Rossi" });
 
-  again.choose("activities", "102");
-  await again.settle();
-  again.close();
-  const anew = await open();
-  anew.choose("activities", "101");
-  await anew.settle();
-  expect(anew.getTitles()).toMatchObject({ resources: "Select All Resources" });
+  reopenedPage.selectItem("activities", "102");
+  await reopenedPage.waitForLists();
+  reopenedPage.close();
+  const newPage = await openSearch();
+  newPage.selectItem("activities", "101");
+  await newPage.waitForLists();
+  expect(newPage.getTitles()).toMatchObject({ resources: "Select All Resources" });
 });
 
 it("sends doctor and location with the request if the insurance hides them, and reports neither as unavailable", async () => {
-  const { open, route } = createClinic({
+  const { open: openSearch, getRoute } = createClinic({
     respond: (path, { activityid, resourceid }) => {
       if (path === "insurances")
-        return Promise.resolve(list([{ insuranceid: 7 }, { insuranceid: 8, kivBookability: 2 }]));
+        return Promise.resolve(createListResponse([{ insuranceid: 7 }, { insuranceid: 8, kivBookability: 2 }]));
       const isOffered = activityid === "101" || resourceid !== "31";
-      return path === "resources" && !isOffered ? Promise.resolve(list([])) : undefined;
+      return path === "resources" && !isOffered ? Promise.resolve(createListResponse([])) : undefined;
     },
   });
-  const page = await open();
+  const page = await openSearch();
   const getHiddenSelectionsAndFields = async ({ search }: typeof page) => [
     getHiddenSelections(search.getState().criteria),
     await fetchHiddenSelections(search),
   ];
-  page.choose("activities", "101");
-  await page.settle();
-  page.choose("areas", "4");
-  await page.settle();
-  page.choose("resources", "31");
-  page.choose("insurances", "8");
-  await page.settle();
+  page.selectItem("activities", "101");
+  await page.waitForLists();
+  page.selectItem("areas", "4");
+  await page.waitForLists();
+  page.selectItem("resources", "31");
+  page.selectItem("insurances", "8");
+  await page.waitForLists();
   const expectedFields = { areaid: 4, areaTitle: "Centro", resourceid: 31, resourceName: "Dr. Rossi" };
   expect(await getHiddenSelectionsAndFields(page)).toMatchObject([[], expectedFields]);
   page.close();
 
-  const again = await open(route());
-  await again.settle();
-  expect(await getHiddenSelectionsAndFields(again)).toMatchObject([[], expectedFields]);
+  const reopenedPage = await openSearch(getRoute());
+  await reopenedPage.waitForLists();
+  expect(await getHiddenSelectionsAndFields(reopenedPage)).toMatchObject([[], expectedFields]);
   // The doctor does not offer this service.
-  again.choose("activities", "102");
-  await again.settle();
-  expect(await getHiddenSelectionsAndFields(again)).toEqual([[], expect.not.objectContaining({ resourceid: 31 })]);
+  reopenedPage.selectItem("activities", "102");
+  await reopenedPage.waitForLists();
+  expect(await getHiddenSelectionsAndFields(reopenedPage)).toEqual([
+    [],
+    expect.not.objectContaining({ resourceid: 31 }),
+  ]);
 });
 
 it("starts without the doctor whom the previous caller wanted but could not get", async () => {
-  const others = [{ resourceid: 32 }, { resourceid: 33 }];
-  const { open } = createClinic({
+  const otherDoctors = [{ resourceid: 32 }, { resourceid: 33 }];
+  const { open: openSearch } = createClinic({
     respond: (path, { activityid }) =>
-      path === "resources" && activityid === "102" ? Promise.resolve(list(others)) : undefined,
+      path === "resources" && activityid === "102" ? Promise.resolve(createListResponse(otherDoctors)) : undefined,
   });
-  const page = await open();
-  page.choose("activities", "101");
-  await page.settle();
-  page.choose("resources", "31");
-  page.choose("activities", "102");
-  await page.settle();
-  page.choose("activities", "201");
+  const page = await openSearch();
+  page.selectItem("activities", "101");
+  await page.waitForLists();
+  page.selectItem("resources", "31");
+  page.selectItem("activities", "102");
+  await page.waitForLists();
+  page.selectItem("activities", "201");
   resetSelectedUser(page.search);
   page.close();
 
   // The next patient has an insurance.
-  const next = await open("search/query/insuranceid%3D7");
-  next.choose("activities", "101");
-  await next.settle();
-  expect(next.getTitles()).toMatchObject({ resources: "Select All Resources" });
+  const nextPage = await openSearch("search/query/insuranceid%3D7");
+  nextPage.selectItem("activities", "101");
+  await nextPage.waitForLists();
+  expect(nextPage.getTitles()).toMatchObject({ resources: "Select All Resources" });
 });
 
 it("searches with the preselected insurance if the list of insurances cannot be loaded", async () => {
   const respond: ResponseHandler = (path) => (path === "insurances" ? Promise.reject(undefined) : undefined);
-  const { open } = createClinic({ respond });
-  const page = await open("search/query/typologyid%3D10%26activityid%3D101%26insuranceid%3D7");
-  await page.settle();
+  const { open: openSearch } = createClinic({ respond });
+  const page = await openSearch("search/query/typologyid%3D10%26activityid%3D101%26insuranceid%3D7");
+  await page.waitForLists();
   const { criteria, multipleCart } = page.search.getState();
   expect(searchButtonEnabled(criteria, multipleCart, false)).toBe(true);
   expect(decodeQuery(getAvailabilitiesRoute(page.search))).toContain("insuranceid=7");
 });
 
 it("ignores the list of an outdated search and does not wait for it", async () => {
-  const resolveLateResponse: (() => void)[] = [];
+  const resolveLateResponses: (() => void)[] = [];
   const respond: ResponseHandler = (path, query) =>
     path === "resources" && query.activityid === "101"
       ? new Promise((resolve) =>
-          resolveLateResponse.push(() => resolve(list([{ resourceid: 99, resourceName: "Wrong" }]))),
+          resolveLateResponses.push(() => resolve(createListResponse([{ resourceid: 99, resourceName: "Wrong" }]))),
         )
       : undefined;
-  const { open } = createClinic({ respond });
-  const page = await open();
-  page.choose("activities", "101");
-  await vi.waitFor(() => expect(resolveLateResponse).toHaveLength(1));
-  page.choose("activities", "201");
-  await page.settle();
-  resolveLateResponse[0]?.();
+  const { open: openSearch } = createClinic({ respond });
+  const page = await openSearch();
+  page.selectItem("activities", "101");
+  await vi.waitFor(() => expect(resolveLateResponses).toHaveLength(1));
+  page.selectItem("activities", "201");
+  await page.waitForLists();
+  resolveLateResponses[0]?.();
   await Promise.resolve();
   expect(page.criterion("resources")?.data?.map(({ id }) => id)).toEqual(["CRITERION_NO_SELECTION", "31", "32"]);
 });
@@ -641,12 +694,14 @@ it("ignores the list of an outdated search and does not wait for it", async () =
 it.each<[string, () => Promise<ResponseEnvelope>, string]>([
   ["is refused", () => Promise.resolve({ result: "ERROR", exception: "X", msg: "Not today" }), "Not today"],
   ["breaks off", () => Promise.reject(undefined), "Kiv Criterion Not Loaded"],
-])("continues with the next list if one %s, and can fetch it again", async (_, fail, error) => {
+])("continues with the next list if one %s, and can fetch it again", async (_, respondWithFailure, expectedError) => {
   let isBroken = true;
-  const { open } = createClinic({ respond: (path) => (path === "areas" && isBroken ? fail() : undefined) });
-  const page = await open("search/query/typologyid%3D10%26activityid%3D101%26areaid%255B%255D%3D5");
-  await page.settle();
-  expect(page.criterion("areas")).toMatchObject({ error, data: [] });
+  const { open: openSearch } = createClinic({
+    respond: (path) => (path === "areas" && isBroken ? respondWithFailure() : undefined),
+  });
+  const page = await openSearch("search/query/typologyid%3D10%26activityid%3D101%26areaid%255B%255D%3D5");
+  await page.waitForLists();
+  expect(page.criterion("areas")).toMatchObject({ error: expectedError, data: [] });
   expect(page.criterion("resources")?.data).toHaveLength(3);
   isBroken = false;
   retryCriterion(page.search, "areas");
@@ -654,23 +709,23 @@ it.each<[string, () => Promise<ResponseEnvelope>, string]>([
 });
 
 it("searches several services, and removes them one by one", async () => {
-  const { open, asked } = createClinic();
-  const page = await open();
-  page.choose("activities", "101");
-  await page.settle();
+  const { open: openSearch, asked: requests } = createClinic();
+  const page = await openSearch();
+  page.selectItem("activities", "101");
+  await page.waitForLists();
   addToCart(page.search, page.entry("activities", "101") as GroupedItem);
   addToCart(page.search, page.entry("activities", "201") as GroupedItem);
   await vi.waitFor(() => expect(page.criterion("areas")?.hasFetched).toBe(true));
   expect(page.search.searchObject.get("all_activityids")).toEqual(["101", "201"]);
   expect(page.criterion("areas")?.compulsory).toBe(true);
-  const areas = asked.findLast(({ path }) => path === "areas");
-  expect(areas?.query).toMatchObject({ all_activityids: ["101", "201"] });
-  expect(areas?.query).not.toHaveProperty("activityid");
+  const areasRequest = requests.findLast(({ path }) => path === "areas");
+  expect(areasRequest?.query).toMatchObject({ all_activityids: ["101", "201"] });
+  expect(areasRequest?.query).not.toHaveProperty("activityid");
 
   deleteFromCart(page.search, "101");
   expect(page.getTitles().activities).toBe("Eyes & skin: Service 201");
   // A single service has a list of doctors again, and the location is optional.
-  await page.settle();
+  await page.waitForLists();
   expect(page.criterion("resources")?.isHidden).toBe(false);
   expect(page.criterion("areas")?.compulsory).toBe(false);
   deleteFromCart(page.search, "201");
@@ -684,79 +739,87 @@ it.each([
   ["all of", [], "Service 101, Service 201"],
 ])(
   "reports %s several services as unavailable at another location, and restores them",
-  async (_, left, unavailableTitles) => {
+  async (_, availableIds, unavailableTitles) => {
     const respond: ResponseHandler = (path, { areaid, activityid }) =>
       path === "activities" && String(areaid) === "5" && !activityid
-        ? Promise.resolve(list(catalogue.activities?.filter((one) => left.includes(String(one.activityid)))))
+        ? Promise.resolve(
+            createListResponse(
+              catalogue.activities?.filter((activity) => availableIds.includes(String(activity.activityid))),
+            ),
+          )
         : undefined;
-    const { open, route } = createClinic({ settings: { kivConfigurationTemplate: "area" }, respond });
-    let page = await open("search/query/areaid%255B%255D%3D4");
-    const expectServices = (found: string[], missed: string | null) =>
+    const { open: openSearch, getRoute } = createClinic({ settings: { kivConfigurationTemplate: "area" }, respond });
+    let page = await openSearch("search/query/areaid%255B%255D%3D4");
+    const expectServices = (expectedIds: string[], expectedUnavailableTitles: string | null) =>
       vi.waitFor(() => {
-        const { hasFetched, unavailableSelection: wish } = page.criterion("activities") ?? {};
+        const { hasFetched, unavailableSelection } = page.criterion("activities") ?? {};
         const services = page.search.getState().multipleCart.cart.map(({ activityid }) => activityid);
-        expect([hasFetched, services, wish && joinSelectionTitles(wish, services)]).toEqual([true, found, missed]);
+        expect([
+          hasFetched,
+          services,
+          unavailableSelection && joinSelectionTitles(unavailableSelection, services),
+        ]).toEqual([true, expectedIds, expectedUnavailableTitles]);
       });
     await expectServices([], null);
     addToCart(page.search, page.entry("activities", "101") as GroupedItem);
     addToCart(page.search, page.entry("activities", "201") as GroupedItem);
-    page.choose("areas", "5");
-    await expectServices(left, unavailableTitles);
+    page.selectItem("areas", "5");
+    await expectServices(availableIds, unavailableTitles);
     // After a reload, only the URL and the booking draft are left.
     page.close();
-    page = await open(route());
-    await expectServices(left, unavailableTitles);
-    page.choose("areas", "4");
+    page = await openSearch(getRoute());
+    await expectServices(availableIds, unavailableTitles);
+    page.selectItem("areas", "4");
     await expectServices(["101", "201"], null);
   },
 );
 
 it("restores several services when an earlier selection changes, unless the user has removed them", async () => {
-  const { open } = createClinic({ settings: { insurances: { order: 0 } } });
-  const page = await open();
-  await page.settle().catch(() => {});
+  const { open: openSearch } = createClinic({ settings: { insurances: { order: 0 } } });
+  const page = await openSearch();
+  await page.waitForLists().catch(() => {});
   await vi.waitFor(() => expect(page.criterion("activities")?.hasFetched).toBe(true));
-  page.choose("activities", "101");
+  page.selectItem("activities", "101");
   addToCart(page.search, page.entry("activities", "101") as GroupedItem);
   addToCart(page.search, page.entry("activities", "201") as GroupedItem);
   const cart = () => page.search.getState().multipleCart.cart.map(({ activityid }) => activityid);
-  page.choose("insurances", "7");
+  page.selectItem("insurances", "7");
   await vi.waitFor(() => expect(cart()).toEqual(["101", "201"]));
   clearServices(page.search);
-  page.choose("insurances", "8");
+  page.selectItem("insurances", "8");
   await vi.waitFor(() => expect(page.criterion("activities")?.hasFetched).toBe(true));
   expect(cart()).toEqual([]);
   expect(page.criterion("activities")?.selected).toBeNull();
 });
 
 it("searches a bundle with its services, and clears both for the next search", async () => {
-  const { open, route } = createClinic({ settings: { includeBundles: 1 } });
-  const page = await open();
-  page.choose("activities", "900");
+  const { open: openSearch, getRoute } = createClinic({ settings: { includeBundles: 1 } });
+  const page = await openSearch();
+  page.selectItem("activities", "900");
   await vi.waitFor(() => expect(page.search.getState().multipleCart.cart).toHaveLength(2));
   expect(page.search.searchObject.toJSON()).toMatchObject({
     bundle_activityid: "900",
     all_activityids: ["101", "201"],
   });
 
-  const again = await open(route());
-  await vi.waitFor(() => expect(again.search.getState().bundle).toMatchObject({ activityid: "900" }));
+  const reopenedPage = await openSearch(getRoute());
+  await vi.waitFor(() => expect(reopenedPage.search.getState().bundle).toMatchObject({ activityid: "900" }));
   await vi.waitFor(() =>
-    expect(again.criterion("activities")).toMatchObject({ hasFetched: true, unavailableSelection: null }),
+    expect(reopenedPage.criterion("activities")).toMatchObject({ hasFetched: true, unavailableSelection: null }),
   );
-  again.choose("activities", "101");
-  expect(again.search.getState()).toMatchObject({ bundle: null, multipleCart: { cart: [], mode: null } });
-  expect(again.search.searchObject.toJSON()).toMatchObject({ bundle_activityid: "", all_activityids: [] });
+  reopenedPage.selectItem("activities", "101");
+  expect(reopenedPage.search.getState()).toMatchObject({ bundle: null, multipleCart: { cart: [], mode: null } });
+  expect(reopenedPage.search.searchObject.toJSON()).toMatchObject({ bundle_activityid: "", all_activityids: [] });
 });
 
 it("never searches for a bundle without its services", async () => {
   const respond: ResponseHandler = (path) =>
     path.endsWith("_bundle") ? Promise.resolve({ result: "ERROR" }) : undefined;
-  const { open, alerts } = createClinic({ respond });
-  const page = await open("search/query/typologyid%3D20%26activityid%3D900");
+  const { open: openSearch, alerts } = createClinic({ respond });
+  const page = await openSearch("search/query/typologyid%3D20%26activityid%3D900");
   expect(alerts).toMatchObject([{ type: "danger" }]);
   expect(page.criterion("activities")?.selected).toBeNull();
-  page.choose("activities", "900");
+  page.selectItem("activities", "900");
   await vi.waitFor(() => expect(alerts).toHaveLength(2));
   expect(page.search.searchObject.get("activityid")).toBe("");
   const { criteria, multipleCart } = page.search.getState();
@@ -764,8 +827,8 @@ it("never searches for a bundle without its services", async () => {
 });
 
 it("replaces the combined criterion by its two criteria", async () => {
-  const { open, route } = createClinic({ settings: { kivSecondConfigurationTemplate: "resource" } });
-  const page = await open();
+  const { open: openSearch, getRoute } = createClinic({ settings: { kivSecondConfigurationTemplate: "resource" } });
+  const page = await openSearch();
   const [, doctors] = page.criterion("COMBINED_CRITERION")?.combinedCriteria ?? [];
   selectedCombinedCriterion(page.search, "resources", doctors?.data?.[0] as CriterionSelection);
   expect(
@@ -774,17 +837,17 @@ it("replaces the combined criterion by its two criteria", async () => {
       .criteria.map(({ name }) => name)
       .slice(0, 3),
   ).toEqual(["resources", "insurances", "activities"]);
-  const again = await open(route());
-  expect(again.getTitles().resources).toBe("Dr. Rossi");
+  const reopenedPage = await openSearch(getRoute());
+  expect(reopenedPage.getTitles().resources).toBe("Dr. Rossi");
   // The user clears the selected doctor.
-  page.choose("resources", CRITERION_NO_SELECTION);
+  page.selectItem("resources", CRITERION_NO_SELECTION);
   expect(page.criterion("resources")?.selected).toBeNull();
-  expect(route()).not.toContain("resourceid");
+  expect(getRoute()).not.toContain("resourceid");
 });
 
 it("selects an address only after it was entered", async () => {
-  const { open } = createClinic({ settings: { kivSecondConfigurationTemplate: "area" } });
-  const page = await open();
+  const { open: openSearch } = createClinic({ settings: { kivSecondConfigurationTemplate: "area" } });
+  const page = await openSearch();
   openAddressInput(page.search, "areas");
   expect(page.search.shouldOpenAddressInput).toBe(true);
   const { criteria, multipleCart } = page.search.getState();

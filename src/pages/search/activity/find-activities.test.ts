@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { Activities } from "../../../records/catalogue.ts";
 import { findActivities, groupByTypology, parseActivityQuery } from "./find-activities.ts";
 
-const entry = (activityid: number, typologyTitle: string, activityTitle: string, isSynonym = 0) => ({
+const createActivity = (activityid: number, typologyTitle: string, activityTitle: string, isSynonym = 0) => ({
   activityid,
   id: isSynonym ? `${activityid}s` : activityid,
   typologyTitle,
@@ -10,18 +10,18 @@ const entry = (activityid: number, typologyTitle: string, activityTitle: string,
   isActivityWebTitle: isSynonym,
 });
 
-const list = new Activities([
-  entry(30, "Skin", "Mole check (full)"),
-  entry(9, "Heart", "Visit with ECG"),
-  entry(9, "Heart", "Cardiac check", 1),
-  entry(4, "Heart", "Stress test"),
-  entry(4, "Heart", "Treadmill", 1),
-  entry(80, "Pediatría", "Hearing"),
-  entry(70, "Skin", "Another name without the service", 1),
+const activities = new Activities([
+  createActivity(30, "Skin", "Mole check (full)"),
+  createActivity(9, "Heart", "Visit with ECG"),
+  createActivity(9, "Heart", "Cardiac check", 1),
+  createActivity(4, "Heart", "Stress test"),
+  createActivity(4, "Heart", "Treadmill", 1),
+  createActivity(80, "Pediatría", "Hearing"),
+  createActivity(70, "Skin", "Another name without the service", 1),
 ]);
 
-const found = (text: string) =>
-  findActivities(list, parseActivityQuery(text)).map(({ activity, synonyms }) => [
+const findIdsAndSynonyms = (text: string) =>
+  findActivities(activities, parseActivityQuery(text)).map(({ activity, synonyms }) => [
     activity.get("activityid"),
     ...synonyms,
   ]);
@@ -39,10 +39,10 @@ test.each([
   ["another name", []],
   [".*", []],
 ])('the text "%s" finds %j', (text, expected) => {
-  expect(found(text)).toEqual(expected);
+  expect(findIdsAndSynonyms(text)).toEqual(expected);
 });
 
 test("groups the found services", () => {
-  const groups = groupByTypology(findActivities(list, parseActivityQuery("check")));
+  const groups = groupByTypology(findActivities(activities, parseActivityQuery("check")));
   expect([...groups.keys()]).toEqual(["Heart", "Skin"]);
 });

@@ -4,7 +4,7 @@ import type { Item } from "../engine/base.ts";
 import { createSearchKiv } from "../testing.ts";
 import { contactMe } from "./contact-me.ts";
 
-const search = "search/activity/query/activityid%3D12";
+const searchRoute = "search/activity/query/activityid%3D12";
 const getSignInCall = (route: string) => ["login", null, { anchor: { page: "search", route } }];
 const signedInMembers = { isLoggedIn: () => true, getLoggedUserId: () => "5" };
 /** The signed-in user is Jacopo. The prescription belongs to Anna, who is not in his family. */
@@ -13,49 +13,49 @@ const memberWithOtherPrescription = {
   isOneTimeUser: () => false,
   getLoggedUserDataField: () => "JACOPO",
 };
-const question = (type: number, policy = 2) => ({ custom_0: { enabled: 1, policy, properties: { type } } });
-const form = { app_request_url: "clinic.example/form" };
+const createCustomField = (type: number, policy = 2) => ({ custom_0: { enabled: 1, policy, properties: { type } } });
+const clinicFormFields = { app_request_url: "clinic.example/form" };
 
 test.each([
   ["by a visitor", {}, {}, {}, getSignInCall("activity/thanks/auto")],
   ["by a visitor, with a summary page", {}, { show_summary_page: 1 }, {}, getSignInCall("activity/thanks")],
-  ["by a visitor, with the clinic's own form", {}, form, {}, getSignInCall(search)],
+  ["by a visitor, with the clinic's own form", {}, clinicFormFields, {}, getSignInCall(searchRoute)],
   ["by a user, with a summary page", signedInMembers, { show_summary_page: 1 }, {}, ["search", "activity/thanks"]],
   ["by a user with another person's prescription", memberWithOtherPrescription, {}, {}, ["search", "activity/thanks"]],
   [
     "by a user who must upload a file",
     signedInMembers,
     { show_summary_page: 1 },
-    question(4),
+    createCustomField(4),
     ["availabilities", "deferred/query/activityid%3D12"],
   ],
   [
     "by a user who can upload a file",
     signedInMembers,
     { show_summary_page: 1 },
-    question(4, 1),
+    createCustomField(4, 1),
     ["search", "activity/thanks"],
   ],
   [
     "by a user who must upload a file, with the clinic's own form",
     signedInMembers,
-    { ...form, show_summary_page: 1 },
-    question(4),
+    { ...clinicFormFields, show_summary_page: 1 },
+    createCustomField(4),
     ["search", "activity/thanks"],
   ],
-])("opens the right page for a request: %s", async (_, members, activity, questions, expected) => {
+])("opens the right page for a request: %s", async (_, members, activity, customFields, expectedPage) => {
   const [changePage, ajaxRest] = [vi.fn(), vi.fn()];
   const { KIV } = createSearchKiv(
-    { customsReservationConfigurations: questions },
+    { customsReservationConfigurations: customFields },
     { ...members, changePage, ajaxRest },
   );
   Object.assign(KIV.config, { allowFamilies: () => true, isOtuPost: () => false });
-  KIV.getCurrentRoute = () => search;
+  KIV.getCurrentRoute = () => searchRoute;
   KIV.SearchApp.entity = "activity";
   KIV.searchObject = new SearchObject({ activityid: "12", prescription_code: "050A1", user_idnumber: "ANNA" });
   const service = new SearchObject({ activityid: "12" });
   service.set({ res_custom_policy: ["custom_0"], ...activity } as object);
   contactMe(KIV, service as unknown as Item);
-  await vi.waitFor(() => expect(changePage.mock.calls).toEqual([expected]));
+  await vi.waitFor(() => expect(changePage.mock.calls).toEqual([expectedPage]));
   expect(ajaxRest).not.toHaveBeenCalled();
 });

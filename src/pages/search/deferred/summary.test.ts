@@ -24,18 +24,18 @@ const createRenderer = (
     return document.body;
   };
 };
-const screens = ["summary_deferred", "summary_deferred-mobile"] as const;
+const templateNames = ["summary_deferred", "summary_deferred-mobile"] as const;
 
 beforeEach(() => {
   document.body.innerHTML = "";
 });
 
-test.each(screens)("%s shows the requested service and the patients", (name) => {
+test.each(templateNames)("%s shows the requested service and the patients", (name) => {
   const page = createRenderer({ allowFamilies: true, showPrice: true, price: 40 })(name);
   expect(page.textContent).toContain("Laser <b>treatment</b>");
   expect(page.textContent).toMatch(/€\s40/);
-  const people = [...page.querySelectorAll("label[data-trigger-param]")];
-  expect(people.map((row) => [row.textContent?.trim(), row.classList.contains("active")])).toEqual([
+  const patientRows = [...page.querySelectorAll("label[data-trigger-param]")];
+  expect(patientRows.map((row) => [row.textContent?.trim(), row.classList.contains("active")])).toEqual([
     ["Anna", true],
     ["Leo", false],
   ]);
@@ -44,9 +44,14 @@ test.each(screens)("%s shows the requested service and the patients", (name) => 
   expect(page.querySelector<HTMLInputElement>("[name=prescription_code]")?.maxLength).toBe(16);
 });
 
-test.each(screens)("%s asks for contacts if the clinic wants them, but never for staff", (name) => {
-  const asked = { showContactFieldForm: true, communicationPhone: 2, communicationEmail: 0, phone: "+39 045 1" };
-  const page = createRenderer({ ...asked, allowFamilies: true }, { isOneTimeUser: () => true })(name);
+test.each(templateNames)("%s asks for contacts if the clinic wants them, but never for staff", (name) => {
+  const contactFields = {
+    showContactFieldForm: true,
+    communicationPhone: 2,
+    communicationEmail: 0,
+    phone: "+39 045 1",
+  };
+  const page = createRenderer({ ...contactFields, allowFamilies: true }, { isOneTimeUser: () => true })(name);
   const phone = page.querySelector<HTMLInputElement>("[name=communication_phone]");
   expect(phone?.value).toBe("+39 045 1");
   expect(phone?.closest(".qv-input-container--required")).not.toBeNull();
@@ -54,6 +59,6 @@ test.each(screens)("%s asks for contacts if the clinic wants them, but never for
   expect(page.querySelector("[data-trigger='addParent:click']")).toBeNull();
   expect(page.querySelectorAll("label[data-trigger-param]")).toHaveLength(2);
 
-  createRenderer(asked, { isAdminLoggedIn: () => true })(name);
+  createRenderer(contactFields, { isAdminLoggedIn: () => true })(name);
   expect(document.querySelector("[name=communication_phone]")).toBeNull();
 });

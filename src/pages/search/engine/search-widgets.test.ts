@@ -26,37 +26,38 @@ const FIELDS_BY_WIDGET = {
   Area: "areaid",
   Resource: "resourceid",
 } as const;
-type Name = keyof typeof FIELDS_BY_WIDGET;
+type EntityWidgetName = keyof typeof FIELDS_BY_WIDGET;
 
-const widget = (KIV: Kiv, name: Name) => KIV.widgets[name] as EntityBase;
-const getListedIds = (KIV: Kiv, name: Name) => widget(KIV, name).collection.pluck(FIELDS_BY_WIDGET[name]);
+const getWidget = (KIV: Kiv, name: EntityWidgetName) => KIV.widgets[name] as EntityBase;
+const getListedIds = (KIV: Kiv, name: EntityWidgetName) =>
+  getWidget(KIV, name).collection.pluck(FIELDS_BY_WIDGET[name]);
 const getSelectedIds = (KIV: Kiv) =>
   Object.fromEntries(
     Object.values(FIELDS_BY_WIDGET).map((field) => [field, String(KIV.searchObject?.get(field) ?? "")]),
   );
 
-const selectItem = async (KIV: Kiv, name: Name, id: string) => {
-  const item = widget(KIV, name).collection.get(id);
+const selectItem = async (KIV: Kiv, name: EntityWidgetName, id: string) => {
+  const item = getWidget(KIV, name).collection.get(id);
   if (!item) throw new Error(`${name} does not offer ${id}`);
   await KIV.execute("KIV:widget:select", name, item);
   await waitForPromises();
 };
 
-function open(
+function openSearch(
   settings: Record<string, unknown> = everyCriterion,
   {
     entity = "activity" as EntryEntity,
     criteria = {},
     members = {},
-    offered = defaultOffers,
-    several = [] as string[],
+    offered: offers = defaultOffers,
+    several: addedServiceIds = [] as string[],
   } = {},
 ) {
   const page = createSearchKiv(settings, members);
-  const catalogue = createFakeCatalogue(offered);
+  const catalogue = createFakeCatalogue(offers);
   const { KIV } = page;
   KIV.SearchApp.entity = entity;
-  updateBookingDraft(KIV, { appointmentCriteria: several.map((activityid) => ({ activityid })) });
+  updateBookingDraft(KIV, { appointmentCriteria: addedServiceIds.map((activityid) => ({ activityid })) });
   initWidgetFlow(KIV, entity, catalogue.kinds, { areaid: "", ...criteria });
   search(KIV, encodeFormData(criteria));
   return { ...page, ...catalogue };
@@ -67,7 +68,7 @@ beforeEach(() => {
 });
 
 test("each selection filters the later lists, and the only item is selected automatically", async () => {
-  const { KIV, answerAll, route } = open();
+  const { KIV, answerAll, route } = openSearch();
   await answerAll();
   expect(getListedIds(KIV, "TypologyActivity")).toEqual(["a1", "a2", "a3"]);
   expect(getListedIds(KIV, "Area")).toEqual([]);
@@ -82,7 +83,7 @@ test("each selection filters the later lists, and the only item is selected auto
 });
 
 test("clears an automatically selected doctor together with the location", async () => {
-  const { KIV, answerAll } = open();
+  const { KIV, answerAll } = openSearch();
   await answerAll();
   await selectItem(KIV, "TypologyActivity", "a1");
   await answerAll();
@@ -105,7 +106,7 @@ test.each<[string, Record<string, string>, string]>([
   ],
   ["is kept if it comes from a link, even after a selection and a reload", { province: "Verona" }, "Verona"],
 ])("a province without a widget %s", async (_, criteria, province) => {
-  const { KIV, kinds, answerAll, requests, route } = open(everyCriterion, { criteria });
+  const { KIV, kinds, answerAll, requests, route } = openSearch(everyCriterion, { criteria });
   const isFilteredByProvince = () => requests.every(({ query }) => (query.province ?? "") === province);
   expect(isFilteredByProvince()).toBe(true);
   await answerAll();
@@ -124,22 +125,25 @@ test.each<[string, Record<string, string>, string]>([
 });
 
 test("shows the selected item while its list is reloading", async () => {
-  const offered: Offer[] = ["north", "south"].flatMap((place) =>
+  const offers: Offer[] = ["north", "south"].flatMap((place) =>
     ["r1", "r2"].map((doctor): Offer => ["i1", "a1", place, doctor]),
   );
-  const { KIV, answerAll, requests } = open({ areas: optionalSetting, resources: optionalSetting }, { offered });
+  const { KIV, answerAll, requests } = openSearch(
+    { areas: optionalSetting, resources: optionalSetting },
+    { offered: offers },
+  );
   await answerAll();
   await selectItem(KIV, "Resource", "r2");
   await answerAll();
   await selectItem(KIV, "Area", "south");
   expect(requests.map(({ field }) => field)).toContain("resourceid");
-  const shown = document.querySelector("#resource_widget-region .qv-criterion--retired .js-list")?.textContent;
-  expect(shown).toContain("r2");
+  const shownText = document.querySelector("#resource_widget-region .qv-criterion--retired .js-list")?.textContent;
+  expect(shownText).toContain("r2");
   await answerAll();
 });
 
 test("the doctor of a link filters the services until the user clears the doctor", async () => {
-  const { KIV, answerAll } = open(everyCriterion, { criteria: { resourceid: "r2" } });
+  const { KIV, answerAll } = openSearch(everyCriterion, { criteria: { resourceid: "r2" } });
   await answerAll();
   expect(getListedIds(KIV, "TypologyActivity")).toEqual(["a1", "a3"]);
   await selectItem(KIV, "TypologyActivity", "a1");
@@ -153,7 +157,7 @@ test("the doctor of a link filters the services until the user clears the doctor
 });
 
 test("ignores a list that was requested for an earlier selection", async () => {
-  const { KIV, answerAll, take } = open();
+  const { KIV, answerAll, take } = openSearch();
   await answerAll();
   await selectItem(KIV, "Insurance", "i1");
   const firstRequest = take("activityid");
@@ -167,7 +171,7 @@ test("ignores a list that was requested for an earlier selection", async () => {
 });
 
 test("ignores a list if the selection was cleared in the meantime", async () => {
-  const { KIV, answerAll, take } = open();
+  const { KIV, answerAll, take } = openSearch();
   await answerAll();
   await selectItem(KIV, "TypologyActivity", "a3");
   const areas = take("areaid");
@@ -179,14 +183,14 @@ test("ignores a list if the selection was cleared in the meantime", async () => 
 });
 
 test("changes nothing on another page after the user has left the search", async () => {
-  const { KIV, answerAll, take, routes } = open();
+  const { KIV, answerAll, take, routes } = openSearch();
   await answerAll();
   await selectItem(KIV, "TypologyActivity", "a1");
   const areas = take("areaid");
-  const before = routes.length;
+  const routeCount = routes.length;
   KIV.mainRegion.reset();
   await areas.respond();
-  expect(routes).toHaveLength(before);
+  expect(routes).toHaveLength(routeCount);
   resetWidgetsFlow(KIV);
   resetWidgetsFlow(KIV);
   expect(KIV.searchObject).toBeNull();
@@ -194,7 +198,7 @@ test("changes nothing on another page after the user has left the search", async
 
 test("does not wait for a failed list, and requests it again after the next selection", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-  const { KIV, take } = open();
+  const { KIV, take } = openSearch();
   const isWaiting = () => !KIV.searchAppLayout?.find(".js-waiting")?.classList.contains("qv-hide");
   expect(isWaiting()).toBe(false);
   vi.advanceTimersByTime(1000);
@@ -209,7 +213,7 @@ test("does not wait for a failed list, and requests it again after the next sele
 });
 
 test("requests a failed list again after a click on its button", async () => {
-  const { KIV, take } = open();
+  const { KIV, take } = openSearch();
   const clearAlert = vi.fn();
   KIV.commands.setHandlers({ "KIV:clearAlert": clearAlert });
   await take("insuranceid").respond();
@@ -221,18 +225,18 @@ test("requests a failed list again after a click on its button", async () => {
 });
 
 test("reports an empty or refused list and blocks the search, but still loads the other widgets", async () => {
-  const { KIV, take } = open();
-  const blocked = vi.fn();
-  KIV.on("search:button:visibility", blocked);
+  const { KIV, take } = openSearch();
+  const onBlockedChange = vi.fn();
+  KIV.on("search:button:visibility", onBlockedChange);
   await take("insuranceid").respond({ result: "ERROR" });
-  expect(blocked).toHaveBeenLastCalledWith(true);
+  expect(onBlockedChange).toHaveBeenLastCalledWith(true);
   await take("activityid").respond();
   expect(getListedIds(KIV, "TypologyActivity")).toHaveLength(3);
 });
 
 test("reports an insurance without services, even if a service was selected before", async () => {
   const criteria = { insuranceid: "i1", activityid: "a1" };
-  const { KIV, take, answerAll } = open(everyCriterion, { criteria });
+  const { KIV, take, answerAll } = openSearch(everyCriterion, { criteria });
   const clearAlert = vi.fn();
   await take("insuranceid").respond();
   KIV.commands.setHandlers({ "KIV:search:clearAlert": clearAlert });
@@ -246,19 +250,19 @@ test("reports an insurance without services, even if a service was selected befo
 
 test("restores the search from the URL, without items that the clinic no longer offers", async () => {
   const criteria = { insuranceid: "i1", activityid: "a1", areaid: "gone", resourceid: "r2" };
-  const { KIV, answerAll } = open(everyCriterion, { criteria: { ...criteria, areaid: "south" } });
+  const { KIV, answerAll } = openSearch(everyCriterion, { criteria: { ...criteria, areaid: "south" } });
   await answerAll();
   expect(getSelectedIds(KIV)).toEqual({ ...criteria, areaid: "south" });
-  expect(widget(KIV, "Resource").collection.selected?.id).toBe("r2");
+  expect(getWidget(KIV, "Resource").collection.selected?.id).toBe("r2");
 
-  const outdatedSearch = open(everyCriterion, { criteria: { activityid: "a1", areaid: "gone" } });
+  const outdatedSearch = openSearch(everyCriterion, { criteria: { activityid: "a1", areaid: "gone" } });
   await outdatedSearch.answerAll();
   expect(getSelectedIds(outdatedSearch.KIV).areaid).toBe("");
 });
 
 test("the patient can change the day and the hours of a link", () => {
   const querystring: Record<string, unknown> = { start_date: "20/02/2099", minTime: "480", areaid: "north" };
-  const { KIV } = open(everyCriterion, { members: { querystring }, criteria: { start_date: "01/02/2099" } });
+  const { KIV } = openSearch(everyCriterion, { members: { querystring }, criteria: { start_date: "01/02/2099" } });
   expect(KIV.searchObject?.getFiltersToSearch()).toMatchObject({ start_date: "20/02/2099", minTime: "480" });
   expect(KIV.searchObject?.preFilters).toEqual({ areaid: "north" });
   expect(querystring).toEqual({ areaid: "north" });
@@ -268,7 +272,7 @@ test.each(["31/02/2099", "02/14/2099", "01/02/2020"])(
   "a link or URL with the past or invalid day %s starts today",
   (start_date) => {
     for (const options of [{ criteria: { start_date } }, { members: { querystring: { start_date } } }]) {
-      const { KIV } = open(everyCriterion, options);
+      const { KIV } = openSearch(everyCriterion, options);
       expect(KIV.searchObject?.getFiltersToSearch().start_date).toBe("");
     }
   },
@@ -282,43 +286,43 @@ test.each([
   ["resource", { ...everyCriterion, insurances: { default: 1 } }],
 ] as const)("restores all criteria of the %s search from the URL, with the insurances %j", async (entity, settings) => {
   const criteria = { insuranceid: "i1", activityid: "a1", areaid: "south", resourceid: "r2" };
-  const { KIV, answerAll } = open(settings, { entity, criteria });
+  const { KIV, answerAll } = openSearch(settings, { entity, criteria });
   await answerAll();
   expect(getSelectedIds(KIV)).toEqual(criteria);
 });
 
 test("waits for the check of free slots, and ignores it after another selection", async () => {
-  const checks: ((answer: boolean) => void)[] = [];
-  const { KIV, answerAll } = open();
+  const resolveChecks: ((hasSlots: boolean) => void)[] = [];
+  const { KIV, answerAll } = openSearch();
   await answerAll();
   await selectItem(KIV, "TypologyActivity", "a1");
   await answerAll();
-  widget(KIV, "Resource").beforeUserSelect = () => new Promise<boolean>((resolve) => checks.push(resolve));
+  getWidget(KIV, "Resource").beforeUserSelect = () => new Promise<boolean>((resolve) => resolveChecks.push(resolve));
   await selectItem(KIV, "Area", "north").then(answerAll);
   await KIV.execute("KIV:widget:deselect", "Area").then(answerAll);
-  const items = widget(KIV, "Resource").collection;
-  const [first, second] = items.models;
-  if (!first || !second) throw new Error("Two doctors are needed");
-  const slow = KIV.execute("KIV:widget:select", "Resource", first);
-  const quick = KIV.execute("KIV:widget:select", "Resource", second);
-  checks[1]?.(true);
-  await quick;
-  checks[0]?.(true);
-  await slow;
+  const items = getWidget(KIV, "Resource").collection;
+  const [firstDoctor, secondDoctor] = items.models;
+  if (!firstDoctor || !secondDoctor) throw new Error("Two doctors are needed");
+  const firstSelection = KIV.execute("KIV:widget:select", "Resource", firstDoctor);
+  const secondSelection = KIV.execute("KIV:widget:select", "Resource", secondDoctor);
+  resolveChecks[1]?.(true);
+  await secondSelection;
+  resolveChecks[0]?.(true);
+  await firstSelection;
   await answerAll();
-  expect(getSelectedIds(KIV).resourceid).toBe(second.id);
+  expect(getSelectedIds(KIV).resourceid).toBe(secondDoctor.id);
 });
 
 test("shows the doctor of a link at once, without loading other lists earlier", async () => {
   const settings = { ...everyCriterion, insurances: { default: 1 } };
-  const { KIV, answerAll } = open(settings, { members: { querystring: { resourceid: "r2" } } });
+  const { KIV, answerAll } = openSearch(settings, { members: { querystring: { resourceid: "r2" } } });
   await answerAll();
   expect([getListedIds(KIV, "Resource"), getListedIds(KIV, "TypologyActivity")]).toEqual([["r2"], []]);
   expect(KIV.widgetUpdater.isSearchBlocked()).toBe(true);
 });
 
 test("loads no other list before a compulsory insurance is selected", async () => {
-  const { KIV, answerAll, requests } = open({ ...everyCriterion, insurances: { default: 1 } });
+  const { KIV, answerAll, requests } = openSearch({ ...everyCriterion, insurances: { default: 1 } });
   await answerAll();
   expect(KIV.widgetUpdater.isSearchBlocked()).toBe(true);
   expect(getListedIds(KIV, "TypologyActivity")).toEqual([]);
@@ -333,31 +337,31 @@ test("loads no other list before a compulsory insurance is selected", async () =
 });
 
 /** A random generator with a seed, so that a failing order can be repeated. */
-const createRandom = (seed: number) => () => {
+const createRandomGenerator = (seed: number) => () => {
   seed = (seed * 1103515245 + 12345) % 2147483648;
   return seed / 2147483648;
 };
 
-const names = Object.keys(FIELDS_BY_WIDGET) as Name[];
-const orders = (["activity", "area", "resource"] as const).flatMap((entity) =>
+const widgetNames = Object.keys(FIELDS_BY_WIDGET) as EntityWidgetName[];
+const randomRuns = (["activity", "area", "resource"] as const).flatMap((entity) =>
   Array.from({ length: 25 }, (_, index) => ({ entity, seed: index + 1 })),
 );
 
 // One test for each seed, so that the name of a failing test shows which order to repeat.
-test.each(orders)(
+test.each(randomRuns)(
   "the $entity search shows what it searches, in any order of responses and selections (seed $seed)",
   async ({ entity, seed }) => {
     // Uses fake timers, so that only the seed decides when time passes.
     vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-    const random = createRandom(seed);
-    const pick = <Value>(values: Value[]) => values[Math.floor(random() * values.length)];
-    const { KIV, requests, answerAll, getOfferedIds } = open(everyCriterion, { entity });
+    const random = createRandomGenerator(seed);
+    const pickRandom = <Value>(values: Value[]) => values[Math.floor(random() * values.length)];
+    const { KIV, requests, answerAll, getOfferedIds } = openSearch(everyCriterion, { entity });
     for (let step = 0; step < 25; step += 1) {
-      const request = random() < 0.6 ? pick(requests) : undefined;
-      const name = pick(names) ?? "Area";
-      const { region, collection } = widget(KIV, name);
+      const request = random() < 0.6 ? pickRandom(requests) : undefined;
+      const name = pickRandom(widgetNames) ?? "Area";
+      const { region, collection } = getWidget(KIV, name);
       const isUsable = region.currentView && !region.currentView.el.hasAttribute("aria-hidden");
-      const item = isUsable ? pick(collection.models) : undefined;
+      const item = isUsable ? pickRandom(collection.models) : undefined;
       if (request) {
         requests.splice(requests.indexOf(request), 1);
         await (random() < 0.1 ? request.fail() : request.respond());
@@ -368,16 +372,16 @@ test.each(orders)(
     // Loads the lists again that have failed.
     KIV.widgetUpdater.retryAndUpdateWidgets();
     await answerAll();
-    const shown = Object.fromEntries(
-      names.map((name) => [FIELDS_BY_WIDGET[name], widget(KIV, name).collection.selected?.id ?? ""]),
+    const shownIds = Object.fromEntries(
+      widgetNames.map((name) => [FIELDS_BY_WIDGET[name], getWidget(KIV, name).collection.selected?.id ?? ""]),
     );
-    expect(shown).toEqual(getSelectedIds(KIV));
+    expect(shownIds).toEqual(getSelectedIds(KIV));
     // The list of the first widget is complete, so that the user can select another item.
-    const first = ({ activity: "TypologyActivity", area: "Area", resource: "Resource" } as const)[entity];
-    expect(getListedIds(KIV, first)).toEqual(
-      getOfferedIds(FIELDS_BY_WIDGET[first], { insuranceid: getSelectedIds(KIV).insuranceid }),
+    const firstWidgetName = ({ activity: "TypologyActivity", area: "Area", resource: "Resource" } as const)[entity];
+    expect(getListedIds(KIV, firstWidgetName)).toEqual(
+      getOfferedIds(FIELDS_BY_WIDGET[firstWidgetName], { insuranceid: getSelectedIds(KIV).insuranceid }),
     );
-    if (entity === "activity" && shown.activityid) {
+    if (entity === "activity" && shownIds.activityid) {
       expect(getListedIds(KIV, "Area")).toEqual(getOfferedIds("areaid", { ...getSelectedIds(KIV), areaid: "" }));
     }
   },
@@ -386,14 +390,14 @@ test.each(orders)(
 test.each([
   ["loads no lists", {}, 0],
   ["loads the lists for a third appointment that was being selected before a reload", { activityid: "a3" }, 1],
-])("with two added appointments, the search %s", async (_, criteria, asked) => {
-  const { KIV, requests, answerAll } = open(
+])("with two added appointments, the search %s", async (_, criteria, requestCount) => {
+  const { KIV, requests, answerAll } = openSearch(
     { ...everyCriterion, kivAllowMultipleReservations: 1 },
     { criteria, several: ["a1", "a2"], offered: [["i2", "a3", "south", "r2"]] },
   );
-  expect(requests.map(({ field }) => field)).toEqual(asked ? ["activityid"] : []);
+  expect(requests.map(({ field }) => field)).toEqual(requestCount ? ["activityid"] : []);
   await answerAll();
-  expect(getSelectedIds(KIV).activityid).toBe(asked ? "a3" : "");
+  expect(getSelectedIds(KIV).activityid).toBe(requestCount ? "a3" : "");
   document.querySelector<HTMLElement>("#enableNewSearch")?.click();
   await answerAll();
   expect(getSelectedIds(KIV)).toMatchObject({ insuranceid: "", activityid: "a3", areaid: "" });

@@ -30,15 +30,15 @@ const WORKING_HOURS: Record<string, object> = {
   ugo: { dayStart: 840, dayEnd: 1080 },
 };
 
-const questions: Record<string, WidgetName> = {
-  pays: "Insurance",
+const WIDGETS_BY_STEP_NAME: Record<string, WidgetName> = {
+  insurance: "Insurance",
   service: "TypologyActivity",
-  place: "Area",
+  location: "Area",
   doctor: "Resource",
   hours: "Time",
 };
 
-async function open(entity: EntryEntity) {
+async function openSearch(entity: EntryEntity) {
   const settings = { insurances: {}, areas: {}, resources: {}, dates: {}, times: {} };
   const { KIV, route } = createSearchKiv(settings);
   const { kinds, answerAll } = createFakeCatalogue(clinicOffers);
@@ -60,13 +60,13 @@ async function open(entity: EntryEntity) {
   };
   await load("");
 
-  const answer = async (question: string, id: string) => {
-    const name = questions[question] as WidgetName;
-    if (question === "day") KIV.execute("KIV:widget:selectDate", new Date(id));
+  const runStep = async (stepName: string, id: string) => {
+    const name = WIDGETS_BY_STEP_NAME[stepName] as WidgetName;
+    if (stepName === "day") KIV.execute("KIV:widget:selectDate", new Date(id));
     else if (id === "none") await KIV.execute("KIV:widget:deselect", name);
     else {
       const item = (KIV.widgets[name] as EntityBase).collection.get(id);
-      if (!item) throw new Error(`${question} does not offer ${id}`);
+      if (!item) throw new Error(`${stepName} does not offer ${id}`);
       await KIV.execute("KIV:widget:select", name, item);
     }
     await waitForPromises();
@@ -74,26 +74,28 @@ async function open(entity: EntryEntity) {
   };
   return {
     /** The steps are one text, such as `place north, reload`. */
-    async answer(steps: string) {
+    async runSteps(steps: string) {
       for (const step of steps.split(", ")) {
         if (step === "reload") await load(route().replace(/.*query\//, ""));
-        else await answer(...(step.split(" ") as [string, string]));
+        else await runStep(...(step.split(" ") as [string, string]));
       }
     },
     /** Returns the search fields, and the criteria that the page reports as not available. */
-    read() {
+    formatSearch() {
       const { areaid, resourceid, minTime, maxTime, start_date } = KIV.searchObject?.attributes ?? {};
       const hours = minTime ? `${minTime}-${maxTime}` : "";
-      const isUnavailable = (name: string) => KIV.widgets[name]?.region.el.querySelector(".qv-criterion__hint");
-      const missed = Object.keys(questions).filter((question) => isUnavailable(questions[question] ?? ""));
-      return [start_date, areaid, resourceid, hours, ...missed.map((question) => `-${question}`)]
+      const findUnavailableHint = (name: string) => KIV.widgets[name]?.region.el.querySelector(".qv-criterion__hint");
+      const unavailableNames = Object.keys(WIDGETS_BY_STEP_NAME).filter((stepName) =>
+        findUnavailableHint(WIDGETS_BY_STEP_NAME[stepName] ?? ""),
+      );
+      return [start_date, areaid, resourceid, hours, ...unavailableNames.map((stepName) => `-${stepName}`)]
         .filter((text) => !realEmpty(text))
         .join(" ");
     },
   };
 }
 
-const laterDay = "31/12/2099";
+const LATER_DAY = "31/12/2099";
 
 test.each<[EntryEntity, string, string, string, string, string]>([
   // Searches that start with the service: the user changes service, insurance, location or doctor.
@@ -175,12 +177,12 @@ test.each<[EntryEntity, string, string, string, string, string]>([
   'search by %s, after "%s": "%s" leads to "%s", and "%s" to "%s"',
   async (entity, firstSteps, changingSteps, expectedSearch, restoringSteps, expectedSearchAfterwards) => {
     for (const isReloaded of [false, true]) {
-      const page = await open(entity);
-      await page.answer(`${firstSteps}, day 2099-12-31T12:00`);
-      await page.answer(isReloaded ? changingSteps.replace(",", ", reload,") : changingSteps);
-      expect(page.read()).toBe(`${laterDay} ${expectedSearch}`);
-      await page.answer(isReloaded ? `reload, ${restoringSteps}` : restoringSteps);
-      expect(page.read()).toBe(`${laterDay} ${expectedSearchAfterwards}`);
+      const page = await openSearch(entity);
+      await page.runSteps(`${firstSteps}, day 2099-12-31T12:00`);
+      await page.runSteps(isReloaded ? changingSteps.replace(",", ", reload,") : changingSteps);
+      expect(page.formatSearch()).toBe(`${LATER_DAY} ${expectedSearch}`);
+      await page.runSteps(isReloaded ? `reload, ${restoringSteps}` : restoringSteps);
+      expect(page.formatSearch()).toBe(`${LATER_DAY} ${expectedSearchAfterwards}`);
     }
   },
 );

@@ -10,16 +10,16 @@ import { initWidgetFlow } from "../widget-flow.ts";
 // The app loads this module on demand. The test loads it at once.
 import "./nearby-view.ts";
 
-const activity = (activityid: number, groupId: number, more: Record<string, unknown> = {}) => ({
+const createActivity = (activityid: number, groupId: number, fields: Record<string, unknown> = {}) => ({
   activityid,
   activityTitle: `Service ${activityid}`,
   typologyid: groupId,
   typologyTitle: `Group ${groupId}`,
   isActivityWebTitle: 0,
-  ...more,
+  ...fields,
 });
 const createSynonym = (activityid: number, typologyid: number) =>
-  activity(activityid, typologyid, { id: `${activityid}s`, activityTitle: "Other name", isActivityWebTitle: 1 });
+  createActivity(activityid, typologyid, { id: `${activityid}s`, activityTitle: "Other name", isActivityWebTitle: 1 });
 const requestOnlyFields = {
   description: "<p>We call you.</p>",
   showDescription: "1",
@@ -28,21 +28,27 @@ const requestOnlyFields = {
 };
 
 interface ClinicLists {
-  activities: ReturnType<typeof activity>[];
+  activities: ReturnType<typeof createActivity>[];
   areas?: object[];
   insurances?: object[];
 }
 
 const everyCriterion = { areas: {}, resources: {}, dates: {}, checkAvailabilityType: 0 };
 
-async function open(
+async function openSearch(
   { activities, areas = [{ areaid: 1 }, { areaid: 2 }], insurances = [] }: ClinicLists,
   criteria: Record<string, unknown> = {},
-  { settings = {}, members = {}, booked = [] as number[], nearBy = false, entity = "activity" as EntryEntity } = {},
+  {
+    settings = {},
+    members = {},
+    booked: addedServiceIds = [] as number[],
+    nearBy: startsWithAddress = false,
+    entity = "activity" as EntryEntity,
+  } = {},
 ) {
   const { KIV, route } = createSearchKiv({ ...everyCriterion, ...settings }, members);
-  KIV.config.isActivateLocalizationResearch = () => nearBy;
-  const queries: Record<string, Record<string, unknown>> = {};
+  KIV.config.isActivateLocalizationResearch = () => startsWithAddress;
+  const queriesByList: Record<string, Record<string, unknown>> = {};
   const typologies = [...new Map(activities.map((one) => [one.typologyid, one])).values()];
   /** Creates a list that responds immediately. */
   const createListFactory =
@@ -54,7 +60,7 @@ async function open(
       const list = new (Kind as unknown as new (items: undefined, options: object) => List)(undefined, { KIV });
       return Object.assign(list, {
         fetch: async (_KIV: Kiv, { querystring = {} }: RequestOptions) => {
-          queries[Kind.name] = querystring;
+          queriesByList[Kind.name] = querystring;
           list.set(structuredClone(items), { parse: true });
           return { result: "OK" };
         },
@@ -69,17 +75,17 @@ async function open(
   });
   KIV.SearchApp.entity = entity;
   initWidgetFlow(KIV, entity);
-  KIV.searchObjects?.load(booked.map((activityid) => ({ activityid })));
+  KIV.searchObjects?.load(addedServiceIds.map((activityid) => ({ activityid })));
   KIV.searchObject?.load(criteria);
   if (criteria.localization) KIV.searchObject?.set({ localization: String(criteria.localization) });
   KIV.widgetUpdater.retryAndUpdateWidgets();
   await waitForPromises();
-  return { KIV, route, queries };
+  return { KIV, route, queries: queriesByList };
 }
 
-const services = (KIV: Kiv) => KIV.widgets.TypologyActivity as TypologyActivity;
+const getServiceWidget = (KIV: Kiv) => KIV.widgets.TypologyActivity as TypologyActivity;
 const selectService = async (KIV: Kiv, id: number) => {
-  const item = services(KIV).collection.get(id);
+  const item = getServiceWidget(KIV).collection.get(id);
   if (!item) throw new Error(`There is no service ${id}`);
   await KIV.execute("KIV:widget:select", "TypologyActivity", item);
   await waitForPromises();
@@ -92,8 +98,8 @@ test.each([
 ])(
   'a link with "%s" also selects its group, and shows it unless the title contains it',
   async (activityTitle, text) => {
-    const { KIV } = await open(
-      { activities: [activity(1, 10), { ...activity(2, 20), activityTitle }] },
+    const { KIV } = await openSearch(
+      { activities: [createActivity(1, 10), { ...createActivity(2, 20), activityTitle }] },
       { activityid: "2" },
     );
     expect(KIV.searchObject?.toJSON()).toMatchObject({ activityTitle, typologyid: 20 });
@@ -102,40 +108,44 @@ test.each([
 );
 
 test("fills the selected group into the search field if the clinic has turned that on", async () => {
-  const lists = { activities: [activity(1, 10), activity(2, 20), activity(3, 20)] };
-  await open(lists, { activityid: "2" }, { settings: { displayTypologyInSearchWidget: 1 } });
+  const lists = { activities: [createActivity(1, 10), createActivity(2, 20), createActivity(3, 20)] };
+  await openSearch(lists, { activityid: "2" }, { settings: { displayTypologyInSearchWidget: 1 } });
   const region = document.querySelector("#typology_activity_widget-region");
   const getOptions = () => [...(region?.querySelectorAll("[role=option]") ?? [])].map((option) => option.textContent);
   region?.querySelector<HTMLElement>("#typologies_list")?.click();
-  const box = region?.querySelector("input") as HTMLInputElement;
-  expect([box.value, getOptions().length]).toEqual(["Group 20: ", 3]);
-  box.value += "3";
-  box.dispatchEvent(new Event("input"));
+  const searchBox = region?.querySelector("input") as HTMLInputElement;
+  expect([searchBox.value, getOptions().length]).toEqual(["Group 20: ", 3]);
+  searchBox.value += "3";
+  searchBox.dispatchEvent(new Event("input"));
   expect(getOptions()).toEqual(["Service 3"]);
 });
 
 test("does not offer an already added service again, not even by a synonym", async () => {
-  const lists = { activities: [activity(1, 10), createSynonym(1, 10), activity(2, 20), activity(3, 20)] };
-  const { KIV } = await open(lists, {}, { booked: [1] });
-  expect(services(KIV).collection.pluck("activityid")).toEqual([2, 3]);
-  expect(services(KIV).typologies.pluck("typologyid")).toEqual([20]);
+  const lists = {
+    activities: [createActivity(1, 10), createSynonym(1, 10), createActivity(2, 20), createActivity(3, 20)],
+  };
+  const { KIV } = await openSearch(lists, {}, { booked: [1] });
+  expect(getServiceWidget(KIV).collection.pluck("activityid")).toEqual([2, 3]);
+  expect(getServiceWidget(KIV).typologies.pluck("typologyid")).toEqual([20]);
   expect(KIV.searchObject?.get("activityid")).toBe("");
 });
 
 test("selecting another group clears the service and the lists that depend on it", async () => {
-  const { KIV, route } = await open({ activities: [activity(1, 10), activity(2, 20), activity(3, 20)] });
+  const { KIV, route } = await openSearch({
+    activities: [createActivity(1, 10), createActivity(2, 20), createActivity(3, 20)],
+  });
   await selectService(KIV, 1);
   expect(getWidgetText("area")).not.toBe("");
-  const other = services(KIV).typologies.get(20);
-  if (other) KIV.execute("KIV:widget:selectTypology", other);
+  const otherGroup = getServiceWidget(KIV).typologies.get(20);
+  if (otherGroup) KIV.execute("KIV:widget:selectTypology", otherGroup);
   await waitForPromises();
   expect(route()).toContain("typologyid=20&typologyTitle=Group+20&activity_legacyid=&activityid=&");
   expect(getWidgetText("area")).toBe("");
 });
 
 test("a service that can only be requested hides the other criteria for patients, but not for staff", async () => {
-  const lists = { activities: [activity(1, 10), activity(2, 20, requestOnlyFields)] };
-  const { KIV } = await open(lists);
+  const lists = { activities: [createActivity(1, 10), createActivity(2, 20, requestOnlyFields)] };
+  const { KIV } = await openSearch(lists);
   await selectService(KIV, 1);
   expect([getWidgetText("area"), getWidgetText("date")]).not.toContain("");
   await selectService(KIV, 2);
@@ -146,7 +156,7 @@ test("a service that can only be requested hides the other criteria for patients
   expect(KIV.widgetUpdater.isSearchBlocked()).toBe(false);
   expect(getWidgetText("area")).not.toBe("");
 
-  const staffPage = await open(lists, {}, { members: { isAdminLoggedIn: () => true } });
+  const staffPage = await openSearch(lists, {}, { members: { isAdminLoggedIn: () => true } });
   await selectService(staffPage.KIV, 2);
   expect(getWidgetText("area")).not.toBe("");
   expect(staffPage.KIV.widgetUpdater.isSearchBlocked()).toBe(false);
@@ -154,8 +164,8 @@ test("a service that can only be requested hides the other criteria for patients
 });
 
 test("a compulsory doctor does not block the search if the service hides the doctors", async () => {
-  const lists = { activities: [activity(1, 10), activity(2, 20, { isHiddenResource: "1" })] };
-  const { KIV } = await open(lists, {}, { settings: { resources: { default: 1 } } });
+  const lists = { activities: [createActivity(1, 10), createActivity(2, 20, { isHiddenResource: "1" })] };
+  const { KIV } = await openSearch(lists, {}, { settings: { resources: { default: 1 } } });
   await selectService(KIV, 1);
   expect(KIV.widgetUpdater.isSearchBlocked()).toBe(true);
   await selectService(KIV, 2);
@@ -165,20 +175,24 @@ test("a compulsory doctor does not block the search if the service hides the doc
 
 test("a restored search by doctor lists all doctors, not only those of the service's group", async () => {
   const criteria = { resourceid: "2", typologyid: "20", typologyTitle: "Group 20", activityid: "2" };
-  const { queries } = await open({ activities: [activity(1, 10), activity(2, 20)] }, criteria, { entity: "resource" });
-  expect(queries.Resources).not.toHaveProperty("typologyid");
-  expect(queries.Activities).toMatchObject({ resourceid: "2" });
+  const { queries: queriesByList } = await openSearch(
+    { activities: [createActivity(1, 10), createActivity(2, 20)] },
+    criteria,
+    { entity: "resource" },
+  );
+  expect(queriesByList.Resources).not.toHaveProperty("typologyid");
+  expect(queriesByList.Activities).toMatchObject({ resourceid: "2" });
 });
 
 test("a booking of several appointments rejects a service that can only be requested, and shows its title as plain text", async () => {
   const lists = {
     activities: [
-      activity(1, 10),
-      activity(2, 20, { ...requestOnlyFields, activityTitle: "<b>Laser</b>" }),
-      activity(3, 20),
+      createActivity(1, 10),
+      createActivity(2, 20, { ...requestOnlyFields, activityTitle: "<b>Laser</b>" }),
+      createActivity(3, 20),
     ],
   };
-  const { KIV } = await open(lists, {}, { booked: [1] });
+  const { KIV } = await openSearch(lists, {}, { booked: [1] });
   const alert = vi.fn();
   KIV.commands.setHandlers({ "KIV:alert": alert });
   await selectService(KIV, 2);
@@ -188,42 +202,45 @@ test("a booking of several appointments rejects a service that can only be reque
 
 test("a search near an address keeps it, but switches to the list if there is only one location", async () => {
   const criteria = { activityid: 1, localization: "Via Roma 1", latitude: "45.4", longitude: "10.9" };
-  const activities = [activity(1, 10), activity(2, 20)];
-  const { KIV } = await open({ activities }, criteria);
+  const activities = [createActivity(1, 10), createActivity(2, 20)];
+  const { KIV } = await openSearch({ activities }, criteria);
   KIV.execute("KIV:widget:switch", "Area", "AreaLocalization");
   await waitForPromises();
   expect(document.querySelector<HTMLInputElement>("#google_place")?.value).toBe("Via Roma 1");
   KIV.execute("KIV:widget:deselectLocalization");
   expect(KIV.searchObject?.toJSON()).toMatchObject({ localization: "", latitude: "", longitude: "" });
 
-  const single = await open({ activities, areas: [{ areaid: 7, areaTitle: "Centre", city: "VERONA" }] }, criteria);
-  single.KIV.execute("KIV:widget:switch", "Area", "AreaLocalization");
+  const pageWithOneLocation = await openSearch(
+    { activities, areas: [{ areaid: 7, areaTitle: "Centre", city: "VERONA" }] },
+    criteria,
+  );
+  pageWithOneLocation.KIV.execute("KIV:widget:switch", "Area", "AreaLocalization");
   await waitForPromises();
-  expect(single.KIV.searchObject?.toJSON()).toMatchObject({ areaid: 7, localization: "" });
+  expect(pageWithOneLocation.KIV.searchObject?.toJSON()).toMatchObject({ areaid: 7, localization: "" });
   expect(getWidgetText("area")).toContain("Centre - Verona");
 });
 
 test("keeps an address for another service, even after a service with only one location", async () => {
   const areas = [{ areaid: 1 }, { areaid: 2 }];
-  const { KIV } = await open({ activities: [activity(1, 10), activity(2, 20)], areas });
+  const { KIV } = await openSearch({ activities: [createActivity(1, 10), createActivity(2, 20)], areas });
   await selectService(KIV, 1);
   KIV.execute("KIV:widget:switch", "Area", "AreaLocalization");
   await waitForPromises();
-  const place = { localization: "Via Roma 1", latitude: "45.4", longitude: "10.9" };
-  KIV.execute("KIV:widget:selectLocalization", place);
+  const address = { localization: "Via Roma 1", latitude: "45.4", longitude: "10.9" };
+  KIV.execute("KIV:widget:selectLocalization", address);
   await selectService(KIV, 2);
-  expect(KIV.searchObject?.toJSON()).toMatchObject(place);
-  const [only] = areas.splice(1);
+  expect(KIV.searchObject?.toJSON()).toMatchObject(address);
+  const [removedArea] = areas.splice(1);
   await selectService(KIV, 1);
   expect(KIV.searchObject?.toJSON()).toMatchObject({ areaid: 1, localization: "" });
-  if (only) areas.push(only);
+  if (removedArea) areas.push(removedArea);
   await selectService(KIV, 2);
-  expect(KIV.searchObject?.toJSON()).toMatchObject({ areaid: "", ...place });
+  expect(KIV.searchObject?.toJSON()).toMatchObject({ areaid: "", ...address });
   expect(document.querySelector<HTMLInputElement>("#google_place")?.value).toBe("Via Roma 1");
 });
 
 test("a search near an address works after another service was selected", async () => {
-  const { KIV } = await open({ activities: [activity(1, 10), activity(2, 20)] });
+  const { KIV } = await openSearch({ activities: [createActivity(1, 10), createActivity(2, 20)] });
   await selectService(KIV, 1);
   await KIV.execute("KIV:widget:deselect", "TypologyActivity");
   await selectService(KIV, 2);
@@ -236,19 +253,19 @@ test.each([
   ["an address", "localization=Via+Roma+1&activityid=1", 0, "Via Roma 1"],
   ["a location of the clinic", "areaid=2&activityid=1", 1, "Borgo"],
   ["neither, in a clinic that starts with the address field", "activityid=1", 1, ""],
-])("a restored search with %s shows the right field", async (_what, query, nearBy, expected) => {
+])("a restored search with %s shows the right field", async (_what, query, startsWithAddress, expected) => {
   const lists = {
-    activities: [activity(1, 10), activity(2, 20)],
+    activities: [createActivity(1, 10), createActivity(2, 20)],
     areas: [
       { areaid: 1, areaTitle: "Centro" },
       { areaid: 2, areaTitle: "Borgo" },
     ],
   };
-  const { KIV } = await open(lists, {}, { nearBy: Boolean(nearBy) });
+  const { KIV } = await openSearch(lists, {}, { nearBy: Boolean(startsWithAddress) });
   search(KIV, query);
   await waitForPromises();
-  const place = document.querySelector<HTMLInputElement>("#google_place");
-  expect(place?.value ?? document.querySelector("#area_select")?.textContent).toBe(expected);
+  const addressField = document.querySelector<HTMLInputElement>("#google_place");
+  expect(addressField?.value ?? document.querySelector("#area_select")?.textContent).toBe(expected);
 });
 
 test.each([
@@ -256,17 +273,17 @@ test.each([
   ["is not selected automatically, even if the clinic has only one", {}, undefined],
 ])("an insurance %s", async (_, querystring, expectedText) => {
   const lists = {
-    activities: [activity(1, 1), activity(2, 1)],
+    activities: [createActivity(1, 1), createActivity(2, 1)],
     insurances: [{ insuranceid: 2, insurance_title: "Salus" }],
   };
-  await open(lists, querystring, { settings: { insurances: {} }, members: { querystring } });
+  await openSearch(lists, querystring, { settings: { insurances: {} }, members: { querystring } });
   expect(document.querySelector(".one_solution")?.textContent).toBe(expectedText);
   expect(document.querySelector("#insurance_select") === null).toBe(expectedText !== undefined);
 });
 
 test("patients can search without an insurance if the clinic has none for them", async () => {
-  const lists = { activities: [activity(1, 10)], areas: [{ areaid: 1 }] };
-  const { KIV } = await open(lists, {}, { settings: { insurances: {} } });
+  const lists = { activities: [createActivity(1, 10)], areas: [{ areaid: 1 }] };
+  const { KIV } = await openSearch(lists, {}, { settings: { insurances: {} } });
   expect(document.querySelector("#insurance_select")).not.toBeNull();
   expect(KIV.widgetUpdater.isSearchBlocked()).toBe(false);
 });
@@ -278,7 +295,7 @@ test.each([
   ["", "06/02/2026"],
 ])("a search from %j starts on %s", async (start_date, expected) => {
   vi.useFakeTimers({ toFake: ["Date"], now: new Date(2026, 1, 6, 15) });
-  const { KIV } = await open({ activities: [activity(1, 10)] }, { start_date });
+  const { KIV } = await openSearch({ activities: [createActivity(1, 10)] }, { start_date });
   expect(KIV.searchObject?.get("start_date")).toBe(expected);
   expect(document.querySelector("[data-calendar-activator]")?.textContent).toBe(expected);
   vi.useRealTimers();

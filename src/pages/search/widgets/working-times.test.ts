@@ -1,13 +1,13 @@
 import { expect, test } from "vitest";
 import { getSelectableHours } from "./working-times.ts";
 
-const division = {
+const dayDivision = {
   morning: { start: 420, end: 780 },
   afternoon: { start: 780, end: 1080 },
   evening: { start: 1080, end: 1380 },
 };
-const getTitles = (start: number, end: number, parts: Parameters<typeof getSelectableHours>[2] = division) =>
-  getSelectableHours(start, end, parts).map((workingTime) => workingTime.title);
+const getTitles = (start: number, end: number, partsOfDay: Parameters<typeof getSelectableHours>[2] = dayDivision) =>
+  getSelectableHours(start, end, partsOfDay).map((workingTime) => workingTime.title);
 
 test.each([
   [
@@ -32,12 +32,12 @@ test.each([
 });
 
 test("a part of the day ends at its own end or at the end of the working day", () => {
-  const parts = getSelectableHours(450, 1000, division).slice(0, 2);
+  const parts = getSelectableHours(450, 1000, dayDivision).slice(0, 2);
   expect(parts).toMatchObject([
     { id: "450-780", minTime: 450, maxTime: 780 },
     { id: "780-1000", minTime: 780, maxTime: 1000 },
   ]);
-  expect(getTitles(600, 900, { ...division, morning: { start: 420, end: 720 } })).toEqual([
+  expect(getTitles(600, 900, { ...dayDivision, morning: { start: 420, end: 720 } })).toEqual([
     "Afternoon",
     "10:00 - 12:00",
     "12:00 - 14:00",
@@ -46,12 +46,12 @@ test("a part of the day ends at its own end or at the end of the working day", (
 });
 
 test.each([
-  [{ morning: division.morning, afternoon: division.afternoon }, ["Morning 450-780", "Afternoon 780-1230"]],
-  [{ morning: division.morning, evening: division.evening }, ["Morning 450-780", "Evening 1080-1230"]],
+  [{ morning: dayDivision.morning, afternoon: dayDivision.afternoon }, ["Morning 450-780", "Afternoon 780-1230"]],
+  [{ morning: dayDivision.morning, evening: dayDivision.evening }, ["Morning 450-780", "Evening 1080-1230"]],
   [{ afternoon: { start: "", end: "" } }, []],
   [{}, []],
 ])("leaves out parts of the day that the clinic has not set: %j", (parts, expected) => {
-  const partsOfDay = getSelectableHours(450, 1230, parts as typeof division).filter(
+  const partsOfDay = getSelectableHours(450, 1230, parts as typeof dayDivision).filter(
     ({ title }) => !title?.includes(" - "),
   );
   expect(partsOfDay.map(({ title, id }) => `${title} ${id}`)).toEqual(expected);
