@@ -32,12 +32,15 @@ const getShownOptions = () => showSlotList.mock.calls.at(-1)?.[1];
 it.each([
   [{ activityid: "12", foo: "1" }, { activityid: "12" }, 0],
   [{ foo: "1" }, undefined, 1],
-])("opens the criteria of the URL if the route has no search: %j", (querystring, expectedCriteria, searchPageCount) => {
-  const { openRoute, openedPages } = startApp(querystring);
-  openRoute("availabilities");
-  expect(getShownOptions()?.querystringObj).toEqual(expectedCriteria);
-  expect(openedPages).toHaveLength(searchPageCount);
-});
+])(
+  "without criteria in the route, opens the slots of the service in the URL, or else the search: %j",
+  (querystring, expectedCriteria, searchPageCount) => {
+    const { openRoute, openedPages } = startApp(querystring);
+    openRoute("availabilities");
+    expect(getShownOptions()?.querystringObj).toEqual(expectedCriteria);
+    expect(openedPages).toHaveLength(searchPageCount);
+  },
+);
 
 it("reads lists and special characters from the route, and keeps the forced criteria for the next search", () => {
   const { KIV, openRoute } = startApp();
@@ -66,7 +69,7 @@ it.each([
   ["all_typologyids[]=1&all_typologyids[]=2&all_activityids[]=7&all_activityids[]=8", {}, "list"],
   ["reservationid=1", {}, "list"],
 ])(
-  "only an address with a service or an appointment shows free times: %s with %j opens the %s",
+  "shows slots only for a service or a rescheduled appointment: the route %s with the URL parameters %j opens the %s",
   (query, querystring, page) => {
     const { KIV, openRoute, openedPages } = startApp(querystring);
     KIV.localStorage.set("rescheduleReservation", { resid: "1" });
@@ -77,7 +80,7 @@ it.each([
   },
 );
 
-it("updates a route that was saved before the patient was chosen", () => {
+it("replaces the patient in a route that was saved before another patient was chosen", () => {
   const { KIV, openRoute } = startApp({}, {}, { isLoggedIn: () => true, isAdminLoggedIn: () => true });
   openRoute("availabilities/query/activityid%3D7%26userid%3D5");
   updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "6" } });
@@ -88,10 +91,15 @@ it("updates a route that was saved before the patient was chosen", () => {
 });
 
 it.each([
-  ["behind the summary of a relative gets the insurance of that summary", "2", "activityid=7", "2"],
-  ["for a relative gets no insurance", "2", "activityid=7&userid=6", undefined],
-  ["behind a summary without the user's insurance gets none either", "", "activityid=7", undefined],
-])("a route %s", (_, insuranceid, routeCriteria, expectedInsuranceId) => {
+  ["keeps the last insurance after a relative was chosen in the booking summary", "2", "activityid=7", "2"],
+  ["adds no last insurance if the route contains a relative", "2", "activityid=7&userid=6", undefined],
+  [
+    "adds no last insurance after a relative was chosen, if the previous slot list had no insurance",
+    "",
+    "activityid=7",
+    undefined,
+  ],
+])("the slot list %s", (_, insuranceid, routeCriteria, expectedInsuranceId) => {
   const getLoggedUserDataField = () => "2";
   const settings = { preSelectLastBookedInsurance: 1, insurances: { visibility: 1 } };
   const { KIV, openRoute } = startApp({}, settings, { getLoggedUserDataField });
@@ -133,14 +141,14 @@ it("opens the slot that was tapped last, even while the summary of an earlier on
 });
 
 it("keeps the service of a rescheduled appointment, whatever the URL contains, and requires a sign-in", () => {
-  const signedIn = { isLoggedIn: true };
-  const { KIV, openRoute, openedPages } = startApp({}, {}, { isLoggedIn: () => signedIn.isLoggedIn });
+  const session = { isLoggedIn: true };
+  const { KIV, openRoute, openedPages } = startApp({}, {}, { isLoggedIn: () => session.isLoggedIn });
   KIV.localStorage.set("rescheduleReservation", { resid: "1" });
   openRoute("availabilities/query/reservationid=1&activityid=7");
   expect(getShownOptions()?.querystringObj).toEqual({ reservationid: "1" });
   openRoute("availabilities/query/reservationid=1/summary/a");
   expect(openedPages.at(-1)).toEqual(["availabilities", "availabilities/query/reservationid=1", { replace: true }]);
-  signedIn.isLoggedIn = false;
+  session.isLoggedIn = false;
   const route = "availabilities/query/reservationid=1&userid=5";
   openRoute(route);
   expect(openedPages.at(-1)).toEqual(["login", null, { anchor: { page: "availabilities", route }, replace: true }]);

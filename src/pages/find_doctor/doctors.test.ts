@@ -16,7 +16,7 @@ const createReservation = (
   resourceName: `Dr. ${machid}`,
 });
 
-it("lists doctors only if the appointment that was booked last is in the past", () => {
+it("leaves out hidden doctors, and doctors whose most recently booked appointment is in the future", () => {
   const reservations = [
     createReservation("today", 9, TODAY_TIMESTAMP),
     createReservation("to come", 8, TODAY_TIMESTAMP + 1),

@@ -78,12 +78,12 @@ test("keeps preselected criteria until their widgets are created", () => {
 });
 
 test.each([
-  ["nothing", "&", {}, "4"],
-  ["another insurance in the route", "insuranceid=9", {}, "9"],
-  ["an insurance that the patient has cleared", "insuranceid=", {}, ""],
-  ["an insurance that the URL sets", "&", { insuranceid: "7" }, "7"],
-  ["another patient", "userid=6", {}, ""],
-])("selects the right insurance if the search contains %s", (_what, query, querystring, expectedInsuranceId) => {
+  ["the patient's last insurance", "&", {}, "4"],
+  ["the insurance of the route", "insuranceid=9", {}, "9"],
+  ["no insurance if the patient has cleared it", "insuranceid=", {}, ""],
+  ["the insurance that the URL sets", "&", { insuranceid: "7" }, "7"],
+  ["no insurance for another patient", "userid=6", {}, ""],
+])("selects %s", (_, query, querystring, expectedInsuranceId) => {
   const { KIV } = createSearchKiv(
     { insurances: {}, preSelectLastBookedInsurance: 1 },
     { isLoggedIn: () => true, getLoggedUserDataField: () => 4, querystring },
@@ -94,18 +94,15 @@ test.each([
 });
 
 test.each([
-  ["nothing", "start_date=04/02/2026", {}, false],
-  ["a service", "activityid=4", {}, true],
-  ["a service that the URL sets", "activityid=4", { activityid: "4" }, false],
-])(
-  "a search that opens with %s offers to start over only if that changes something",
-  (_, query, querystring, isLinkShown) => {
-    openRoute(`search/activity/query/${encodeQuery(query)}`, {}, { querystring });
-    expect(isVisible("#change_search_link")).toBe(isLinkShown);
-  },
-);
+  ["is hidden if only a day is selected", "start_date=04/02/2026", {}, false],
+  ["is shown if a service is selected", "activityid=4", {}, true],
+  ["is hidden if the URL sets the selected service", "activityid=4", { activityid: "4" }, false],
+])("the link that clears the search %s", (_, query, querystring, isLinkShown) => {
+  openRoute(`search/activity/query/${encodeQuery(query)}`, {}, { querystring });
+  expect(isVisible("#change_search_link")).toBe(isLinkShown);
+});
 
-test("starts with the criteria of the URL and with the address of the search", () => {
+test("combines the service of a prescription, the criteria of the URL and the street address of the route", () => {
   const { KIV, store } = createSearchKiv({}, { querystring: { areaid: "3" } });
   store.set({
     anchorPage: "search",
@@ -164,7 +161,7 @@ test("adds up to five appointments and opens their slot list", () => {
   expect(KIV.searchObjects?.pluck("activityid")).toEqual(["2", "3", "4", "5"]);
 });
 
-test("keeps the added appointments in the booking draft, even while the search is open", () => {
+test("saves an added appointment in the booking draft at once, and keeps it after leaving the search", () => {
   const { KIV, store } = openRoute("search", multipleSettings);
   KIV.trigger("search:multiple:add", new SearchObject({ activityid: "1", areaid: "2" }));
   expect(store.get("searchObjects")).toMatchObject([{ activityid: "1" }]);
@@ -173,16 +170,24 @@ test("keeps the added appointments in the booking draft, even while the search i
 });
 
 test.each([
-  ["returning from the slot list", "search/activity/query/areaid%3D2%26insuranceid%3D7", ["7"]],
   [
-    "returning from the slot list for a relative",
+    "going back from the slot list restores the added appointments",
+    "search/activity/query/areaid%3D2%26insuranceid%3D7",
+    ["7"],
+  ],
+  [
+    "going back from the slot list for a relative restores the added appointments",
     "search/activity/query/areaid%3D2%26insuranceid%3D7%26userid%3D6",
     ["7"],
   ],
-  ["returning from the slot list with another insurance", "search/activity/query/areaid%3D2%26insuranceid%3D8", ["8"]],
-  ["a link to another service", "search/activity/query/activityid%3D301", []],
-  ["a new search", "search", []],
-])("%s restores the added appointments, or clears them", (_, route, insurances) => {
+  [
+    "going back from the slot list with another insurance restores the added appointments with that insurance",
+    "search/activity/query/areaid%3D2%26insuranceid%3D8",
+    ["8"],
+  ],
+  ["a link to another service deletes the added appointments", "search/activity/query/activityid%3D301", []],
+  ["a new search deletes the added appointments", "search", []],
+])("%s", (_, route, insurances) => {
   const openedPage = createSearchKiv(multipleSettings);
   openedPage.store.set("searchObjects", [{ activityid: "1", areaid: "2", insuranceid: "7" }]);
   openedPage.KIV.start();
@@ -193,7 +198,7 @@ test.each([
   expect(openedPage.store.has("searchObjects")).toBe(insurances.length > 0);
 });
 
-test("a search for one appointment contains nothing of an earlier booking", () => {
+test("a search for one appointment deletes the appointments that were added before", () => {
   const changePage = vi.fn();
   const { KIV, store } = openRoute("search", multipleSettings, { changePage });
   store.set("searchObjects", [{}, {}]);
@@ -209,7 +214,7 @@ test.each([
   ["40 minutes ago", () => ({ deferredRequestedAt: getTimestamp() - 40 * MINUTE_S }), undefined],
   ["by a visitor who has left the sign-in", () => ({}), undefined],
   ["at a kiosk", () => ({ deferredRequestedAt: getTimestamp() }), "7"],
-])("a request that was made %s is shown after the sign-in, but not sent", (_, createSavedFields, kioskId) => {
+])("a deferred request that was made %s is shown after the sign-in, but not sent", (_, createSavedFields, kioskId) => {
   const [ajaxRest, changePage] = [vi.fn(), vi.fn()];
   const members = { ajaxRest, changePage, isLoggedIn: () => true, isKioskKiv: () => kioskId };
   const { KIV, store } = createSearchKiv({}, members);
@@ -223,9 +228,9 @@ test.each([
 });
 
 test.each([
-  ["OK", { result: "OK" }, "success", false],
-  ["refused", { result: "ERROR", msg: "Too late" }, "danger", true],
-])("sends a pending request, %s, only once", async (_, response, type, isKept) => {
+  ["only once if the clinic accepts it", { result: "OK" }, "success", false],
+  ["and keeps it if the clinic refuses it", { result: "ERROR", msg: "Too late" }, "danger", true],
+])("sends a saved deferred request %s", async (_, response, type, isKept) => {
   const [ajaxRest, changePage] = [vi.fn(async () => response), vi.fn()];
   const route = "search/activity/thanks/auto";
   const { KIV, store } = createSearchKiv(
@@ -247,7 +252,7 @@ test.each([
   expect(ajaxRest).toHaveBeenCalledTimes(1);
 });
 
-test("sends nothing without a pending request", () => {
+test("sends nothing without a saved deferred request", () => {
   const [ajaxRest, changePage] = [vi.fn(), vi.fn()];
   openRoute("search/activity/thanks/auto", {}, { ajaxRest, changePage });
   expect(ajaxRest).not.toHaveBeenCalled();

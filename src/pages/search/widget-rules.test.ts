@@ -70,7 +70,7 @@ test.each<[string, Partial<SearchWidgetSettings>, string, string]>([
     "+TypologyActivity",
     "Insurance TypologyActivity Area Resource Date",
   ],
-])("a search %s shows, after %j %j: %s", (_, settings, marks, expected) => {
+])("a search %s, with the settings %j and the selections %j, shows %s", (_, settings, marks, expected) => {
   const allRules = createWidgetRules(createSettings(settings));
   expect(getActiveWidgets(allRules, createWidgetStates(allRules, marks)).join(" ")).toBe(expected);
 });
@@ -91,7 +91,7 @@ const allSettings = (["activity", "area", "resource"] as const).flatMap((entity)
   ),
 );
 
-test("no selection hides the widget that led to it, or leaves the user without a next step, with any settings", () => {
+test("with any settings, no selection hides an earlier widget, and the user can always reach the service", () => {
   for (const settings of allSettings) {
     const allRules = createWidgetRules(settings);
     // Tests a service that hides all other widgets, and one that hides none.
@@ -121,8 +121,8 @@ test.each<[string, Partial<SearchWidgetSettings>, WidgetName, string, string]>([
   ["the service", { entity: "resource" }, "Resource", "+Resource +TypologyActivity", "Resource TypologyActivity Area"],
   ["the values of all widgets", {}, "Insurance", "+TypologyActivity", "Insurance TypologyActivity Area Resource"],
   ["the service", { province: true }, "Province", "+Province", "Province TypologyActivity Area Resource"],
-  ["no province", { province: true }, "Area", "+Province +TypologyActivity +Area", "Area"],
-])("a list ignores %s %j: %s with %j", (_, settings, name, marks, expected) => {
+  ["no earlier selections", { province: true }, "Area", "+Province +TypologyActivity +Area", "Area"],
+])("a list ignores %s (settings %j, list %s, selections %j)", (_, settings, name, marks, expected) => {
   const allRules = createWidgetRules(createSettings({ times: false, ...settings }));
   const rules = allRules.find((otherRules) => otherRules.name === name) as WidgetRules;
   expect(getIgnoredFilters(allRules, rules, createWidgetStates(allRules, marks)).join(" ")).toBe(expected);

@@ -13,7 +13,7 @@ const createBooking = (startTime: string, endTime: string, fields: Partial<Agend
   ...fields,
 });
 
-test("lists the whole working hours in steps of 15 minutes", () => {
+test("lists the working hours, rounded to full hours, in steps of 15 minutes", () => {
   const { hours } = buildAgendaGrid(KIV, workingTimes, [], "1");
   expect([hours[0], hours[1], hours.at(-1)]).toEqual([8 * 60, 8 * 60 + 15, 14 * 60]);
 });
@@ -24,14 +24,17 @@ test("without working hours, every appointment is outside them", () => {
 });
 
 test.each([
-  ["before the opening", createBooking("07:30", "08:30"), -30, 60, true],
-  ["up to the closing", createBooking("13:30", "14:00"), 330, 30, false],
-  ["beyond the closing", createBooking("13:30", "14:15"), 330, 45, true],
-])("an appointment %s is positioned by its minutes", (_, booking, topUnits, heightUnits, isOutside) => {
-  const { bookings } = buildAgendaGrid(KIV, workingTimes, [booking], 1);
-  expect(bookings).toMatchObject([{ topUnits, heightUnits }]);
-  expect(bookings.map(isOutsideWorkingHours)).toEqual([isOutside]);
-});
+  ["that starts before the opening", createBooking("07:30", "08:30"), -30, 60, true],
+  ["that ends at the closing", createBooking("13:30", "14:00"), 330, 30, false],
+  ["that ends after the closing", createBooking("13:30", "14:15"), 330, 45, true],
+])(
+  "positions an appointment %s, and detects whether it is outside the working hours",
+  (_, booking, topUnits, heightUnits, isOutside) => {
+    const { bookings } = buildAgendaGrid(KIV, workingTimes, [booking], 1);
+    expect(bookings).toMatchObject([{ topUnits, heightUnits }]);
+    expect(bookings.map(isOutsideWorkingHours)).toEqual([isOutside]);
+  },
+);
 
 test("the text of an appointment leaves out files and unknown fields", () => {
   const customValues = { custom_0: "Yes", custom_1: "not asked here", custom_3: "1", activityTitle: "Check-up" };

@@ -34,7 +34,6 @@ interface SlotListOptions {
   query?: SearchCriteria;
   isMultiple?: boolean;
   page?: Page;
-  /** Other fields of the platform's response. */
   responseFields?: object;
 }
 
@@ -67,14 +66,14 @@ const createSlotsOfDay = (count: number, date = "2026-03-02", fields: Partial<Av
   Array.from({ length: count }, (_, index) => createSlot(`${date} ${String(8 + index).padStart(2, "0")}:00`, fields));
 const getShownTimes = () =>
   screen.queryAllByRole("button", { name: /^\d\d?:\d\d/ }).map((button) => button.textContent);
-/** Clicks with a pointer. A click on a half-hidden slot only opens the row. */
+/** Clicks like a pointer, which does not focus the button. Such a click on a half-hidden slot only expands the row. */
 const clickButton = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }), { detail: 1 });
 
 test.each<[string, object, string[]]>([
-  ["is told", { minTime: "540" }, ["Only times between 09:00 and 24:00."]],
-  ["is none for the whole day", { minTime: "0", maxTime: "1440" }, []],
-  ["that a link writes in another way takes no free time off the page", { minTime: "9:00", start_date: "soon" }, []],
-])("the limit of a search %s", async (_, limits, expectedTexts) => {
+  ["the hours to which the search is limited", { minTime: "540" }, ["Only times between 09:00 and 24:00."]],
+  ["no limit if the hours cover the whole day", { minTime: "0", maxTime: "1440" }, []],
+  ["all slots and no limit if the link contains an invalid hour and day", { minTime: "9:00", start_date: "soon" }, []],
+])("shows %s", async (_, limits, expectedTexts) => {
   await renderSlotList({ slots: createSlotsOfDay(2), query: { activityid: "12", ...limits } });
   expect([getShownTimes().length, screen.queryAllByText(/^Only/).map(({ textContent }) => textContent)]).toEqual([
     2,
@@ -91,7 +90,7 @@ test("shows the first day of the search until the user goes to an earlier one", 
   expect(screen.queryByText(/^Only times from/)).toBeNull();
 });
 
-test("on a wide screen, the sixth slot of a day first opens the row and can be selected afterwards", async () => {
+test("on a wide screen, the sixth slot of a day first expands the row, and can be selected afterwards", async () => {
   const { next, requests } = await renderSlotList({
     slots: [...createSlotsOfDay(7), ...createSlotsOfDay(2, "2026-03-03")],
   });
@@ -113,7 +112,7 @@ test.each([
   [{}, { price: 1 }, undefined],
   [{ insuranceid: "1" }, {}, "Private"],
 ])(
-  "an insurance that the user has not selected is marked as assumed: %j, %j",
+  'introduces the insurance with "Times for" if the user has not selected it (criteria %j, settings %j)',
   async (criteria, settings, expectedText) => {
     const slots = createSlotsOfDay(1, "2026-03-02", { insurance_title: "Private" });
     await renderSlotList({ slots, query: { activityid: "12", ...criteria }, page: fakeKivWithSlotList(settings) });
@@ -122,17 +121,18 @@ test.each([
 );
 
 test.each([
-  ["a place and a doctor", { areaid: "3", resourceid: "7" }, /^Try another place or doctor, or call/],
-  ["a doctor", { resourceid: "7" }, /^Try another doctor, or call/],
-  ["nothing", {}, /^Please call/],
-  ["a later day", { start_date: "20/03/2026" }, /^Try an earlier day/],
-])(
-  "without free slots, the card gives the right advice if the patient has selected %s",
-  async (_, criteria, expectedAdvice) => {
-    await renderSlotList({ slots: [], query: { activityid: "12", ...criteria } });
-    screen.getByText(expectedAdvice);
-  },
-);
+  [
+    "another location or doctor if the patient has selected both",
+    { areaid: "3", resourceid: "7" },
+    /^Try another place or doctor, or call/,
+  ],
+  ["another doctor if the patient has selected only a doctor", { resourceid: "7" }, /^Try another doctor, or call/],
+  ["only a phone call if the patient has selected neither", {}, /^Please call/],
+  ["an earlier day if the search starts later", { start_date: "20/03/2026" }, /^Try an earlier day/],
+])("without free slots, suggests %s", async (_, criteria, expectedAdvice) => {
+  await renderSlotList({ slots: [], query: { activityid: "12", ...criteria } });
+  screen.getByText(expectedAdvice);
+});
 
 test("a row with at most five slots a day cannot be expanded", async () => {
   await renderSlotList({ slots: createSlotsOfDay(5) });
@@ -200,7 +200,7 @@ describe("on a phone", () => {
   });
 });
 
-test("formats slots as the clinic wants, marks reserved and conflicting ones, and escapes HTML", async () => {
+test("shows slots in the clinic's time format, marks reserved and conflicting ones, and escapes HTML", async () => {
   const [first, second, third] = [
     createSlot("2026-03-02 09:30", { startTime: "09:30am", reserved: 1 }),
     createSlot("2026-03-02 13:00", { startTime: "01:00pm", reserved: "1" }),
@@ -237,10 +237,10 @@ describe("rescheduling an appointment", () => {
   };
 
   test.each([
-    ["the search of that appointment", "77", {}, true],
-    ["another search", "78", {}, false],
-    ["the operator's search of that appointment", "77", { isAdminLoggedIn: () => true }, true],
-  ])("in %s", async (_case, reservationid, members, needsConfirmation) => {
+    ["asks the patient for confirmation", "77", {}, true],
+    ["asks for no confirmation if the search is for another appointment", "78", {}, false],
+    ["asks staff for confirmation", "77", { isAdminLoggedIn: () => true }, true],
+  ])("%s", async (_, reservationid, members, needsConfirmation) => {
     const { next, requests } = await renderSlotList({
       slots: createSlotsOfDay(2, "2026-03-05", {
         resourceName: "Dr. Elena Marchetti",
@@ -258,13 +258,14 @@ describe("rescheduling an appointment", () => {
     expect(requests).toHaveLength(0);
     screen.getByText("Move the appointment from Monday 2 March at 08:00 to Thursday 5 March at 09:00?");
     expect(screen.getAllByRole("listitem").map(({ textContent }) => textContent?.trim())).toEqual([
-      // Staff and users with a family also reschedule other people's appointments, so the patient is named.
+      // Names the patient, because staff and users with a family also reschedule other people's appointments.
       "Anna Rinaldi",
       "Dr. Elena Marchetti",
       "Porta Nuova, Verona Other place",
     ]);
     clickButton("Move to Thu 5 March");
-    // Staff can continue immediately. Patients wait for the result.
+    // Clicks the buttons again, which must not send a second change. They are disabled for patients while the change is
+    // being sent. For staff, the dialog has already closed.
     for (const button of screen.queryAllByRole("button", { name: /^(Keep|Move)/ })) fireEvent.click(button);
     expect(next()).toMatchObject({ path: "reservations/77" });
     expect(requests).toHaveLength(0);
@@ -277,14 +278,15 @@ describe("rescheduling an appointment", () => {
     screen.getByRole("button", { name: "Change search" });
     cleanup();
     const { next } = await renderSlotList({ slots: [], query, page: createReschedulePage(linkMembers) });
-    // There are no slots on the appointment's own day and later, nor before it.
+    // The first search starts on the appointment's own day. It finds nothing, so the list searches from today on, where
+    // there are no slots, either.
     await act(() => next().respond(createSlotResponse([])));
     screen.getByRole("button", { name: "Keep 08:00" });
   });
 
   test.each([
-    ["reads that it takes a card before it is booked", {}, true],
-    ["is not told to call for it once it is", { reservationid: "77" }, false],
+    ["is warned that a new booking requires a saved payment card", {}, true],
+    ["gets no warning about payment cards when rescheduling", { reservationid: "77" }, false],
   ])("a one-time user %s", async (_, query, isWarned) => {
     const page = createReschedulePage({ isOneTimeUser: () => true, isFromKEZ111: () => true });
     const { requests } = await renderSlotList({
@@ -314,19 +316,34 @@ describe("without free slots", () => {
   const severalServicesWithHours = { all_activityids: ["1", "2"], minTime: "12:00" };
 
   test.each<[string, SlotListOptions["query"], boolean, string | RegExp, Record<string, unknown>?]>([
-    ["a service with an insurance", { activityid: "12", insuranceid: "1" }, false, "another way of paying"],
-    ["a place too", { activityid: "12", insuranceid: "1", resourceid: "7" }, false, "No available times"],
-    ["several services", { all_activityids: ["1", "2"], all_typologyids: ["1", "2"] }, true, "one by one"],
-    // The ordinary search cannot change the hours of several appointments.
-    ["several services in the afternoon", severalServicesWithHours, true, /one by one\.$/],
     [
-      "the same in the newer search",
+      "another way of paying for a service with an insurance",
+      { activityid: "12", insuranceid: "1" },
+      false,
+      "another way of paying",
+    ],
+    [
+      "another doctor if the patient has also selected a doctor",
+      { activityid: "12", insuranceid: "1", resourceid: "7" },
+      false,
+      "Try another doctor",
+    ],
+    [
+      "booking several services one by one",
+      { all_activityids: ["1", "2"], all_typologyids: ["1", "2"] },
+      true,
+      "one by one",
+    ],
+    // The older search cannot change the hours of several appointments, so the card does not suggest other hours.
+    ["no other time of day for several services in the older search", severalServicesWithHours, true, /one by one\.$/],
+    [
+      "also another time of day for several services in the newer search",
       severalServicesWithHours,
       true,
       "another time of day",
       { enableBetaKivPage: { search: 1 } },
     ],
-  ])("the card for %s gives the right advice", async (_case, query, isMultiple, expectedText, settings) => {
+  ])("suggests %s", async (_, query, isMultiple, expectedText, settings) => {
     await renderSlotList({ slots: [], query, isMultiple, page: fakeKivWithSlotList(settings) });
     expect(screen.getByRole("status").textContent).toMatch(expectedText);
     expect(screen.getByRole("button", { name: "Search again" })).not.toBeNull();
@@ -334,16 +351,21 @@ describe("without free slots", () => {
 });
 
 test.each([
-  ["what the platform says", "VELQUIN_SERVICE_UNAVAILABLE", "Free times are back at 10:00.", "back at 10:00"],
-  ["in the app's words that the clinic's own system is down", "PROVIDER_ERROR", "E42", "not possible right now"],
-  ["that another try may help where the platform is busy", "VELQUIN_MAX_API_THROUGHPUT_REACHED", "Busy", "try again"],
+  [
+    "the platform's message about when it is available again",
+    "VELQUIN_SERVICE_UNAVAILABLE",
+    "Free times are back at 10:00.",
+    "back at 10:00",
+  ],
+  ["a text of the app if the clinic's own system fails", "PROVIDER_ERROR", "E42", "not possible right now"],
+  ["that the user can try again if the platform is busy", "VELQUIN_MAX_API_THROUGHPUT_REACHED", "Busy", "try again"],
 ])("a list that cannot be loaded shows %s", async (_, exception, msg, expectedText) => {
   await renderSlotList({ slots: [], responseFields: { result: "EXCEPTION", exception, msg } });
   expect(screen.getByRole("status").textContent).toContain(expectedText);
   screen.getByRole("button", { name: "Try again" });
 });
 
-test("offers no request without a service, and explains why there are no slots", async () => {
+test("offers no deferred request for several services or for rescheduling, and explains why there are no slots", async () => {
   const requestOnlyFields = { additional_data: { kivBookability: 2 } };
   const severalServices = { all_activityids: ["1", "2"], all_typologyids: ["1", "2"] };
   const getButtonTexts = () => screen.getAllByRole("button").map(({ textContent }) => textContent);

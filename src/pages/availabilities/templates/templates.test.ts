@@ -54,39 +54,71 @@ const HIDDEN_COMPARISON_SELECTOR =
   '.js-comparison-insurance-result[style="display: none;"] .js-button-show-comparison-insurance';
 
 test.each<[string, string, Case]>([
-  // Parts of other pages
-  ["login-forgot-form", "phone", { phone: true, present: ['.qv-container #username[value="patient@demo.example"]'] }],
-  ["profile-expired-form", "with a code", { present: ["[name=forgot_vcode]", ".qv-hide.js-loader-admin-resend-otp"] }],
+  // Templates of other pages
+  [
+    "login-forgot-form",
+    "on a phone, contains the user's email address",
+    { phone: true, present: ['.qv-container #username[value="patient@demo.example"]'] },
+  ],
   [
     "profile-expired-form",
-    "without a code",
+    "asks for a verification code",
+    { present: ["[name=forgot_vcode]", ".qv-hide.js-loader-admin-resend-otp"] },
+  ],
+  [
+    "profile-expired-form",
+    "asks only for a password if no code is required",
     {
       fields: { enableOtpForExpiredPassword: false },
       present: ["#password_confirm_box", "#profile_submitButton"],
       missing: ["input", "a"],
     },
   ],
-  ["pay_later_container", "a payment that can wait", { present: ["[kivselector=clearPayment]"] }],
-  ["pay_later_container", "terms", { fields: { enablePaymentTerm: 1 }, missing: ["button"] }],
-  ["pay_later_container", "a payment that is due", { fields: { payment_required: true }, missing: ["button"] }],
-  ["reservations-header-client-table", "cancelled", { fields: { kind: "cancelled" }, present: [".cancelled > h2"] }],
-  ["reservations-header-client-table", "can be cancelled", { fields: { kind: "cancellable" }, missing: ["h2"] }],
-  ["reservations-my-no-future-reservations", "search", { present: [".pageLink[data-page-linked=search]"] }],
-  ["reservations-my-no-future-reservations", "no search", { settings: { hidesSearch: 1 }, missing: ["a"] }],
+  ["pay_later_container", "offers to pay later", { present: ["[kivselector=clearPayment]"] }],
+  [
+    "pay_later_container",
+    "offers no later payment with a payment term",
+    { fields: { enablePaymentTerm: 1 }, missing: ["button"] },
+  ],
+  [
+    "pay_later_container",
+    "offers no later payment if the payment is required",
+    { fields: { payment_required: true }, missing: ["button"] },
+  ],
+  [
+    "reservations-header-client-table",
+    "has a heading for cancelled appointments",
+    { fields: { kind: "cancelled" }, present: [".cancelled > h2"] },
+  ],
+  [
+    "reservations-header-client-table",
+    "has no heading for appointments that can be cancelled",
+    { fields: { kind: "cancellable" }, missing: ["h2"] },
+  ],
+  [
+    "reservations-my-no-future-reservations",
+    "links to the search",
+    { present: [".pageLink[data-page-linked=search]"] },
+  ],
+  [
+    "reservations-my-no-future-reservations",
+    "has no link if the user cannot open the search",
+    { settings: { hidesSearch: 1 }, missing: ["a"] },
+  ],
   // The list for operators
   [
     "availabilities-admin-container",
-    "key of the risky times",
+    "explains the colour of slots that are likely to stay empty",
     { present: [".qv-admin-availabilities-key-item--suggest"] },
   ],
   [
     "availabilities-admin-container",
-    "no key at 100",
+    "does not explain the colours if the clinic marks no slots",
     { settings: { promoteSlotMinRiskPercent: "100" }, missing: [".qv-admin-availabilities-key"] },
   ],
   [
     "availabilities-admin-container",
-    "moving an appointment",
+    "when rescheduling, has a button to cancel, but none to change the search",
     {
       fields: { showCalendarInSearchAvailabilities: true },
       present: [".js-cancelRescheduling"],
@@ -95,7 +127,7 @@ test.each<[string, string, Case]>([
   ],
   [
     "availabilities-admin-container",
-    "moving on a phone",
+    "when rescheduling on a phone, has neither a button to cancel nor a calendar",
     {
       phone: true,
       fields: { showCalendarInSearchAvailabilities: true },
@@ -105,49 +137,69 @@ test.each<[string, string, Case]>([
   ],
   [
     "availabilities-admin-container",
-    "comparison on its way",
+    "hides the insurance comparison until its result is known",
     { fields: comparisonInProgress, present: [HIDDEN_COMPARISON_SELECTOR] },
   ],
   [
     "availabilities-admin-container",
-    "first week",
+    "has no button for the previous week in the first week",
     { fields: { hasPrevResults: false }, present: [".js-next-results"], missing: [".js-prev-results"] },
   ],
   // No free slots
   [
     "availabilities-fallback",
-    "a request instead",
+    "offers a deferred request instead of the text about missing slots",
     {
       fields: { showDeferredRequestBanner: true },
       present: ["#deferred_request_fallback", ".js-comparison-insurance-result"],
       missing: ["h2"],
     },
   ],
-  ["availabilities-fallback", "comparison", { present: ['.comparison-subtitle[style="display: none;"]'] }],
-  ["availabilities-fallback-deferred-banner", "phone", { phone: true, present: [".qv-container #send_request"] }],
-  ["availabilities-fallback-deferred-banner", "desktop", { present: ["#send_request"], missing: [".qv-container"] }],
+  [
+    "availabilities-fallback",
+    "hides the text about the insurance comparison at first",
+    { present: ['.comparison-subtitle[style="display: none;"]'] },
+  ],
+  [
+    "availabilities-fallback-deferred-banner",
+    "has margins on a phone",
+    { phone: true, present: [".qv-container #send_request"] },
+  ],
+  [
+    "availabilities-fallback-deferred-banner",
+    "has no margins on a desktop",
+    { present: ["#send_request"], missing: [".qv-container"] },
+  ],
   // Dialogs, which need the role "dialog"
   [
     "availabilities-lock-dialog",
-    "buttons",
+    "has buttons to search again and to close the dialog",
     { present: ['[role="dialog"] #research-availabilities', '[data-dismiss="modal"]'] },
   ],
-  ["availabilities-neighbour-dialog", "offer as markup", { present: ["#yes_click_modal", ".modal-body strong"] }],
+  [
+    "availabilities-neighbour-dialog",
+    "renders the HTML of its message",
+    { present: ["#yes_click_modal", ".modal-body strong"] },
+  ],
   [
     "availabilities-summary-dialog",
-    "empty banner",
+    "can be closed even if its text is empty",
     { fields: { kivSummaryAvailabilityBanner: "" }, present: ['[data-dismiss="modal"]'] },
   ],
   [
     "availabilities-patient-data-container",
-    "phone",
+    "on a phone, has a button to change the patient",
     { phone: true, present: ['[data-trigger="changePatient:click"]', '[data-memberid="1001"]'] },
   ],
-  ["availabilities-patient-data-container", "desktop", { missing: ['[data-trigger="changePatient:click"]'] }],
+  [
+    "availabilities-patient-data-container",
+    "on a desktop, has no button to change the patient",
+    { missing: ['[data-trigger="changePatient:click"]'] },
+  ],
   // Several appointments
   [
     "availabilities-multiple-row",
-    "hidden doctor",
+    "shows no picture of a hidden doctor",
     {
       fields: { availabilities: [{ start_date: "04/02/2026", resource_face_img_link: "/face.png" }] },
       present: [".qv-icon-hospital-alt", '[data-model-id="77"]'],
@@ -156,7 +208,7 @@ test.each<[string, string, Case]>([
   ],
   [
     "availabilities-multiple-summary",
-    "patient",
+    "lets patients choose a family member, and book at once",
     {
       present: [
         '[note-id="77200"]',
@@ -170,7 +222,7 @@ test.each<[string, string, Case]>([
   ],
   [
     "availabilities-multiple-summary",
-    "announcement",
+    "shows the description of a service",
     {
       fields: { availabilities: [{ ...createExampleSlots(1, 1)[0], description: "Fast" }] },
       present: [".qv-bg-white"],
@@ -178,7 +230,7 @@ test.each<[string, string, Case]>([
   ],
   [
     "availabilities-multiple-summary",
-    "operator",
+    "lets operators search for a patient before they can book",
     {
       operator: true,
       present: ["#search_user_div", "#recent-user-btn", ".js-book-btn.qv-hide", ".change-patient.qv-hide"],
@@ -187,7 +239,7 @@ test.each<[string, string, Case]>([
   ],
   [
     "availabilities-multiple-summary",
-    "operator's phone",
+    "on an operator's phone, hides the booking button until a patient is chosen",
     {
       phone: true,
       operator: true,
@@ -197,23 +249,23 @@ test.each<[string, string, Case]>([
   ],
   [
     "availabilities-multiple-summary",
-    "one-time user",
+    "offers one-time users no new family member",
     { settings: { isOneTimeUser: 1 }, present: ["[name=group]"], missing: ['[data-trigger="addParent:click"]'] },
   ],
   // One appointment
   [
     "availabilities-summary",
-    "contacts",
+    "asks for a phone number, which is required, and for an email address",
     { present: [".qv-input-container--required [name=communication_phone]", "[name=communication_email]"] },
   ],
   [
     "availabilities-summary",
-    "no contact phone",
+    "on a phone, asks for no phone number if the clinic has turned that off",
     { phone: true, fields: { communicationPhone: "0" }, missing: ["[name=communication_phone]"] },
   ],
   [
     "availabilities-summary",
-    "coupon to redeem",
+    "has a field for a coupon",
     {
       fields: { coupon: "1" },
       present: ["#coupon_number", "[name=coupon_number_alert]", "#verifyCoupon"],
@@ -222,12 +274,12 @@ test.each<[string, string, Case]>([
   ],
   [
     "availabilities-summary",
-    "coupon redeemed",
+    "on a phone, has a button to remove a redeemed coupon",
     { phone: true, fields: { couponid: "7" }, present: ["#cancelCoupon"], missing: ["#coupon_number"] },
   ],
   [
     "availabilities-summary",
-    "operator",
+    "lets operators search for a patient, but not redeem a coupon or prescription",
     {
       operator: true,
       fields: { isAdminLoggedIn: true },
@@ -237,22 +289,22 @@ test.each<[string, string, Case]>([
   ],
   [
     "availabilities-summary",
-    "patient who must stay",
+    "does not let operators change the patient if that is turned off",
     { operator: true, fields: { isAdminLoggedIn: true, hideSelectUser: true }, missing: [".change-patient"] },
   ],
   [
     "availabilities-summary",
-    "card to store first",
+    "asks for a payment card before the booking if one is required",
     { fields: { showGoToAddPaymentMethod: true }, present: [".js-goToPaymentMethod"], missing: [".submit"] },
   ],
   [
     "availabilities-summary",
-    "prices hidden",
+    "hides the field for coupons together with the price",
     { fields: { showPrice: false }, missing: [".qv-price", ".qv-slots__price-line", "#coupon_number"] },
   ],
   [
     "availabilities-summary",
-    "notes switched off",
+    "shows a saved note, but no button for notes if the clinic has turned them off",
     {
       settings: { disableReservationsNotes: undefined },
       fields: { summaryFromLStorage: "Wheelchair" },
@@ -262,13 +314,17 @@ test.each<[string, string, Case]>([
   ],
   [
     "availabilities-summary",
-    "reviews",
+    "shows the doctor's rating",
     { settings: { showDoctorReviews: "1" }, present: ["#rating-container-301_demo #doctor-rating-301_demo"] },
   ],
-  ["availabilities-summary", "no reviews", { phone: true, missing: [".rating"] }],
   [
     "availabilities-summary",
-    "pages of the phone",
+    "on a phone, shows no rating if the clinic has turned reviews off",
+    { phone: true, missing: [".rating"] },
+  ],
+  [
+    "availabilities-summary",
+    "on a phone, shows notes and priority on nested pages",
     {
       phone: true,
       present: [
@@ -283,7 +339,7 @@ test.each<[string, string, Case]>([
   // The week table
   [
     "availabilities-weekly-container",
-    "moving an appointment",
+    "when rescheduling, has a button to cancel instead of the back button",
     {
       fields: { isRescheduleFlow: true },
       present: ["th .js-cancelRescheduling", "#weekly-availabilities-table"],
@@ -292,27 +348,31 @@ test.each<[string, string, Case]>([
   ],
   [
     "availabilities-weekly-container",
-    "no way back",
+    "has no back button if the clinic's own booking page has opened the app",
     { settings: { isFromKEZ111: 1 }, missing: [".js-back-to-criteria"] },
   ],
   [
     "availabilities-weekly-container",
-    "first week",
+    "disables the button for the previous week in the first week",
     { fields: { hasPrevResults: false }, present: [".js-prev-results.qv-pointer-disabled"] },
   ],
   [
     "availabilities-weekly-container",
-    "price of the comparison",
+    "hides the price in the insurance comparison if that is turned off",
     {
       fields: { showCompareInsurancePrice: false },
       present: [".js-comparison-insurance-result-date"],
       missing: [".js-comparison-insurance-result-price"],
     },
   ],
-  ["availabilities-weekly-container", "operator", { operator: true, present: ["#changeSearch", "#copySearch"] }],
+  [
+    "availabilities-weekly-container",
+    "lets operators change the search and copy its link",
+    { operator: true, present: ["#changeSearch", "#copySearch"] },
+  ],
   [
     "availabilities-weekly-row-desktop",
-    "no place",
+    "shows neither location nor doctor if both are hidden",
     {
       fields: { showAreas: false, showResource: false },
       present: [".qv-icon-hospital-alt"],
@@ -321,7 +381,7 @@ test.each<[string, string, Case]>([
   ],
   [
     "availabilities-weekly-row-mobile",
-    "days with times",
+    "shows only days with free slots",
     {
       phone: true,
       present: [".js-availabilities-row.qv-hide .singleresource", '[forDay-id="day1"]', ".js-prev-avl-btn[disabled]"],
@@ -335,7 +395,7 @@ test.each<[string, string, Case]>([
   expect(missing.filter((selector) => rendered.querySelector(selector))).toEqual([]);
 });
 
-test("hides the slots after the first lines behind a button", () => {
+test("hides the slots that do not fit into the first lines, and shows a button for them", () => {
   const countSlots = (name: string, count: number, slotsPerLine: number) => {
     const renderedRow = renderExample(name, { datas: [createExampleSlots(count, slotsPerLine)] });
     return [
@@ -373,7 +433,7 @@ test("escapes the ids in the URL of a doctor's calendar", () => {
   );
 });
 
-test("formats the patient's names", () => {
+test("formats the names and contacts of a patient", () => {
   const patient = { fname: "Ana", lname: "Ruiz", lname_2: "", phone: "1", email: "" };
   expect(renderExample("availabilities-patient-data-container", patient).textContent?.trim()).toBe("Ana Ruiz  - 1");
   const completePatient = { ...patient, social_name: "Alex", lname_2: "Gil", email: "a@b.example" };
@@ -382,7 +442,7 @@ test("formats the patient's names", () => {
   );
 });
 
-/** These fields are formatted dates, or texts of the clinic that may contain HTML. */
+/** Fields that are not escaped: formatted dates, and texts of the clinic that may contain HTML. */
 const HTML_FIELDS_PATTERN =
   /^(start_date.*|date_str|summaryAvailabilityAdditionalInfo|description|discountMessage|msg|kivSummaryAvailabilityBanner|availabilitiesCommunicationText)$/;
 

@@ -43,15 +43,20 @@ test.each<[string, CriterionName, PreviousSelection | null, CriterionItem[], str
 
 test.each<[string, PreviousSelection | null, CriterionItem[], string]>([
   ["the only location", null, [nearbyItem, anyItem, firstItem], "1"],
-  ["nothing if the list contains only the position", null, [nearbyItem], ""],
+  ["nothing if the list contains only the user's position", null, [nearbyItem], ""],
   [
     "the previous locations that are still available",
     { type: "CART", values: [{ id: "2" }, { id: "9" }] },
     [anyItem, firstItem, secondItem],
     "2",
   ],
-  ["the position again", { type: "SIMPLE", values: [nearbyItem] }, [nearbyItem, firstItem], nearbyItem.id],
-])("selects %s in the list of locations", (_, previousSelection, data, expectedIds) => {
+  [
+    "the user's position if it was selected before",
+    { type: "SIMPLE", values: [nearbyItem] },
+    [nearbyItem, firstItem],
+    nearbyItem.id,
+  ],
+])("in the list of locations, selects %s", (_, previousSelection, data, expectedIds) => {
   expect(
     findAreasToAutoSelect(createCriterion("areas", previousSelection), data)
       .map(({ id }) => id)
@@ -89,8 +94,14 @@ test.each<[string, PreviousSelection | null, CriterionItem[], Partial<SearchSett
     {},
     "pd 2",
   ],
-  ["the position again", nearbyItem, [nearbyItem, createProvince("vr", firstItem)], {}, nearbyItem.id],
-])("selects %s in the list of provinces", (_, previousSelection, data, settings, expectedIds) => {
+  [
+    "the user's position if it was selected before",
+    nearbyItem,
+    [nearbyItem, createProvince("vr", firstItem)],
+    {},
+    nearbyItem.id,
+  ],
+])("in the list of provinces, selects %s", (_, previousSelection, data, settings, expectedIds) => {
   const selection = findGroupedItemToAutoSelect(
     createCriterion("provinces_areas", previousSelection),
     data,

@@ -22,11 +22,11 @@ test.each<[Partial<SearchSettings>, string]>([
   [{ secondEntity: "resource" }, "COMBINED_CRITERION,insurances,areas,dates,times"],
   // Without a list of locations, only one criterion is left, so there is nothing to combine.
   [{ secondEntity: "area", isEnabled: (name) => name !== "areas" }, "activities,insurances,resources,dates,times"],
-])("orders the criteria as the clinic wants: %o", (settings, expectedNames) => {
+])("orders the criteria by the clinic's settings: %o", (settings, expectedNames) => {
   expect(getCriterionNames(settings)).toBe(expectedNames);
 });
 
-it("orders the criteria as the URL wants", () => {
+it("orders the criteria by the parameter of the URL", () => {
   const settings = { entryEntity: "resource" } as const;
   expect(getCriterionNames(settings, { reorderCriteria: "in_ac_ar_re" })).toBe(
     "insurances,activities,areas,resources,dates,times",
@@ -35,17 +35,19 @@ it("orders the criteria as the URL wants", () => {
 
 it("splits a combined criterion once one of its two criteria has a selection", () => {
   const settings = { secondEntity: "area", insurancesOrder: 0 } as const;
-  const buildResult = buildCriteria(settings, { preselection: { areaid: "4" } });
-  expect(buildResult.criteria.map(({ name }) => name).join()).toBe("insurances,areas,activities,resources,dates,times");
-  expect(buildResult.criteriaSkeleton.join()).toBe("insurances,activities,areas,resources,dates,times");
-  expect(buildResult.combinedEntity).toBe("areas");
-  expect(buildResult.criteria.every(({ insideCombined }) => !insideCombined)).toBe(true);
-  // A criterion that the URL forces wins over the one that the route contains.
-  const buildResultWithForcedService = buildCriteria(settings, {
+  const resultWithLocation = buildCriteria(settings, { preselection: { areaid: "4" } });
+  expect(resultWithLocation.criteria.map(({ name }) => name).join()).toBe(
+    "insurances,areas,activities,resources,dates,times",
+  );
+  expect(resultWithLocation.criteriaSkeleton.join()).toBe("insurances,activities,areas,resources,dates,times");
+  expect(resultWithLocation.combinedEntity).toBe("areas");
+  expect(resultWithLocation.criteria.every(({ insideCombined }) => !insideCombined)).toBe(true);
+  // A service that the URL forces takes precedence over a selection in the combined criterion.
+  const resultWithForcedService = buildCriteria(settings, {
     preselection: { combinedEntity: "areas" },
     prefilters: { activityid: "101" },
   });
-  expect(buildResultWithForcedService.combinedEntity).toBe("activities");
+  expect(resultWithForcedService.combinedEntity).toBe("activities");
 });
 
 test.each([
@@ -71,12 +73,15 @@ test.each([
       [1080, 1200],
     ],
   ],
-])("divides the day: %j", (dayDivision, expectedHours) => {
-  const times = buildCriteria({ dayDivision }).criteria.find(({ name }) => name === "times");
-  expect(times?.staticData?.map(({ minTime, maxTime }) => [minTime, maxTime])).toEqual(expectedHours);
-});
+])(
+  "divides the day by the clinic's settings, with default hours for incomplete parts: %j",
+  (dayDivision, expectedHours) => {
+    const times = buildCriteria({ dayDivision }).criteria.find(({ name }) => name === "times");
+    expect(times?.staticData?.map(({ minTime, maxTime }) => [minTime, maxTime])).toEqual(expectedHours);
+  },
+);
 
-it("fetches doctors by the field that groups them", () => {
+it("fetches grouped doctors, and searches by the field that groups them", () => {
   const doctors = buildCriteria({ resourcesGroupedBy: "resource_consumerid" }).criteria.find(
     ({ name }) => name === "resources",
   );

@@ -20,7 +20,7 @@ test.each([
   ["  ", "Pediatric cardiology, Cardiología, Visit (first), C++ therapy"],
   ["surgery", ""],
   [" cardiologia  ", "Cardiología"],
-])("finds the right items of a list for %j", (text, expectedTitles) => {
+])("the filter %j finds the items %j of a list", (text, expectedTitles) => {
   expect(formatTitles(filterOneLevelItems(items, text))).toBe(expectedTitles);
 });
 
@@ -55,7 +55,7 @@ test.each([
   ["visit ecg", ""],
   [": ", ""],
   [" ", "Cardiology [First visit, Check of the heart], Eyes and sight [First visit, Lenses]"],
-])("finds the right items in groups for %j", (text, expectedTitles) => {
+])("the filter %j finds the groups and items %j", (text, expectedTitles) => {
   expect(formatTitles(filterTwoLevelItems(groups, text))).toBe(expectedTitles);
 });
 
@@ -82,6 +82,6 @@ test.each([
   ["gold", "Generale: Gold [Gold family, Gold one]"],
   ["family", "Generale: Gold [Gold family], Mutua [Mutua family]"],
   ["alone", "Alone"],
-])("finds the right insurances in groups with plans for %j", (text, expectedTitles) => {
+])("the filter %j finds the insurance plans %j", (text, expectedTitles) => {
   expect(formatTitles(filterThreeLevelItems(insurances, text))).toBe(expectedTitles);
 });

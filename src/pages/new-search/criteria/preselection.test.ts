@@ -5,7 +5,7 @@ import type { CriterionName } from "./criterion-types.ts";
 import type { PreselectionFields } from "./preselection.ts";
 import type { SearchSettings } from "./search-settings.ts";
 
-test("names a whole province, even if a link selects it", () => {
+test("returns a readable title for a whole province that a link selects", () => {
   const { criteria } = buildCriteria(
     { locationCriterionName: "provinces_areas" },
     { preselection: { province: "reggio emilia" } },
@@ -44,7 +44,7 @@ test.each<[string, Partial<SearchSettings>, CriterionName, PreselectionFields, u
     { areaid: ["4", "9"] },
     { type: "CART", values: [{ id: "4" }, { id: "9" }] },
   ],
-  ["no place", {}, "areas", {}, { type: "SIMPLE", values: [] }],
+  ["no location by default", {}, "areas", {}, { type: "SIMPLE", values: [] }],
   [
     "a whole province",
     { locationCriterionName: "provinces_areas" },
@@ -67,7 +67,7 @@ test.each<[string, Partial<SearchSettings>, CriterionName, PreselectionFields, u
     { type: "SIMPLE", values: [{ id: "CRITERION_LOCALIZATION_AREA", title: "KIV Near Me", ...coordinates }] },
   ],
   [
-    "an operator's position",
+    "the position of an address for operators",
     { isOperator: true, locationCriterionName: "regions_areas" },
     "regions_areas",
     coordinates,
@@ -112,7 +112,7 @@ test.each<[string, PreselectionFields, unknown]>([
     { all_typologyids: ["10"], all_activityids: ["101"], bundle_activityid: "900" },
     null,
   ],
-])("preselects %s for the cart", (_, preselection, cart) => {
+])("for the cart, preselects %s", (_, preselection, cart) => {
   const services = buildCriteria({}, { preselection }).criteria[0];
   expect(services?.prevSelectionCart).toEqual(cart);
   expect(services?.prevSelectionBundleId).toBe(preselection.bundle_activityid ?? null);

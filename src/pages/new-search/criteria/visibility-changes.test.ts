@@ -52,7 +52,7 @@ test.each<[string, CriterionName, CriterionSelection, Case, string]>([
     "areas,insurances,resources,dates,times",
   ],
   [
-    "a bookability code of the type text hides nothing",
+    "a bookability code that is a string hides nothing",
     "activities",
     createServiceItem({ kivBookability: "0" }),
     {},
@@ -101,14 +101,14 @@ test.each<[string, CriterionName, CriterionSelection, Case, string]>([
     "",
   ],
   [
-    "an insurance that cannot be booked hides all later criteria",
+    "an insurance with which nothing can be booked hides all later criteria",
     "insurances",
     createItem("1", { kivBookability: 0 }),
     insurancesFirst,
     otherCriteria,
   ],
   [
-    "an insurance before the service hides nothing if it can only be requested",
+    "an insurance that only allows requests hides nothing before a service is selected",
     "insurances",
     createItem("1", { kivBookability: 3 }),
     insurancesFirst,
@@ -122,7 +122,7 @@ test.each<[string, CriterionName, CriterionSelection, Case, string]>([
     otherCriteria,
   ],
   [
-    "an insurance after the service hides all later criteria if it can only be requested",
+    "an insurance that only allows requests hides all later criteria after a service is selected",
     "insurances",
     createItem("1", { kivBookability: 2 }),
     { initialCriteria: { activities: { selected: createServiceItem() } } },
@@ -173,7 +173,7 @@ test.each<[string, CriterionName, CriterionSelection, Case, string]>([
   expect(getHiddenCriteria(name, selection, testCase)).toBe(expectedNames);
 });
 
-test("without a service criterion, clearing the doctor shows all other criteria again", () => {
+test("if the search starts with the doctor, clearing the doctor shows all other criteria again", () => {
   const initialCriteria = { activities: hidden, areas: hidden, insurances: hidden, dates: hidden, times: hidden };
   const settings = { entryEntity: "resource" } as const;
   expect(getHiddenCriteria("resources", noSelection, { settings, initialCriteria })).toBe("");
@@ -190,9 +190,9 @@ test("clearing a selection keeps criteria hidden that earlier selections hide", 
 
 test.each([
   ["all criteria", {}, ""],
-  ["all criteria except the doctors, whom the service hides,", { isHiddenResource: 1 }, "resources"],
-  ["all criteria except the locations, which a remote service hides,", { isHiddenArea: 1 }, "areas"],
-])("replacing an insurance that can only be requested shows %s again", (_, service, expectedNames) => {
+  ["all criteria except the doctors, whom the service hides", { isHiddenResource: 1 }, "resources"],
+  ["all criteria except the locations, which a remote service hides", { isHiddenArea: 1 }, "areas"],
+])("after an insurance that hides other criteria, selecting another one shows %s", (_, service, expectedNames) => {
   const selections = {
     activities: { selected: createServiceItem(service) },
     insurances: { selected: createItem("1") },
@@ -209,7 +209,7 @@ test("a later insurance does not show the doctors again if the service hides the
   );
 });
 
-test("several services hide the doctors, unless the bundle names the service whose doctor can be chosen", () => {
+test("several services hide the doctors, unless the doctor of one service in their bundle can be chosen", () => {
   const cartEntry = { typologyid: "10", activityid: "101", typologyTitle: "", activityTitle: "" };
   const manualCart: MultipleCart = { cart: [cartEntry, cartEntry], mode: "MANUAL_CART" };
   const bundleCart: MultipleCart = { cart: [cartEntry, cartEntry], mode: "BUNDLE_CART" };

@@ -60,49 +60,61 @@ const createButtonState = (deferredButtonLabel: string, readFromInsurance = fals
 const insurancesFirst: Partial<SearchSettings> = { insurancesOrder: 0 };
 
 test.each<[string, Selections, object, Partial<SearchSettings>?]>([
-  ["free times", { activities: createServiceSelection(1) }, { showDeferredButton: false, notBookable: false }],
-  ["a request by mail", { activities: createServiceSelection(2) }, createButtonState("Deferred Email Btn")],
-  ["a request on the clinic's form", { activities: createServiceSelection(3) }, createButtonState("Deferred Url Btn")],
   [
-    "no request button while a compulsory insurance is missing",
+    "slots, but no deferred request, for a bookable service",
+    { activities: createServiceSelection(1) },
+    { showDeferredButton: false, notBookable: false },
+  ],
+  ["a deferred request by email", { activities: createServiceSelection(2) }, createButtonState("Deferred Email Btn")],
+  [
+    "a deferred request on the clinic's own form",
+    { activities: createServiceSelection(3) },
+    createButtonState("Deferred Url Btn"),
+  ],
+  [
+    "no deferred request while a compulsory insurance is missing",
     { activities: createServiceSelection(2) },
     { showDeferredButton: false, notBookable: false },
     { isCompulsory: () => true },
   ],
   [
-    "a request if the service hides the compulsory insurance",
+    "a deferred request if the service hides the compulsory insurance",
     { activities: createServiceSelection(2), insurances: { isHidden: true } },
     createButtonState("Deferred Email Btn"),
     { isCompulsory: () => true },
   ],
-  ["no booking if the service cannot be booked", { activities: createServiceSelection(0) }, { notBookable: true }],
   [
-    "no booking if the doctor cannot be booked",
+    "neither slots nor a request if the service cannot be booked",
+    { activities: createServiceSelection(0) },
+    { notBookable: true },
+  ],
+  [
+    "neither slots nor a request if the doctor cannot be booked",
     { activities: createServiceSelection(), resources: createSelection(0) },
     { notBookable: true },
   ],
   [
-    "a request because of the insurance",
+    "a deferred request because of the insurance",
     { activities: createServiceSelection(), insurances: createSelection(4) },
     createButtonState("Deferred Email Btn", true),
   ],
   [
-    "no request button while the service is missing",
+    "no deferred request while the service is missing",
     { insurances: createSelection(4) },
     { showDeferredButton: false },
     insurancesFirst,
   ],
   [
-    "a request because of an insurance before the service",
+    "a deferred request because of an insurance that was selected before the service",
     { insurances: createSelection(4), activities: createServiceSelection() },
     createButtonState("Deferred Email Btn", true),
     insurancesFirst,
   ],
-])("leads to %s", (_, selections, expectedState, settings) => {
+])("offers %s", (_, selections, expectedState, settings) => {
   expect(deferredButtonState(createCriteria(selections, settings), true)).toMatchObject(expectedState);
 });
 
-test("asks a visitor to sign in before a request", () => {
+test("the button for deferred requests asks visitors to sign in", () => {
   const { deferredButtonLabel } = deferredButtonState(createCriteria({ activities: createServiceSelection(2) }), false);
   expect(deferredButtonLabel).toBe("Kiv Log In To Continue");
 });
@@ -130,11 +142,35 @@ test("enables the search once all lists have loaded and all compulsory criteria 
 });
 
 test.each<[string, Partial<SearchSettings>, string, boolean, object]>([
-  ["off", insurancesFirst, "", false, { isInsuranceNRESelected: false, prescriptionFormSelectorVisible: false }],
-  ["with a code", insurancesFirst, "12", true, { isInsuranceNRESelected: false, prescriptionCode: "12" }],
-  ["insurance first", insurancesFirst, "", true, { isInsuranceNRESelected: true, prescriptionInsuranceId: "1" }],
-  ["insurance later", {}, "", true, { isInsuranceNRESelected: false, prescriptionFormSelectorVisible: true }],
-])("prescriptions: %s", (_, settings, prescriptionCode, isEnabled, expectedFlow) => {
+  [
+    "does not ask for a prescription if the clinic has turned that off",
+    insurancesFirst,
+    "",
+    false,
+    { isInsuranceNRESelected: false, prescriptionFormSelectorVisible: false },
+  ],
+  [
+    "does not ask again for a prescription whose code is known",
+    insurancesFirst,
+    "12",
+    true,
+    { isInsuranceNRESelected: false, prescriptionCode: "12" },
+  ],
+  [
+    "asks for the code after an insurance that covers prescriptions",
+    insurancesFirst,
+    "",
+    true,
+    { isInsuranceNRESelected: true, prescriptionInsuranceId: "1" },
+  ],
+  [
+    "asks first whether there is a prescription if the insurance comes later",
+    {},
+    "",
+    true,
+    { isInsuranceNRESelected: false, prescriptionFormSelectorVisible: true },
+  ],
+])("%s", (_, settings, prescriptionCode, isEnabled, expectedFlow) => {
   const insurances = { selected: createItem("1", { prescription_code_enabled: "1" }) };
   expect(derivePrescriptionFlow(createCriteria({ insurances }, settings), prescriptionCode, isEnabled)).toMatchObject(
     expectedFlow,

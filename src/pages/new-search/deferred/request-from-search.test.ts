@@ -38,17 +38,17 @@ function createRequest(
 
 test.each<[string, ReturnType<typeof createRequest>, object]>([
   [
-    "one place",
+    "the selected location",
     createRequest({ areas: { cart: [createItem("4", area)] } }),
     { areaid: "4", areaTitle: "Centro", areaAddress: "Via Roma 1" },
   ],
   [
-    "no place of several",
+    "no location if several are selected",
     createRequest({ areas: { cart: [createItem("4", area), createItem("5")] } }),
     { areaTitle: "", areaAddress: "" },
   ],
   [
-    "a place of a region",
+    "a location with its region",
     createRequest(
       { regions_areas: { selected: { item: region as CriterionItem, subItem: createItem("4", area) } } },
       "regions_areas",
@@ -66,16 +66,16 @@ test.each<[string, ReturnType<typeof createRequest>, object]>([
     { areaProvince: "Veneto" },
   ],
   [
-    "a doctor",
+    "the selected doctor",
     createRequest({ resources: { selected: createItem("3", { resourceid: "3", resourceName: "Dr. Rossi" }) } }),
     { resourceid: "3", resourceName: "Dr. Rossi" },
   ],
   [
-    "the insurance's way",
+    "the bookability of the insurance if the insurance requires the request",
     createRequest({ insurances: { selected: createItem("7", { kivBookability: 3 }) } }, "areas", true),
     { kivBookability: 3, activityid: "101" },
   ],
-])("sends the clinic %s", (_, request, expectedFields) => {
+])("the request contains %s", (_, request, expectedFields) => {
   expect(request).toMatchObject({ activityTitle: "Visit", insuranceid: "7", ...expectedFields });
 });
 
@@ -90,11 +90,15 @@ const searchOfThreeServices = {
   all_typologyids: [8, 8, 9],
 };
 test.each([
-  ["the rest", ["1"], { activityid: "2", typologyid: 8, all_activityids: ["2", "3"], all_typologyids: [8, 9] }],
-  ["a single one that is left", ["1", "2"], { activityid: "3", typologyid: 9 }],
-  ["all where the clinic has every request", ["1", "2", "3"], searchOfThreeServices],
-  ["all where it has none", [], searchOfThreeServices],
-])("a URL with several services then searches %s", (_, requestedIds, expected) => {
+  [
+    "the services that were not requested",
+    ["1"],
+    { activityid: "2", typologyid: 8, all_activityids: ["2", "3"], all_typologyids: [8, 9] },
+  ],
+  ["the only service that was not requested", ["1", "2"], { activityid: "3", typologyid: 9 }],
+  ["all services if all were requested", ["1", "2", "3"], searchOfThreeServices],
+  ["all services if none was requested", [], searchOfThreeServices],
+])("after deferred requests, an older URL with several services searches %s", (_, requestedIds, expected) => {
   expect(omitRequestedServices({ ...searchOfThreeServices, userid: "5" }, requestedIds)).toEqual({
     ...expected,
     userid: "5",

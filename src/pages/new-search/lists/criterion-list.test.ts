@@ -135,12 +135,15 @@ test.each<[string, CriterionName, CriterionItem[], number, string, string]>([
     '"Alfa::Silver"',
   ],
   ["beta", "insurances", insurances, 1, "#Beta Beta", '"Beta"'],
-])("finds the right items for %j", (filterText, name, data, insurancesGroupedByTags, expectedRows, expectedId) => {
-  const list = createList(name, data, { insurancesGroupedByTags });
-  const foundRows = list.getRows(filterText);
-  expect(formatRows(foundRows)).toBe(expectedRows);
-  const selection = foundRows.find(({ kind }) => kind === "answer")?.selection;
-  const ids =
-    selection && "subItem" in selection ? { item: selection.item.id, subItem: selection.subItem.id } : selection;
-  expect(JSON.stringify(ids)).toContain(expectedId);
-});
+])(
+  "the filter %j finds items, and shows them below the titles of their groups",
+  (filterText, name, data, insurancesGroupedByTags, expectedRows, expectedId) => {
+    const list = createList(name, data, { insurancesGroupedByTags });
+    const foundRows = list.getRows(filterText);
+    expect(formatRows(foundRows)).toBe(expectedRows);
+    const selection = foundRows.find(({ kind }) => kind === "answer")?.selection;
+    const ids =
+      selection && "subItem" in selection ? { item: selection.item.id, subItem: selection.subItem.id } : selection;
+    expect(JSON.stringify(ids)).toContain(expectedId);
+  },
+);

@@ -25,15 +25,23 @@ const patient = {
 const emptyFields = { userid: "1001", insuranceid: "", areaid: "", province: "", region: "", searchByAddress: "" };
 
 it.each<[string, Partial<PatientSearchFieldSettings>, Record<string, string>]>([
-  ["only the patient by itself", {}, {}],
-  ["the insurance", { usesLastInsurance: true }, { insuranceid: "2" }],
-  ["the place", { usesLastLocation: true }, { areaid: "4" }],
-  ["the province", { usesLastLocation: true, searchesProvinces: true }, { areaid: "4", province: "Verona" }],
-  ["the region", { usesLastLocation: true, searchesRegions: true }, { areaid: "4", region: "Veneto" }],
-  ["no province without the place", { searchesProvinces: true, searchesRegions: true }, {}],
-  ["that an address is searched", { usesAddress: true }, { searchByAddress: "1" }],
-  ["the plan that the clinic's system wants", { usesClinicSystem: true }, { cache_group: "A%B" }],
-])("adds %s to the search", (_, settings, expectedFields) =>
+  ["only the patient by default", {}, {}],
+  ["the last insurance", { usesLastInsurance: true }, { insuranceid: "2" }],
+  ["the last location", { usesLastLocation: true }, { areaid: "4" }],
+  [
+    "the province of the last location",
+    { usesLastLocation: true, searchesProvinces: true },
+    { areaid: "4", province: "Verona" },
+  ],
+  [
+    "the region of the last location",
+    { usesLastLocation: true, searchesRegions: true },
+    { areaid: "4", region: "Veneto" },
+  ],
+  ["no province without the last location", { searchesProvinces: true, searchesRegions: true }, {}],
+  ["the flag for a search near an address", { usesAddress: true }, { searchByAddress: "1" }],
+  ["the insurance plan that the clinic's own system requires", { usesClinicSystem: true }, { cache_group: "A%B" }],
+])("the search fields contain %s", (_, settings, expectedFields) =>
   expect(getPatientSearchFields(patient, { ...allTurnedOff, ...settings })).toEqual({
     ...emptyFields,
     ...expectedFields,
@@ -43,7 +51,7 @@ it.each<[string, Partial<PatientSearchFieldSettings>, Record<string, string>]>([
 it("clears all fields of the previous patient", () =>
   expect(getPatientSearchFields(undefined, allTurnedOff)).toEqual({ ...emptyFields, userid: "", cache_group: "" }));
 
-it("joins the parts of the address and leaves out empty ones", () => {
+it("joins the parts of the address without empty ones, and returns null if there is no address", () => {
   expect(formatPatientAddress(patient, { ...allTurnedOff, usesAddress: true })).toBe("Via Mazzini Verona ");
   expect(formatPatientAddress({}, { ...allTurnedOff, usesAddress: true })).toBeNull();
 });

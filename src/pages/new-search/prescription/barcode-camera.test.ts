@@ -42,7 +42,7 @@ it("releases the camera and its handlers when it is stopped", async () => {
   expect(vi.mocked(Quagga.offDetected).mock.calls).toEqual(vi.mocked(Quagga.onDetected).mock.calls);
 });
 
-it("does not start if the permission comes after the dialog has closed", async () => {
+it("does not start if the user gives the permission after the dialog has closed", async () => {
   let allowCamera = (_: unknown) => {};
   getUserMedia.mockReturnValue(new Promise((resolve) => (allowCamera = resolve)));
   const { stop } = openCamera();

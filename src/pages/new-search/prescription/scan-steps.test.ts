@@ -11,33 +11,41 @@ const completeCode = "050A00123456789";
 const idnumber = "RNLNNA84D52L781X";
 
 it.each<[string, ScanState, boolean]>([
-  ["4 characters", getStateAfter(createTypedEvent("1234")), false],
-  ["5 characters", getStateAfter(createTypedEvent("12345")), true],
-  ["a whole code", getStateAfter(createTypedEvent(completeCode)), true],
+  ["4 characters cannot be confirmed", getStateAfter(createTypedEvent("1234")), false],
+  ["5 characters can be confirmed", getStateAfter(createTypedEvent("12345")), true],
+  ["a complete code can be confirmed", getStateAfter(createTypedEvent(completeCode)), true],
   [
-    "a whole code as it is printed, or typed in small letters",
+    "a complete code with a space and in small letters can be confirmed",
     getStateAfter(createTypedEvent("050a0 0123456789")),
     true,
   ],
-  ["16 characters", getStateAfter(createTypedEvent(`${completeCode}0`)), false],
+  ["16 characters cannot be confirmed", getStateAfter(createTypedEvent(`${completeCode}0`)), false],
   [
-    "a second part that is too short",
+    "a second part that is too short cannot be confirmed",
     getStateAfter(createTypedEvent("050A0"), confirm, createTypedEvent("012345678")),
     false,
   ],
-  ["a second part that fits", getStateAfter(createTypedEvent("050A0"), confirm, createTypedEvent("0123456789")), true],
   [
-    "one missing character",
+    "a second part that completes the code can be confirmed",
+    getStateAfter(createTypedEvent("050A0"), confirm, createTypedEvent("0123456789")),
+    true,
+  ],
+  [
+    "a second part with only the last character can be confirmed",
     getStateAfter(createTypedEvent(completeCode.slice(0, 14)), confirm, createTypedEvent("9")),
     true,
   ],
   [
-    "15 characters of an identity number",
+    "15 characters of an identity number cannot be confirmed",
     getStateAfter(createTypedEvent(completeCode), confirm, createTypedEvent(idnumber.slice(1))),
     false,
   ],
-  ["an identity number", getStateAfter(createTypedEvent(completeCode), confirm, createTypedEvent(idnumber)), true],
-])("knows whether %s can be confirmed", (_, state, isComplete) => expect(canConfirmInput(state)).toBe(isComplete));
+  [
+    "a complete identity number can be confirmed",
+    getStateAfter(createTypedEvent(completeCode), confirm, createTypedEvent(idnumber)),
+    true,
+  ],
+])("%s", (_, state, isComplete) => expect(canConfirmInput(state)).toBe(isComplete));
 
 it.each<[string, ScanState, Partial<ScanState>]>([
   [
@@ -46,12 +54,12 @@ it.each<[string, ScanState, Partial<ScanState>]>([
     { step: "ID_NUMBER", input: "" },
   ],
   [
-    "asks for the second part after an incomplete code",
+    "asks for the second part of an incomplete code",
     getStateAfter(createDetectedEvent("050A0"), confirm),
     { step: "NRE_DOUBLE_CODE", first: "050A0", input: "" },
   ],
   [
-    "goes back through both parts",
+    "goes back to the first part of the code",
     getStateAfter(createDetectedEvent("050A0"), confirm, createDetectedEvent("0123456789"), confirm, back, back),
     { step: "NRE_SINGLE_CODE", input: "050A0", second: "0123456789" },
   ],

@@ -19,13 +19,13 @@ const services = [
 const serviceIds = { nre_activityids: ["1", "2", "1"], nre_typologyids: ["10", "20"] };
 
 it.each([
-  ["no other criteria", {}, serviceIds],
+  ["the services of the prescription", {}, serviceIds],
   [
-    "the insurance",
+    "the services and the insurance of the prescription",
     { prescriptionInsuranceId: "7", prescriptionInsuranceTags: "North" },
     { ...serviceIds, insuranceid: "7", insurance_tags: "North" },
   ],
-])("limits the search to the services of the prescription, and to %s", (_, insuranceFields, forced) =>
+])("limits the search to %s", (_, insuranceFields, forced) =>
   expect(createPrescriptionQuery(services, "C", "I", { ...flow, ...insuranceFields })).toEqual({
     query: { prescription_code: "C", user_idnumber: "I" },
     forced,

@@ -68,7 +68,6 @@ type ResponseHandler = (path: string, query: Record<string, unknown>) => Promise
 interface ClinicOptions {
   settings?: Record<string, unknown>;
   respond?: ResponseHandler;
-  /** The fields of the signed-in patient. */
   signedInPatient?: Record<string, unknown>;
 }
 
@@ -148,19 +147,19 @@ function createClinic({ settings = {}, respond, signedInPatient }: ClinicOptions
     await vi.waitFor(() => expect(search.getState().criteria[0]?.hasFetched).toBe(true));
     return {
       search,
-      criterion: getCriterion,
-      entry: getItem,
+      getCriterion,
+      getItem,
       waitForLists,
       getTitles,
       close,
       selectItem: (name: CriterionName, id: string) => selectCriterion(search, name, getItem(name, id)),
     };
   };
-  return { KIV, open: openSearch, asked: requests, alerts, getRoute: () => route };
+  return { KIV, openSearch, requests, alerts, getRoute: () => route };
 }
 
-it("does not select an item again that the user has declined", async () => {
-  const { open: openSearch, getRoute } = createClinic({
+it("does not select an item again that the user has cleared", async () => {
+  const { openSearch, getRoute } = createClinic({
     settings: { preSelectLastBookedResourceByTypology: 1 },
     signedInPatient: {},
     respond: (path) => {
@@ -191,8 +190,8 @@ it("does not select an item again that the user has declined", async () => {
   expect(reopenedPage.getTitles()).toEqual({ ...titlesWithoutSelections, activities: "Heart: Service 102" });
 });
 
-it("suggests the last doctor for each group of services, without treating it as the patient's selection", async () => {
-  const { open: openSearch } = createClinic({
+it("preselects the last doctor for each category of services, without treating it as the patient's selection", async () => {
+  const { openSearch } = createClinic({
     settings: { preSelectLastBookedResourceByTypology: 1 },
     signedInPatient: {},
     respond(path, { typologyid }) {
@@ -212,12 +211,12 @@ it("suggests the last doctor for each group of services, without treating it as 
     page.selectItem("activities", service);
     await page.waitForLists();
     expect(page.getTitles().resources).toContain(doctor);
-    expect(page.criterion("resources")?.unavailableSelection).toBeNull();
+    expect(page.getCriterion("resources")?.unavailableSelection).toBeNull();
   }
 });
 
 describe("with grouped doctors", () => {
-  /** Dr. Rossi belongs to the group C1, which offers only the services of the group "Heart". */
+  /** Dr. Rossi belongs to the group C1, whose doctors offer only services of the category "Heart". */
   const groups = [
     { resource_consumerid: "C1", resourceName: "Heart team" },
     { resource_consumerid: "31", resourceName: "Dr. Verdi" },
@@ -239,11 +238,11 @@ describe("with grouped doctors", () => {
     });
 
   it.each([
-    ["the doctor's page names", "resourceid=31&resourceName=Dr. Rossi"],
-    ["a link names by their own id alone", "resourceid=31"],
-    ["a link names by the group's id", "resource_consumerid=C1"],
-  ])("a doctor whom %s stays selected, and is named if no longer available", async (_, query) => {
-    const { open: openSearch, getRoute } = createGroupedClinic();
+    ["from the doctor's page", "resourceid=31&resourceName=Dr. Rossi"],
+    ["from a link with the doctor's id", "resourceid=31"],
+    ["from a link with the group's id", "resource_consumerid=C1"],
+  ])("the group of a doctor %s stays selected, and is reported by name if it is not available", async (_, query) => {
+    const { openSearch, getRoute } = createGroupedClinic();
     const page = await openSearch(`search/query/${encodeQuery(query)}`);
     page.selectItem("activities", "101");
     await page.waitForLists();
@@ -253,13 +252,13 @@ describe("with grouped doctors", () => {
     await page.waitForLists();
     expect(page.search.searchObject.get("resource_consumerid")).toBe("");
     const getUnavailableTitle = () =>
-      joinSelectionTitles(page.criterion("resources")?.unavailableSelection ?? { id: "" });
+      joinSelectionTitles(page.getCriterion("resources")?.unavailableSelection ?? { id: "" });
     expect(getUnavailableTitle()).toBe("Heart team");
 
     const reopenedPage = await openSearch(getRoute());
     await reopenedPage.waitForLists();
     await vi.waitFor(() =>
-      expect(joinSelectionTitles(reopenedPage.criterion("resources")?.unavailableSelection ?? { id: "" })).toBe(
+      expect(joinSelectionTitles(reopenedPage.getCriterion("resources")?.unavailableSelection ?? { id: "" })).toBe(
         "Heart team",
       ),
     );
@@ -269,25 +268,25 @@ describe("with grouped doctors", () => {
   });
 
   it("does not confuse a doctor with a group that has the same id", async () => {
-    const { open: openSearch } = createGroupedClinic();
+    const { openSearch } = createGroupedClinic();
     const page = await openSearch(`search/query/${encodeQuery("resourceid=31&typologyid=20&activityid=201")}`);
     await page.waitForLists();
     expect(page.getTitles().resources).toBe("Select All Resources");
     await vi.waitFor(() =>
-      expect(joinSelectionTitles(page.criterion("resources")?.unavailableSelection ?? { id: "" })).toBe("Dr. Rossi"),
+      expect(joinSelectionTitles(page.getCriterion("resources")?.unavailableSelection ?? { id: "" })).toBe("Dr. Rossi"),
     );
   });
 });
 
-it("restores all selections from the route, after a reload and from the slot list", async () => {
-  const { open: openSearch, getRoute } = createClinic({ settings: { kivAllowMutipleAreaSelection: 1 } });
+it("restores all selections from the route after a reload, and after going back from the slot list", async () => {
+  const { openSearch, getRoute } = createClinic({ settings: { kivAllowMutipleAreaSelection: 1 } });
   const firstPage = await openSearch("search/query/%26/forceQuery/priority%3Da%2526b");
   firstPage.selectItem("activities", "201");
   await firstPage.waitForLists();
   firstPage.selectItem("insurances", "8");
   await firstPage.waitForLists();
   firstPage.selectItem("areas", "4");
-  selectCriterion(firstPage.search, "areas", firstPage.entry("areas", "5"), undefined, { insideCriterionCart: true });
+  selectCriterion(firstPage.search, "areas", firstPage.getItem("areas", "5"), undefined, { insideCriterionCart: true });
   await firstPage.waitForLists();
   firstPage.selectItem("times", "2");
   expect(firstPage.getTitles()).toMatchObject({
@@ -311,8 +310,8 @@ it("restores all selections from the route, after a reload and from the slot lis
   }
 });
 
-it("keeps the priority of a paper prescription, which has no criterion", async () => {
-  const { open: openSearch, getRoute } = createClinic();
+it("keeps the priority of a paper prescription in the route, although the search has no criterion for it", async () => {
+  const { openSearch, getRoute } = createClinic();
   const page = await openSearch("search/query/priority%3DU");
   page.selectItem("activities", "201");
   await page.waitForLists();
@@ -321,19 +320,19 @@ it("keeps the priority of a paper prescription, which has no criterion", async (
 });
 
 it.each([
-  ["has chosen a doctor first is offered only insurances that let one choose", "resource", 1],
-  ["chooses the doctor last is offered all insurances", "activity", undefined],
-])("a patient who %s", async (_, kivConfigurationTemplate, expectedFilter) => {
-  const { open: openSearch, asked: requests } = createClinic({ settings: { kivConfigurationTemplate } });
+  ["by doctor lists only insurances with which patients can choose the doctor", "resource", 1],
+  ["by service lists all insurances", "activity", undefined],
+])("a search %s", async (_, kivConfigurationTemplate, expectedFilter) => {
+  const { openSearch, requests } = createClinic({ settings: { kivConfigurationTemplate } });
   await openSearch(`search/query/${encodeQuery("resourceid=31&typologyid=10&activityid=101")}`);
   const getLastRequest = () => requests.findLast(({ path }) => path === "insurances");
   await vi.waitFor(() => expect(getLastRequest()).toBeDefined());
   expect(getLastRequest()?.query.insurance_showResources).toBe(expectedFilter);
 });
 
-it("groups insurances whose tags are one text", async () => {
-  const { open: openSearch } = createClinic({ settings: { insurancesGroupedByTags: 1, insurances: { order: 0 } } });
-  const { criterion: getCriterion } = await openSearch();
+it("groups insurances by tags that the platform sends as one text", async () => {
+  const { openSearch } = createClinic({ settings: { insurancesGroupedByTags: 1, insurances: { order: 0 } } });
+  const { getCriterion } = await openSearch();
   expect(getCriterion("insurances")?.specialData?.map(({ title }) => title)).toEqual([
     "Select an insurance",
     "North",
@@ -342,9 +341,9 @@ it("groups insurances whose tags are one text", async () => {
   ]);
 });
 
-it("preselects the last insurance and location, unless the patient has declined them", async () => {
+it("preselects the last insurance and location, unless the patient has cleared them", async () => {
   const signedInPatient = { preSelectLastBookedInsurance: "8", preSelectLastBookedArea: { areaid: "5" } };
-  const { open: openSearch, getRoute } = createClinic({
+  const { openSearch, getRoute } = createClinic({
     signedInPatient,
     settings: { preSelectLastBookedInsurance: 1 },
   });
@@ -360,16 +359,12 @@ it("preselects the last insurance and location, unless the patient has declined 
 });
 
 it("limits the lists to the location of the URL, but not to the location of the last appointment", async () => {
-  const {
-    KIV,
-    open: openSearch,
-    asked: requests,
-  } = createClinic({ signedInPatient: { preSelectLastBookedArea: { areaid: "4" } } });
+  const { KIV, openSearch, requests } = createClinic({ signedInPatient: { preSelectLastBookedArea: { areaid: "4" } } });
   const getRequestedAreas = (path: string) =>
     [requests.findLast((request) => request.path === path)?.query.areaid].flat().filter(Boolean);
   const openRoute = async (route?: string) => {
     const page = await openSearch(route);
-    await vi.waitFor(() => expect(page.criterion("activities")?.hasFetched).toBe(true));
+    await vi.waitFor(() => expect(page.getCriterion("activities")?.hasFetched).toBe(true));
   };
   await openRoute("search/query/areaid%3D5");
   expect(["typologies", "activities"].map(getRequestedAreas)).toEqual([["5"], ["5"]]);
@@ -377,14 +372,14 @@ it("limits the lists to the location of the URL, but not to the location of the 
     await openRoute(route);
     expect(getRequestedAreas("activities")).toEqual([]);
   }
-  // Staff open the search with the location that their patient usually visits.
+  // For staff, the URL contains the usual location of the patient, which does not limit the lists.
   KIV.isAdminLoggedIn = () => true;
   await openRoute("search/query/userid%3D1002%26areaid%3D5");
   expect(getRequestedAreas("activities")).toEqual([]);
 });
 
-it("sends no requests with a location that was cleared", async () => {
-  const { open: openSearch, asked: requests } = createClinic();
+it("does not filter the insurances by a location that was selected for another service", async () => {
+  const { openSearch, requests } = createClinic();
   const page = await openSearch();
   page.selectItem("activities", "101");
   await page.waitForLists();
@@ -400,7 +395,7 @@ it("lists the doctors of all locations if the last location was only suggested, 
   const [rossi] = catalogue.resources ?? [];
   const respond: ResponseHandler = (path, { areaid }) =>
     path === "resources" && String(areaid) === "5" ? Promise.resolve(createListResponse([rossi])) : undefined;
-  const { open: openSearch, getRoute } = createClinic({
+  const { openSearch, getRoute } = createClinic({
     signedInPatient: { preSelectLastBookedArea: { areaid: "5" } },
     respond,
   });
@@ -426,9 +421,9 @@ it("lists the doctors of all locations if the last location was only suggested, 
 it.each([
   ["a relative", "search/query/userid%3D1002", false],
   ["a caller at the front desk", "", true],
-])("preselects for %s nothing that the account owner has booked", async (_, route, isStaff) => {
+])("does not preselect the last insurance and location of the signed-in user for %s", async (_, route, isStaff) => {
   const signedInPatient = { preSelectLastBookedInsurance: "8", preSelectLastBookedArea: { areaid: "5" } };
-  const { KIV, open: openSearch } = createClinic({ signedInPatient, settings: { preSelectLastBookedInsurance: 1 } });
+  const { KIV, openSearch } = createClinic({ signedInPatient, settings: { preSelectLastBookedInsurance: 1 } });
   KIV.isAdminLoggedIn = () => isStaff;
   const page = await openSearch(route);
   page.selectItem("activities", "101");
@@ -436,13 +431,9 @@ it.each([
   expect(Object.values(page.getTitles()).join()).not.toMatch(/Cassa|Borgo/);
 });
 
-it("searches a prescription with the insurance that covers it, unless the patient declines, and lists its doctors", async () => {
+it("selects the insurance that covers a prescription until the patient clears it, and lists the doctors of all prescribed services", async () => {
   const [mutua, cassa] = catalogue.insurances ?? [];
-  const {
-    open: openSearch,
-    getRoute,
-    asked: requests,
-  } = createClinic({
+  const { openSearch, getRoute, requests } = createClinic({
     settings: { kivConfigurationTemplate: "resource", preSelectLastBookedInsurance: 1, insurances: { order: 9 } },
     signedInPatient: { preSelectLastBookedInsurance: "8" },
     respond: (path) =>
@@ -455,7 +446,7 @@ it("searches a prescription with the insurance that covers it, unless the patien
   const getDoctorQuery = () => requests.findLast(({ path }) => path === "resources")?.query;
   expect(getDoctorQuery()).toMatchObject({ activityid: ["101", "102"], typologyid: "10" });
   page.selectItem("resources", "31");
-  await vi.waitFor(() => expect(page.criterion("activities")?.hasFetched).toBe(true));
+  await vi.waitFor(() => expect(page.getCriterion("activities")?.hasFetched).toBe(true));
   page.selectItem("activities", "101");
   await page.waitForLists();
   expect(page.getTitles()).toMatchObject({ insurances: "Mutua" });
@@ -468,12 +459,12 @@ it("searches a prescription with the insurance that covers it, unless the patien
   expect(reopenedPage.getTitles()).toMatchObject({ insurances: "Select an insurance" });
 });
 
-it("lists the doctor of the last appointment first", async () => {
+it("preselects the doctor of the last appointment only for services of the same category", async () => {
   const respond: ResponseHandler = (path, query) =>
     path === "reservations"
       ? Promise.resolve(createListResponse(query.typologyid === "10" ? [{ resourceid: 32 }] : []))
       : undefined;
-  const { open: openSearch } = createClinic({
+  const { openSearch } = createClinic({
     signedInPatient: {},
     settings: { preSelectLastBookedResourceByTypology: 1 },
     respond,
@@ -485,12 +476,12 @@ it("lists the doctor of the last appointment first", async () => {
   expect(page.search.searchObject.get("resourceid")).toBe("32");
   page.selectItem("activities", "201");
   await page.waitForLists();
-  // The suggested doctor was never selected by the patient.
+  // Clears the suggested doctor, because the patient has not selected this doctor.
   expect(page.getTitles().resources).toBe("Select All Resources");
 });
 
-it("starts today if the day of a link is in the past", async () => {
-  const { open: openSearch } = createClinic();
+it("ignores a day in the link that is in the past or does not exist", async () => {
+  const { openSearch } = createClinic();
   const page = await openSearch(
     "search/query/typologyid%3D10%26activityid%3D101%26start_date%3D01{PERCENT}2F02{PERCENT}2F2020",
   );
@@ -504,7 +495,7 @@ it("starts today if the day of a link is in the past", async () => {
 });
 
 it("keeps all selections in the route while the lists are loading", async () => {
-  const { open: openSearch, getRoute } = createClinic();
+  const { openSearch, getRoute } = createClinic();
   const page = await openSearch("search/query/typologyid%3D10%26activityid%3D101%26insuranceid%3D7%26resourceid%3D32");
   expect(decodeQuery(getRoute())).toMatch(/activityid=101.*resourceid=32/);
   await page.waitForLists();
@@ -515,7 +506,7 @@ it("fetches the later lists again after a change, and keeps selections that are 
   let availableAreas = catalogue.areas;
   const respond: ResponseHandler = (path) =>
     path === "areas" ? Promise.resolve(createListResponse(availableAreas)) : undefined;
-  const { open: openSearch } = createClinic({ respond });
+  const { openSearch } = createClinic({ respond });
   const page = await openSearch();
   page.selectItem("activities", "101");
   await page.waitForLists();
@@ -532,13 +523,13 @@ it("fetches the later lists again after a change, and keeps selections that are 
   expect(page.getTitles()).toMatchObject({ areas: "Select the Area", resources: "Dr. Bianchi" });
 });
 
-it("clears a prefilled doctor when there are several again, and restores the user's own selection", async () => {
+it("clears an automatically selected doctor when several are available again, and restores the user's own selection", async () => {
   const [rossi, bianchi] = catalogue.resources ?? [];
   const respond: ResponseHandler = (path, query) => {
     const areaids = [query.areaid].flat().map(String);
     return path === "resources" && areaids.includes("4") ? Promise.resolve(createListResponse([rossi])) : undefined;
   };
-  const { open: openSearch, getRoute } = createClinic({ respond });
+  const { openSearch, getRoute } = createClinic({ respond });
   const page = await openSearch();
   page.selectItem("activities", "101");
   await page.waitForLists();
@@ -553,7 +544,7 @@ it("clears a prefilled doctor when there are several again, and restores the use
   page.selectItem("areas", "4");
   await page.waitForLists();
   expect(page.getTitles().resources).toBe("Dr. Rossi");
-  expect(page.criterion("resources")?.unavailableSelection).toMatchObject({ title: "Dr. Bianchi" });
+  expect(page.getCriterion("resources")?.unavailableSelection).toMatchObject({ title: "Dr. Bianchi" });
   // The user returns from the slot list, or reloads the page.
   const reopenedPage = await openSearch(getRoute());
   await reopenedPage.waitForLists();
@@ -564,10 +555,10 @@ it("clears a prefilled doctor when there are several again, and restores the use
 });
 
 it.each([
-  ["that is not offered", { insuranceid: 7 }, [{ resourceid: 32 }, { resourceid: 33 }]],
-  ["that the service leaves to the clinic", { isHiddenResource: 1 }, []],
-])("restores a doctor %s after the page was opened again", async (_, serviceFields, otherDoctors) => {
-  const { open: openSearch, getRoute } = createClinic({
+  ["who is not available for another service", { insuranceid: 7 }, [{ resourceid: 32 }, { resourceid: 33 }]],
+  ["whom another service hides", { isHiddenResource: 1 }, []],
+])("restores a doctor %s, even after a reload, but not in a new search", async (_, serviceFields, otherDoctors) => {
+  const { openSearch, getRoute } = createClinic({
     respond: (path, { activityid }) => {
       if (path === "activities")
         return Promise.resolve(
@@ -602,8 +593,8 @@ it.each([
   expect(newPage.getTitles()).toMatchObject({ resources: "Select All Resources" });
 });
 
-it("sends doctor and location with the request if the insurance hides them, and reports neither as unavailable", async () => {
-  const { open: openSearch, getRoute } = createClinic({
+it("a deferred request contains the doctor and location that the insurance hides, and neither is reported as unavailable", async () => {
+  const { openSearch, getRoute } = createClinic({
     respond: (path, { activityid, resourceid }) => {
       if (path === "insurances")
         return Promise.resolve(createListResponse([{ insuranceid: 7 }, { insuranceid: 8, kivBookability: 2 }]));
@@ -639,9 +630,9 @@ it("sends doctor and location with the request if the insurance hides them, and 
   ]);
 });
 
-it("starts without the doctor whom the previous caller wanted but could not get", async () => {
+it("the search for the next caller does not restore a doctor who was unavailable for the previous one", async () => {
   const otherDoctors = [{ resourceid: 32 }, { resourceid: 33 }];
-  const { open: openSearch } = createClinic({
+  const { openSearch } = createClinic({
     respond: (path, { activityid }) =>
       path === "resources" && activityid === "102" ? Promise.resolve(createListResponse(otherDoctors)) : undefined,
   });
@@ -655,7 +646,7 @@ it("starts without the doctor whom the previous caller wanted but could not get"
   resetSelectedUser(page.search);
   page.close();
 
-  // The next patient has an insurance.
+  // The URL contains the insurance of the next patient.
   const nextPage = await openSearch("search/query/insuranceid%3D7");
   nextPage.selectItem("activities", "101");
   await nextPage.waitForLists();
@@ -664,7 +655,7 @@ it("starts without the doctor whom the previous caller wanted but could not get"
 
 it("searches with the preselected insurance if the list of insurances cannot be loaded", async () => {
   const respond: ResponseHandler = (path) => (path === "insurances" ? Promise.reject(undefined) : undefined);
-  const { open: openSearch } = createClinic({ respond });
+  const { openSearch } = createClinic({ respond });
   const page = await openSearch("search/query/typologyid%3D10%26activityid%3D101%26insuranceid%3D7");
   await page.waitForLists();
   const { criteria, multipleCart } = page.search.getState();
@@ -672,7 +663,7 @@ it("searches with the preselected insurance if the list of insurances cannot be 
   expect(decodeQuery(getAvailabilitiesRoute(page.search))).toContain("insuranceid=7");
 });
 
-it("ignores the list of an outdated search and does not wait for it", async () => {
+it("ignores a list that was requested for an earlier selection, and does not wait for it", async () => {
   const resolveLateResponses: (() => void)[] = [];
   const respond: ResponseHandler = (path, query) =>
     path === "resources" && query.activityid === "101"
@@ -680,7 +671,7 @@ it("ignores the list of an outdated search and does not wait for it", async () =
           resolveLateResponses.push(() => resolve(createListResponse([{ resourceid: 99, resourceName: "Wrong" }]))),
         )
       : undefined;
-  const { open: openSearch } = createClinic({ respond });
+  const { openSearch } = createClinic({ respond });
   const page = await openSearch();
   page.selectItem("activities", "101");
   await vi.waitFor(() => expect(resolveLateResponses).toHaveLength(1));
@@ -688,57 +679,60 @@ it("ignores the list of an outdated search and does not wait for it", async () =
   await page.waitForLists();
   resolveLateResponses[0]?.();
   await Promise.resolve();
-  expect(page.criterion("resources")?.data?.map(({ id }) => id)).toEqual(["CRITERION_NO_SELECTION", "31", "32"]);
+  expect(page.getCriterion("resources")?.data?.map(({ id }) => id)).toEqual(["CRITERION_NO_SELECTION", "31", "32"]);
 });
 
 it.each<[string, () => Promise<ResponseEnvelope>, string]>([
   ["is refused", () => Promise.resolve({ result: "ERROR", exception: "X", msg: "Not today" }), "Not today"],
-  ["breaks off", () => Promise.reject(undefined), "Kiv Criterion Not Loaded"],
-])("continues with the next list if one %s, and can fetch it again", async (_, respondWithFailure, expectedError) => {
-  let isBroken = true;
-  const { open: openSearch } = createClinic({
-    respond: (path) => (path === "areas" && isBroken ? respondWithFailure() : undefined),
-  });
-  const page = await openSearch("search/query/typologyid%3D10%26activityid%3D101%26areaid%255B%255D%3D5");
-  await page.waitForLists();
-  expect(page.criterion("areas")).toMatchObject({ error: expectedError, data: [] });
-  expect(page.criterion("resources")?.data).toHaveLength(3);
-  isBroken = false;
-  retryCriterion(page.search, "areas");
-  await vi.waitFor(() => expect(page.getTitles().areas).toBe("Borgo"));
-});
+  ["fails to load", () => Promise.reject(undefined), "Kiv Criterion Not Loaded"],
+])(
+  "if the list of locations %s, still loads the doctors, and can fetch the locations again",
+  async (_, respondWithFailure, expectedError) => {
+    let isBroken = true;
+    const { openSearch } = createClinic({
+      respond: (path) => (path === "areas" && isBroken ? respondWithFailure() : undefined),
+    });
+    const page = await openSearch("search/query/typologyid%3D10%26activityid%3D101%26areaid%255B%255D%3D5");
+    await page.waitForLists();
+    expect(page.getCriterion("areas")).toMatchObject({ error: expectedError, data: [] });
+    expect(page.getCriterion("resources")?.data).toHaveLength(3);
+    isBroken = false;
+    retryCriterion(page.search, "areas");
+    await vi.waitFor(() => expect(page.getTitles().areas).toBe("Borgo"));
+  },
+);
 
 it("searches several services, and removes them one by one", async () => {
-  const { open: openSearch, asked: requests } = createClinic();
+  const { openSearch, requests } = createClinic();
   const page = await openSearch();
   page.selectItem("activities", "101");
   await page.waitForLists();
-  addToCart(page.search, page.entry("activities", "101") as GroupedItem);
-  addToCart(page.search, page.entry("activities", "201") as GroupedItem);
-  await vi.waitFor(() => expect(page.criterion("areas")?.hasFetched).toBe(true));
+  addToCart(page.search, page.getItem("activities", "101") as GroupedItem);
+  addToCart(page.search, page.getItem("activities", "201") as GroupedItem);
+  await vi.waitFor(() => expect(page.getCriterion("areas")?.hasFetched).toBe(true));
   expect(page.search.searchObject.get("all_activityids")).toEqual(["101", "201"]);
-  expect(page.criterion("areas")?.compulsory).toBe(true);
+  expect(page.getCriterion("areas")?.compulsory).toBe(true);
   const areasRequest = requests.findLast(({ path }) => path === "areas");
   expect(areasRequest?.query).toMatchObject({ all_activityids: ["101", "201"] });
   expect(areasRequest?.query).not.toHaveProperty("activityid");
 
   deleteFromCart(page.search, "101");
   expect(page.getTitles().activities).toBe("Eyes & skin: Service 201");
-  // A single service has a list of doctors again, and the location is optional.
+  // With a single service, the search shows the doctors again, and the location is optional.
   await page.waitForLists();
-  expect(page.criterion("resources")?.isHidden).toBe(false);
-  expect(page.criterion("areas")?.compulsory).toBe(false);
+  expect(page.getCriterion("resources")?.isHidden).toBe(false);
+  expect(page.getCriterion("areas")?.compulsory).toBe(false);
   deleteFromCart(page.search, "201");
   expect(page.search.getState().multipleCart).toEqual({ cart: [], mode: null });
-  expect(page.criterion("activities")?.selected).toBeNull();
-  expect(page.criterion("areas")?.compulsory).toBe(false);
+  expect(page.getCriterion("activities")?.selected).toBeNull();
+  expect(page.getCriterion("areas")?.compulsory).toBe(false);
 });
 
 it.each([
-  ["one of", ["101"], "Service 201"],
-  ["all of", [], "Service 101, Service 201"],
+  ["one of several services", ["101"], "Service 201"],
+  ["all services", [], "Service 101, Service 201"],
 ])(
-  "reports %s several services as unavailable at another location, and restores them",
+  "reports %s as unavailable at another location, and restores the services at the previous one",
   async (_, availableIds, unavailableTitles) => {
     const respond: ResponseHandler = (path, { areaid, activityid }) =>
       path === "activities" && String(areaid) === "5" && !activityid
@@ -748,21 +742,21 @@ it.each([
             ),
           )
         : undefined;
-    const { open: openSearch, getRoute } = createClinic({ settings: { kivConfigurationTemplate: "area" }, respond });
+    const { openSearch, getRoute } = createClinic({ settings: { kivConfigurationTemplate: "area" }, respond });
     let page = await openSearch("search/query/areaid%255B%255D%3D4");
     const expectServices = (expectedIds: string[], expectedUnavailableTitles: string | null) =>
       vi.waitFor(() => {
-        const { hasFetched, unavailableSelection } = page.criterion("activities") ?? {};
-        const services = page.search.getState().multipleCart.cart.map(({ activityid }) => activityid);
+        const { hasFetched, unavailableSelection } = page.getCriterion("activities") ?? {};
+        const selectedIds = page.search.getState().multipleCart.cart.map(({ activityid }) => activityid);
         expect([
           hasFetched,
-          services,
-          unavailableSelection && joinSelectionTitles(unavailableSelection, services),
+          selectedIds,
+          unavailableSelection && joinSelectionTitles(unavailableSelection, selectedIds),
         ]).toEqual([true, expectedIds, expectedUnavailableTitles]);
       });
     await expectServices([], null);
-    addToCart(page.search, page.entry("activities", "101") as GroupedItem);
-    addToCart(page.search, page.entry("activities", "201") as GroupedItem);
+    addToCart(page.search, page.getItem("activities", "101") as GroupedItem);
+    addToCart(page.search, page.getItem("activities", "201") as GroupedItem);
     page.selectItem("areas", "5");
     await expectServices(availableIds, unavailableTitles);
     // After a reload, only the URL and the booking draft are left.
@@ -774,26 +768,26 @@ it.each([
   },
 );
 
-it("restores several services when an earlier selection changes, unless the user has removed them", async () => {
-  const { open: openSearch } = createClinic({ settings: { insurances: { order: 0 } } });
+it("keeps several services when the insurance changes, unless the user has removed them", async () => {
+  const { openSearch } = createClinic({ settings: { insurances: { order: 0 } } });
   const page = await openSearch();
   await page.waitForLists().catch(() => {});
-  await vi.waitFor(() => expect(page.criterion("activities")?.hasFetched).toBe(true));
+  await vi.waitFor(() => expect(page.getCriterion("activities")?.hasFetched).toBe(true));
   page.selectItem("activities", "101");
-  addToCart(page.search, page.entry("activities", "101") as GroupedItem);
-  addToCart(page.search, page.entry("activities", "201") as GroupedItem);
-  const cart = () => page.search.getState().multipleCart.cart.map(({ activityid }) => activityid);
+  addToCart(page.search, page.getItem("activities", "101") as GroupedItem);
+  addToCart(page.search, page.getItem("activities", "201") as GroupedItem);
+  const getCartIds = () => page.search.getState().multipleCart.cart.map(({ activityid }) => activityid);
   page.selectItem("insurances", "7");
-  await vi.waitFor(() => expect(cart()).toEqual(["101", "201"]));
+  await vi.waitFor(() => expect(getCartIds()).toEqual(["101", "201"]));
   clearServices(page.search);
   page.selectItem("insurances", "8");
-  await vi.waitFor(() => expect(page.criterion("activities")?.hasFetched).toBe(true));
-  expect(cart()).toEqual([]);
-  expect(page.criterion("activities")?.selected).toBeNull();
+  await vi.waitFor(() => expect(page.getCriterion("activities")?.hasFetched).toBe(true));
+  expect(getCartIds()).toEqual([]);
+  expect(page.getCriterion("activities")?.selected).toBeNull();
 });
 
-it("searches a bundle with its services, and clears both for the next search", async () => {
-  const { open: openSearch, getRoute } = createClinic({ settings: { includeBundles: 1 } });
+it("searches a bundle with its services, and clears both when another service is selected", async () => {
+  const { openSearch, getRoute } = createClinic({ settings: { includeBundles: 1 } });
   const page = await openSearch();
   page.selectItem("activities", "900");
   await vi.waitFor(() => expect(page.search.getState().multipleCart.cart).toHaveLength(2));
@@ -805,20 +799,20 @@ it("searches a bundle with its services, and clears both for the next search", a
   const reopenedPage = await openSearch(getRoute());
   await vi.waitFor(() => expect(reopenedPage.search.getState().bundle).toMatchObject({ activityid: "900" }));
   await vi.waitFor(() =>
-    expect(reopenedPage.criterion("activities")).toMatchObject({ hasFetched: true, unavailableSelection: null }),
+    expect(reopenedPage.getCriterion("activities")).toMatchObject({ hasFetched: true, unavailableSelection: null }),
   );
   reopenedPage.selectItem("activities", "101");
   expect(reopenedPage.search.getState()).toMatchObject({ bundle: null, multipleCart: { cart: [], mode: null } });
   expect(reopenedPage.search.searchObject.toJSON()).toMatchObject({ bundle_activityid: "", all_activityids: [] });
 });
 
-it("never searches for a bundle without its services", async () => {
+it("does not select a bundle whose services cannot be loaded", async () => {
   const respond: ResponseHandler = (path) =>
     path.endsWith("_bundle") ? Promise.resolve({ result: "ERROR" }) : undefined;
-  const { open: openSearch, alerts } = createClinic({ respond });
+  const { openSearch, alerts } = createClinic({ respond });
   const page = await openSearch("search/query/typologyid%3D20%26activityid%3D900");
   expect(alerts).toMatchObject([{ type: "danger" }]);
-  expect(page.criterion("activities")?.selected).toBeNull();
+  expect(page.getCriterion("activities")?.selected).toBeNull();
   page.selectItem("activities", "900");
   await vi.waitFor(() => expect(alerts).toHaveLength(2));
   expect(page.search.searchObject.get("activityid")).toBe("");
@@ -826,10 +820,10 @@ it("never searches for a bundle without its services", async () => {
   expect(searchButtonEnabled(criteria, multipleCart, false)).toBe(false);
 });
 
-it("replaces the combined criterion by its two criteria", async () => {
-  const { open: openSearch, getRoute } = createClinic({ settings: { kivSecondConfigurationTemplate: "resource" } });
+it("replaces the combined criterion with its two criteria after a selection", async () => {
+  const { openSearch, getRoute } = createClinic({ settings: { kivSecondConfigurationTemplate: "resource" } });
   const page = await openSearch();
-  const [, doctors] = page.criterion("COMBINED_CRITERION")?.combinedCriteria ?? [];
+  const [, doctors] = page.getCriterion("COMBINED_CRITERION")?.combinedCriteria ?? [];
   selectedCombinedCriterion(page.search, "resources", doctors?.data?.[0] as CriterionSelection);
   expect(
     page.search
@@ -841,12 +835,12 @@ it("replaces the combined criterion by its two criteria", async () => {
   expect(reopenedPage.getTitles().resources).toBe("Dr. Rossi");
   // The user clears the selected doctor.
   page.selectItem("resources", CRITERION_NO_SELECTION);
-  expect(page.criterion("resources")?.selected).toBeNull();
+  expect(page.getCriterion("resources")?.selected).toBeNull();
   expect(getRoute()).not.toContain("resourceid");
 });
 
-it("selects an address only after it was entered", async () => {
-  const { open: openSearch } = createClinic({ settings: { kivSecondConfigurationTemplate: "area" } });
+it("opening the address field selects no location yet", async () => {
+  const { openSearch } = createClinic({ settings: { kivSecondConfigurationTemplate: "area" } });
   const page = await openSearch();
   openAddressInput(page.search, "areas");
   expect(page.search.shouldOpenAddressInput).toBe(true);

@@ -42,7 +42,7 @@ test.each([
   expect(findIdsAndSynonyms(text)).toEqual(expected);
 });
 
-test("groups the found services", () => {
+test("groups the found services by category", () => {
   const groups = groupByTypology(findActivities(activities, parseActivityQuery("check")));
   expect([...groups.keys()]).toEqual(["Heart", "Skin"]);
 });

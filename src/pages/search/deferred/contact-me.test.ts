@@ -8,7 +8,7 @@ const searchRoute = "search/activity/query/activityid%3D12";
 const getSignInCall = (route: string) => ["login", null, { anchor: { page: "search", route } }];
 const signedInMembers = { isLoggedIn: () => true, getLoggedUserId: () => "5" };
 /** The signed-in user is Jacopo. The prescription belongs to Anna, who is not in his family. */
-const memberWithOtherPrescription = {
+const otherPrescriptionMembers = {
   ...signedInMembers,
   isOneTimeUser: () => false,
   getLoggedUserDataField: () => "JACOPO",
@@ -17,33 +17,63 @@ const createCustomField = (type: number, policy = 2) => ({ custom_0: { enabled: 
 const clinicFormFields = { app_request_url: "clinic.example/form" };
 
 test.each([
-  ["by a visitor", {}, {}, {}, getSignInCall("activity/thanks/auto")],
-  ["by a visitor, with a summary page", {}, { show_summary_page: 1 }, {}, getSignInCall("activity/thanks")],
-  ["by a visitor, with the clinic's own form", {}, clinicFormFields, {}, getSignInCall(searchRoute)],
-  ["by a user, with a summary page", signedInMembers, { show_summary_page: 1 }, {}, ["search", "activity/thanks"]],
-  ["by a user with another person's prescription", memberWithOtherPrescription, {}, {}, ["search", "activity/thanks"]],
   [
-    "by a user who must upload a file",
+    "by a visitor opens the sign-in, after which the request is sent",
+    {},
+    {},
+    {},
+    getSignInCall("activity/thanks/auto"),
+  ],
+  [
+    "by a visitor opens the sign-in and then the summary, if the service has one",
+    {},
+    { show_summary_page: 1 },
+    {},
+    getSignInCall("activity/thanks"),
+  ],
+  [
+    "by a visitor opens the sign-in and then the search, if the clinic has its own form",
+    {},
+    clinicFormFields,
+    {},
+    getSignInCall(searchRoute),
+  ],
+  [
+    "by a user opens the summary if the service has one",
+    signedInMembers,
+    { show_summary_page: 1 },
+    {},
+    ["search", "activity/thanks"],
+  ],
+  [
+    "with another person's prescription opens the summary",
+    otherPrescriptionMembers,
+    {},
+    {},
+    ["search", "activity/thanks"],
+  ],
+  [
+    "with a required file opens the form for deferred requests",
     signedInMembers,
     { show_summary_page: 1 },
     createCustomField(4),
     ["availabilities", "deferred/query/activityid%3D12"],
   ],
   [
-    "by a user who can upload a file",
+    "with an optional file opens the summary",
     signedInMembers,
     { show_summary_page: 1 },
     createCustomField(4, 1),
     ["search", "activity/thanks"],
   ],
   [
-    "by a user who must upload a file, with the clinic's own form",
+    "with a required file opens the summary if the clinic has its own form",
     signedInMembers,
     { ...clinicFormFields, show_summary_page: 1 },
     createCustomField(4),
     ["search", "activity/thanks"],
   ],
-])("opens the right page for a request: %s", async (_, members, activity, customFields, expectedPage) => {
+])("a request %s", async (_, members, activity, customFields, expectedPage) => {
   const [changePage, ajaxRest] = [vi.fn(), vi.fn()];
   const { KIV } = createSearchKiv(
     { customsReservationConfigurations: customFields },

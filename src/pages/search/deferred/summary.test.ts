@@ -44,7 +44,7 @@ test.each(templateNames)("%s shows the requested service and the patients", (nam
   expect(page.querySelector<HTMLInputElement>("[name=prescription_code]")?.maxLength).toBe(16);
 });
 
-test.each(templateNames)("%s asks for contacts if the clinic wants them, but never for staff", (name) => {
+test.each(templateNames)("%s asks patients for the contacts that the clinic requires, but not staff", (name) => {
   const contactFields = {
     showContactFieldForm: true,
     communicationPhone: 2,

@@ -29,7 +29,7 @@ function openDropdown(options: Partial<DropdownOptions> = {}) {
       ?.textContent;
   control.focus();
   pressKey("ArrowDown");
-  return { control, onChoose: onSelect, press: pressKey, type: typeText, shown: getShownTexts, active: getActiveText };
+  return { control, onSelect, pressKey, typeText, getShownTexts, getActiveText };
 }
 
 beforeEach(() => {
@@ -37,14 +37,7 @@ beforeEach(() => {
 });
 
 test("the keyboard opens the list at the selected item, filters it and selects an item", () => {
-  const {
-    control,
-    onChoose: onSelect,
-    press: pressKey,
-    type: typeText,
-    shown: getShownTexts,
-    active: getActiveText,
-  } = openDropdown();
+  const { control, onSelect, pressKey, typeText, getShownTexts, getActiveText } = openDropdown();
   expect(document.activeElement).toBe(control.searchBox);
   expect(getActiveText()).toBe("Electrocardiogram");
   typeText("CHECK elan");
@@ -59,8 +52,8 @@ test("the keyboard opens the list at the selected item, filters it and selects a
   expect(document.activeElement?.id).toBe("list");
 });
 
-test("shows a message if no item matches, and Escape changes nothing", () => {
-  const { control, onChoose: onSelect, press: pressKey, type: typeText, shown: getShownTexts } = openDropdown();
+test("shows a message if no item matches, and Escape closes the list without selecting an item", () => {
+  const { control, onSelect, pressKey, typeText, getShownTexts } = openDropdown();
   typeText("dentist");
   expect(getShownTexts()).toEqual([]);
   expect(control.el.querySelector("[role=status]")?.textContent).not.toBe("");
@@ -80,13 +73,7 @@ test("on phones, the list opens without focusing the text field, and titles are 
 
 test("renders more rows while the user moves through a long list, and filters all of it", () => {
   const longList = Array.from({ length: 1000 }, (_, index) => ({ text: `Doctor ${index}` }));
-  const {
-    press: pressKey,
-    type: typeText,
-    shown: getShownTexts,
-    active: getActiveText,
-    onChoose: onSelect,
-  } = openDropdown({ items: longList });
+  const { pressKey, typeText, getShownTexts, getActiveText, onSelect } = openDropdown({ items: longList });
   expect(getShownTexts().length).toBeLessThan(200);
   for (let step = 0; step < 300; step += 1) pressKey("ArrowDown");
   expect(getActiveText()).toBe("Doctor 300");
@@ -97,7 +84,7 @@ test("renders more rows while the user moves through a long list, and filters al
 });
 
 test("ignores the second click of a double click", () => {
-  const { control, onChoose: onSelect } = openDropdown();
+  const { control, onSelect } = openDropdown();
   control.close();
   const click = (target: Element | null, detail: number) =>
     target?.dispatchEvent(new MouseEvent("click", { bubbles: true, detail }));
@@ -111,7 +98,7 @@ test("ignores the second click of a double click", () => {
 });
 
 test("shows a prompt in the closed list, but not among the items", () => {
-  const { control, shown: getShownTexts } = openDropdown({
+  const { control, getShownTexts } = openDropdown({
     items: [{ text: "Select", isPlaceholder: true, isPrompt: true }, { text: "Skin" }],
   });
   expect(control.el.querySelector("button")?.textContent).toBe("Select");

@@ -49,8 +49,8 @@ function openSearch(
     entity = "activity" as EntryEntity,
     criteria = {},
     members = {},
-    offered: offers = defaultOffers,
-    several: addedServiceIds = [] as string[],
+    offers = defaultOffers,
+    addedServiceIds = [] as string[],
   } = {},
 ) {
   const page = createSearchKiv(settings, members);
@@ -128,10 +128,7 @@ test("shows the selected item while its list is reloading", async () => {
   const offers: Offer[] = ["north", "south"].flatMap((place) =>
     ["r1", "r2"].map((doctor): Offer => ["i1", "a1", place, doctor]),
   );
-  const { KIV, answerAll, requests } = openSearch(
-    { areas: optionalSetting, resources: optionalSetting },
-    { offered: offers },
-  );
+  const { KIV, answerAll, requests } = openSearch({ areas: optionalSetting, resources: optionalSetting }, { offers });
   await answerAll();
   await selectItem(KIV, "Resource", "r2");
   await answerAll();
@@ -224,7 +221,7 @@ test("requests a failed list again after a click on its button", async () => {
   expect(getListedIds(KIV, "TypologyActivity")).toHaveLength(3);
 });
 
-test("reports an empty or refused list and blocks the search, but still loads the other widgets", async () => {
+test("blocks the search if a list is refused, but still loads the other widgets", async () => {
   const { KIV, take } = openSearch();
   const onBlockedChange = vi.fn();
   KIV.on("search:button:visibility", onBlockedChange);
@@ -234,7 +231,7 @@ test("reports an empty or refused list and blocks the search, but still loads th
   expect(getListedIds(KIV, "TypologyActivity")).toHaveLength(3);
 });
 
-test("reports an insurance without services, even if a service was selected before", async () => {
+test("keeps the alert about an insurance without services until another insurance is selected", async () => {
   const criteria = { insuranceid: "i1", activityid: "a1" };
   const { KIV, take, answerAll } = openSearch(everyCriterion, { criteria });
   const clearAlert = vi.fn();
@@ -260,7 +257,7 @@ test("restores the search from the URL, without items that the clinic no longer 
   expect(getSelectedIds(outdatedSearch.KIV).areaid).toBe("");
 });
 
-test("the patient can change the day and the hours of a link", () => {
+test("a link preselects the day and hours, which the patient can change, but forces the location", () => {
   const querystring: Record<string, unknown> = { start_date: "20/02/2099", minTime: "480", areaid: "north" };
   const { KIV } = openSearch(everyCriterion, { members: { querystring }, criteria: { start_date: "01/02/2099" } });
   expect(KIV.searchObject?.getFiltersToSearch()).toMatchObject({ start_date: "20/02/2099", minTime: "480" });
@@ -284,7 +281,7 @@ test.each([
   ["resource", everyCriterion],
   ["activity", { ...everyCriterion, insurances: { default: 1 } }],
   ["resource", { ...everyCriterion, insurances: { default: 1 } }],
-] as const)("restores all criteria of the %s search from the URL, with the insurances %j", async (entity, settings) => {
+] as const)("restores all criteria of the %s search from the URL, with the settings %j", async (entity, settings) => {
   const criteria = { insuranceid: "i1", activityid: "a1", areaid: "south", resourceid: "r2" };
   const { KIV, answerAll } = openSearch(settings, { entity, criteria });
   await answerAll();
@@ -313,7 +310,7 @@ test("waits for the check of free slots, and ignores it after another selection"
   expect(getSelectedIds(KIV).resourceid).toBe(secondDoctor.id);
 });
 
-test("shows the doctor of a link at once, without loading other lists earlier", async () => {
+test("lists the doctor of a link at once, but no services before a compulsory insurance is selected", async () => {
   const settings = { ...everyCriterion, insurances: { default: 1 } };
   const { KIV, answerAll } = openSearch(settings, { members: { querystring: { resourceid: "r2" } } });
   await answerAll();
@@ -336,7 +333,7 @@ test("loads no other list before a compulsory insurance is selected", async () =
   expect(KIV.widgetUpdater.isSearchBlocked()).toBe(true);
 });
 
-/** A random generator with a seed, so that a failing order can be repeated. */
+/** Returns a random generator with a seed, so that a failing order can be repeated. */
 const createRandomGenerator = (seed: number) => () => {
   seed = (seed * 1103515245 + 12345) % 2147483648;
   return seed / 2147483648;
@@ -349,7 +346,7 @@ const randomRuns = (["activity", "area", "resource"] as const).flatMap((entity) 
 
 // One test for each seed, so that the name of a failing test shows which order to repeat.
 test.each(randomRuns)(
-  "the $entity search shows what it searches, in any order of responses and selections (seed $seed)",
+  "the $entity search shows the criteria that it searches with, in any order of responses and selections (seed $seed)",
   async ({ entity, seed }) => {
     // Uses fake timers, so that only the seed decides when time passes.
     vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
@@ -389,11 +386,11 @@ test.each(randomRuns)(
 
 test.each([
   ["loads no lists", {}, 0],
-  ["loads the lists for a third appointment that was being selected before a reload", { activityid: "a3" }, 1],
+  ["loads the list of services for a third appointment that was not added before a reload", { activityid: "a3" }, 1],
 ])("with two added appointments, the search %s", async (_, criteria, requestCount) => {
   const { KIV, requests, answerAll } = openSearch(
     { ...everyCriterion, kivAllowMultipleReservations: 1 },
-    { criteria, several: ["a1", "a2"], offered: [["i2", "a3", "south", "r2"]] },
+    { criteria, addedServiceIds: ["a1", "a2"], offers: [["i2", "a3", "south", "r2"]] },
   );
   expect(requests.map(({ field }) => field)).toEqual(requestCount ? ["activityid"] : []);
   await answerAll();

@@ -10,7 +10,6 @@ import { Time } from "../widgets/time.ts";
 import { Workingtimes } from "../widgets/working-times.ts";
 import type { EntityBase } from "./entity-base.ts";
 
-/** Vera works in the morning, Ugo in the afternoon. */
 const clinicOffers: Offer[] = [
   ["cash", "heart", "north", "vera"],
   ["cash", "heart", "north", "zoe"],
@@ -73,14 +72,14 @@ async function openSearch(entity: EntryEntity) {
     await answerAll();
   };
   return {
-    /** The steps are one text, such as `place north, reload`. */
+    /** Runs steps that are written as one text, such as `location north, reload`. */
     async runSteps(steps: string) {
       for (const step of steps.split(", ")) {
         if (step === "reload") await load(route().replace(/.*query\//, ""));
         else await runStep(...(step.split(" ") as [string, string]));
       }
     },
-    /** Returns the search fields, and the criteria that the page reports as not available. */
+    /** Returns the search fields, and with a minus sign the criteria whose selection is reported as not available. */
     formatSearch() {
       const { areaid, resourceid, minTime, maxTime, start_date } = KIV.searchObject?.attributes ?? {};
       const hours = minTime ? `${minTime}-${maxTime}` : "";
@@ -101,7 +100,7 @@ test.each<[EntryEntity, string, string, string, string, string]>([
   // Searches that start with the service: the user changes service, insurance, location or doctor.
   [
     "activity",
-    "service heart, place south, hours 480-600",
+    "service heart, location south, hours 480-600",
     "service skin",
     "south 480-600",
     "service heart",
@@ -109,26 +108,26 @@ test.each<[EntryEntity, string, string, string, string, string]>([
   ],
   [
     "activity",
-    "service heart, place north, doctor vera",
+    "service heart, location north, doctor vera",
     "service skin",
-    "-place -doctor",
+    "-location -doctor",
     "service heart",
     "north vera",
   ],
   [
     "activity",
-    "service heart, place north, doctor zoe",
-    "pays fund, service heart",
+    "service heart, location north, doctor zoe",
+    "insurance fund, service heart",
     "north zoe",
-    "pays cash, service heart",
+    "insurance cash, service heart",
     "north zoe",
   ],
   [
     "activity",
-    "service heart, place south, doctor zoe",
-    "pays fund, service heart",
+    "service heart, location south, doctor zoe",
+    "insurance fund, service heart",
     "south ugo -doctor",
-    "pays cash, service heart",
+    "insurance cash, service heart",
     "south zoe",
   ],
   [
@@ -142,39 +141,39 @@ test.each<[EntryEntity, string, string, string, string, string]>([
   // Searches that start with the location.
   [
     "area",
-    "place north, service heart, doctor zoe",
-    "place south, service heart",
+    "location north, service heart, doctor zoe",
+    "location south, service heart",
     "south zoe",
-    "pays fund, service heart",
+    "insurance fund, service heart",
     "south ugo -doctor",
   ],
   [
     "area",
-    "place north, service heart, doctor vera, hours 480-600",
-    "place south, service heart",
+    "location north, service heart, doctor vera, hours 480-600",
+    "location south, service heart",
     "south 480-600 -doctor",
-    "place north, service heart",
+    "location north, service heart",
     "north vera 480-600",
   ],
   // Searches that start with the doctor.
   [
     "resource",
-    "doctor zoe, service heart, place south",
+    "doctor zoe, service heart, location south",
     "doctor ugo, service heart",
     "south ugo",
     "doctor vera, service heart",
-    "north vera -place",
+    "north vera -location",
   ],
   [
     "resource",
-    "doctor zoe, service heart, place north",
+    "doctor zoe, service heart, location north",
     "doctor ugo, service skin",
-    "ugo -place",
+    "ugo -location",
     "doctor zoe, service heart",
     "north zoe",
   ],
 ])(
-  'search by %s, after "%s": "%s" leads to "%s", and "%s" to "%s"',
+  'search by %s, after "%s": "%s" leads to "%s", and then "%s" to "%s"',
   async (entity, firstSteps, changingSteps, expectedSearch, restoringSteps, expectedSearchAfterwards) => {
     for (const isReloaded of [false, true]) {
       const page = await openSearch(entity);

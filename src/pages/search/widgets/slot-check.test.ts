@@ -9,11 +9,11 @@ const notices = { insurance: [{ description: "We call you back." }] };
 const requestOnlyFields = { isHidden: "1", showDescription: "1", description: "We call you back." };
 
 test.each([
-  ["a service that can be booked", {}, {}, {}, true],
-  ["a clinic that has turned this check off", { checkAvailabilityType: "2" }, {}, {}, false],
-  ["an insurance that accepts only deferred requests", {}, { app_request_enable: "1", notices }, {}, false],
-  ["a service that can only be requested", {}, {}, requestOnlyFields, false],
-])("checks free slots before staff select a location, or not, for %s", (_, settings, insurance, service, expected) => {
+  ["free slots for a service that can be booked", {}, {}, {}, true],
+  ["nothing if the clinic has turned this off", { checkAvailabilityType: "2" }, {}, {}, false],
+  ["nothing for an insurance that accepts only deferred requests", {}, { app_request_enable: "1", notices }, {}, false],
+  ["nothing for a service that can only be requested", {}, {}, requestOnlyFields, false],
+])("before staff select a location or doctor, checks %s", (_, settings, insurance, service, expected) => {
   const KIV = fakeKiv({
     isAdminLoggedIn: () => true,
     querystring: {},

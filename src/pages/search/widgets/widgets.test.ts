@@ -41,8 +41,8 @@ async function openSearch(
   {
     settings = {},
     members = {},
-    booked: addedServiceIds = [] as number[],
-    nearBy: startsWithAddress = false,
+    addedServiceIds = [] as number[],
+    startsWithAddress = false,
     entity = "activity" as EntryEntity,
   } = {},
 ) {
@@ -80,7 +80,7 @@ async function openSearch(
   if (criteria.localization) KIV.searchObject?.set({ localization: String(criteria.localization) });
   KIV.widgetUpdater.retryAndUpdateWidgets();
   await waitForPromises();
-  return { KIV, route, queries: queriesByList };
+  return { KIV, route, queriesByList };
 }
 
 const getServiceWidget = (KIV: Kiv) => KIV.widgets.TypologyActivity as TypologyActivity;
@@ -96,7 +96,7 @@ test.each([
   ["Service 2", /Group 20: Service 2/],
   ["First visit of group 20", /^(?!.*: First).*First visit of group 20/s],
 ])(
-  'a link with "%s" also selects its group, and shows it unless the title contains it',
+  'a link to the service "%s" also selects its group, and shows the group unless the title contains it',
   async (activityTitle, text) => {
     const { KIV } = await openSearch(
       { activities: [createActivity(1, 10), { ...createActivity(2, 20), activityTitle }] },
@@ -107,7 +107,7 @@ test.each([
   },
 );
 
-test("fills the selected group into the search field if the clinic has turned that on", async () => {
+test("shows the selected group in the search field if the clinic has turned that on", async () => {
   const lists = { activities: [createActivity(1, 10), createActivity(2, 20), createActivity(3, 20)] };
   await openSearch(lists, { activityid: "2" }, { settings: { displayTypologyInSearchWidget: 1 } });
   const region = document.querySelector("#typology_activity_widget-region");
@@ -124,7 +124,7 @@ test("does not offer an already added service again, not even by a synonym", asy
   const lists = {
     activities: [createActivity(1, 10), createSynonym(1, 10), createActivity(2, 20), createActivity(3, 20)],
   };
-  const { KIV } = await openSearch(lists, {}, { booked: [1] });
+  const { KIV } = await openSearch(lists, {}, { addedServiceIds: [1] });
   expect(getServiceWidget(KIV).collection.pluck("activityid")).toEqual([2, 3]);
   expect(getServiceWidget(KIV).typologies.pluck("typologyid")).toEqual([20]);
   expect(KIV.searchObject?.get("activityid")).toBe("");
@@ -175,11 +175,9 @@ test("a compulsory doctor does not block the search if the service hides the doc
 
 test("a restored search by doctor lists all doctors, not only those of the service's group", async () => {
   const criteria = { resourceid: "2", typologyid: "20", typologyTitle: "Group 20", activityid: "2" };
-  const { queries: queriesByList } = await openSearch(
-    { activities: [createActivity(1, 10), createActivity(2, 20)] },
-    criteria,
-    { entity: "resource" },
-  );
+  const { queriesByList } = await openSearch({ activities: [createActivity(1, 10), createActivity(2, 20)] }, criteria, {
+    entity: "resource",
+  });
   expect(queriesByList.Resources).not.toHaveProperty("typologyid");
   expect(queriesByList.Activities).toMatchObject({ resourceid: "2" });
 });
@@ -192,7 +190,7 @@ test("a booking of several appointments rejects a service that can only be reque
       createActivity(3, 20),
     ],
   };
-  const { KIV } = await openSearch(lists, {}, { booked: [1] });
+  const { KIV } = await openSearch(lists, {}, { addedServiceIds: [1] });
   const alert = vi.fn();
   KIV.commands.setHandlers({ "KIV:alert": alert });
   await selectService(KIV, 2);
@@ -200,7 +198,7 @@ test("a booking of several appointments rejects a service that can only be reque
   expect(alert).toHaveBeenCalledWith({ type: "danger", msg: expect.not.stringContaining("<b>") });
 });
 
-test("a search near an address keeps it, but switches to the list if there is only one location", async () => {
+test("a search near an address keeps the address, but selects the location if the clinic has only one", async () => {
   const criteria = { activityid: 1, localization: "Via Roma 1", latitude: "45.4", longitude: "10.9" };
   const activities = [createActivity(1, 10), createActivity(2, 20)];
   const { KIV } = await openSearch({ activities }, criteria);
@@ -239,7 +237,7 @@ test("keeps an address for another service, even after a service with only one l
   expect(document.querySelector<HTMLInputElement>("#google_place")?.value).toBe("Via Roma 1");
 });
 
-test("a search near an address works after another service was selected", async () => {
+test("the address field can be opened after another service was selected", async () => {
   const { KIV } = await openSearch({ activities: [createActivity(1, 10), createActivity(2, 20)] });
   await selectService(KIV, 1);
   await KIV.execute("KIV:widget:deselect", "TypologyActivity");
@@ -250,10 +248,10 @@ test("a search near an address works after another service was selected", async 
 });
 
 test.each([
-  ["an address", "localization=Via+Roma+1&activityid=1", 0, "Via Roma 1"],
-  ["a location of the clinic", "areaid=2&activityid=1", 1, "Borgo"],
-  ["neither, in a clinic that starts with the address field", "activityid=1", 1, ""],
-])("a restored search with %s shows the right field", async (_what, query, startsWithAddress, expected) => {
+  ["the address field with the address", "localization=Via+Roma+1&activityid=1", 0, "Via Roma 1"],
+  ["the list with the selected location", "areaid=2&activityid=1", 1, "Borgo"],
+  ["an empty address field if the clinic has turned that on", "activityid=1", 1, ""],
+])("a restored search shows %s", async (_, query, startsWithAddress, expected) => {
   const lists = {
     activities: [createActivity(1, 10), createActivity(2, 20)],
     areas: [
@@ -261,7 +259,7 @@ test.each([
       { areaid: 2, areaTitle: "Borgo" },
     ],
   };
-  const { KIV } = await openSearch(lists, {}, { nearBy: Boolean(startsWithAddress) });
+  const { KIV } = await openSearch(lists, {}, { startsWithAddress: Boolean(startsWithAddress) });
   search(KIV, query);
   await waitForPromises();
   const addressField = document.querySelector<HTMLInputElement>("#google_place");
@@ -293,7 +291,7 @@ test.each([
   ["07/03/2026", "07/03/2026"],
   ["soon", "06/02/2026"],
   ["", "06/02/2026"],
-])("a search from %j starts on %s", async (start_date, expected) => {
+])("on 06/02/2026, a search from %j starts on %s", async (start_date, expected) => {
   vi.useFakeTimers({ toFake: ["Date"], now: new Date(2026, 1, 6, 15) });
   const { KIV } = await openSearch({ activities: [createActivity(1, 10)] }, { start_date });
   expect(KIV.searchObject?.get("start_date")).toBe(expected);

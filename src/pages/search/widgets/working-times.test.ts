@@ -31,7 +31,7 @@ test.each([
   expect(getTitles(start, end)).toEqual(expected);
 });
 
-test("a part of the day ends at its own end or at the end of the working day", () => {
+test("limits the parts of the day to the working hours, and leaves out a part that equals a range of two hours", () => {
   const parts = getSelectableHours(450, 1000, dayDivision).slice(0, 2);
   expect(parts).toMatchObject([
     { id: "450-780", minTime: 450, maxTime: 780 },
