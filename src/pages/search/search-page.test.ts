@@ -228,7 +228,7 @@ test.each([
 });
 
 test.each([
-  ["only once if the clinic accepts it", { result: "OK" }, "success", false],
+  ["and deletes it if the clinic accepts it", { result: "OK" }, "success", false],
   ["and keeps it if the clinic refuses it", { result: "ERROR", msg: "Too late" }, "danger", true],
 ])("sends a saved deferred request %s", async (_, response, type, isKept) => {
   const [ajaxRest, changePage] = [vi.fn(async () => response), vi.fn()];
