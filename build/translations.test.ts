@@ -3,22 +3,22 @@ import { basename, dirname, join } from "node:path";
 import { expect, it } from "vitest";
 import { pages } from "../src/pages/index.ts";
 
-const source = join(import.meta.dirname, "../src");
-const LITERAL = /"(?:[^"\\\n]|\\.)*"|'(?:[^'\\\n]|\\.)*'/g;
+const sourceFolder = join(import.meta.dirname, "../src");
+const STRING_LITERAL = /"(?:[^"\\\n]|\\.)*"|'(?:[^'\\\n]|\\.)*'/g;
 
 const unquote = (literal: string) => literal.slice(1, -1).replace(/\\(.)/g, "$1");
 
 /** Returns the source code of each argument of a call. `start` is the position after the opening bracket. */
 function parseArguments(code: string, start: number): string[] {
-  const pieces = [""];
+  const argumentTexts = [""];
   let depth = 0;
-  for (const [token] of code.slice(start).matchAll(new RegExp(`${LITERAL.source}|[\\s\\S]`, "g"))) {
+  for (const [token] of code.slice(start).matchAll(new RegExp(`${STRING_LITERAL.source}|[\\s\\S]`, "g"))) {
     if (")]}".includes(token) && depth-- === 0) break;
     if ("([{".includes(token)) depth++;
-    if (token === "," && depth === 0) pieces.push("");
-    else pieces[pieces.length - 1] += token;
+    if (token === "," && depth === 0) argumentTexts.push("");
+    else argumentTexts[argumentTexts.length - 1] += token;
   }
-  return pieces;
+  return argumentTexts;
 }
 
 /**
@@ -27,16 +27,16 @@ function parseArguments(code: string, start: number): string[] {
  */
 function findPossibleTexts(expression: string): string[] {
   const outermost = expression.replace(/[!=]==?\s*("[^"]*"|'[^']*')/g, "").replace(/[([][^()[\]]*[)\]]/g, "");
-  return (outermost.match(LITERAL) ?? []).map(unquote);
+  return (outermost.match(STRING_LITERAL) ?? []).map(unquote);
 }
 
 /** Returns the texts in a list or record of translation keys. Names before a colon are property names, not keys. */
 const findListedTexts = (list: string) =>
-  [...list.matchAll(new RegExp(`(${LITERAL.source})(\\s*:)?`, "g"))].flatMap(([, literal = "", colon]) =>
+  [...list.matchAll(new RegExp(`(${STRING_LITERAL.source})(\\s*:)?`, "g"))].flatMap(([, literal = "", colon]) =>
     colon ? [] : unquote(literal),
   );
 
-const calls: [RegExp, (args: string[]) => string[]][] = [
+const keyExtractors: [RegExp, (args: string[]) => string[]][] = [
   [/(?<![\w$])t\(/g, ([key = ""]) => findPossibleTexts(key)],
   [/\binfoForNext\(/g, ([key = ""]) => findPossibleTexts(key)],
   [/\bgetMenuPageTitle\(/g, ([, key = ""]) => findPossibleTexts(key)],
@@ -44,8 +44,8 @@ const calls: [RegExp, (args: string[]) => string[]][] = [
 ];
 
 const findKeysInCode = (code: string) =>
-  calls.flatMap(([call, getKeys]) =>
-    [...code.matchAll(call)].flatMap((match) => getKeys(parseArguments(code, match.index + match[0].length))),
+  keyExtractors.flatMap(([callPattern, getKeys]) =>
+    [...code.matchAll(callPattern)].flatMap((match) => getKeys(parseArguments(code, match.index + match[0].length))),
   );
 
 const findKeysInTemplate = (markup: string) =>
@@ -65,15 +65,15 @@ it("finds the translation keys in code and templates", () => {
 
 type Translations = Record<string, string>;
 
-const files = readdirSync(join(source, "translations"), { recursive: true, encoding: "utf8" }).filter((file) =>
+const files = readdirSync(join(sourceFolder, "translations"), { recursive: true, encoding: "utf8" }).filter((file) =>
   file.endsWith(".json"),
 );
 const loadTranslations = (file: string): Translations =>
-  JSON.parse(readFileSync(join(source, "translations", file), "utf8"));
+  JSON.parse(readFileSync(join(sourceFolder, "translations", file), "utf8"));
 
 /**
- * Other folders whose translations a page also uses. Both versions of the health record share one, and so do the staff
- * pages.
+ * The folder whose translations a page also uses. Both versions of the health record use the same folder, and so do the
+ * pages for staff.
  */
 const translationFolders: Record<string, string> = {
   // Patients reach the booking page through the page with free slots, whose texts are then already loaded.
@@ -86,35 +86,36 @@ const translationFolders: Record<string, string> = {
   "voip-widget": "staff",
 };
 
-/** Files of other pages that only staff see. They also use the translations for staff. */
-const SEEN_BY_STAFF = ["pages/booking/patient/website-request-notice.tsx"];
+/** Files that only staff see, although their page is not one for staff. They also use the translations for staff. */
+const STAFF_ONLY_FILES = ["pages/booking/patient/website-request-notice.tsx"];
 
 /** English texts by folder. Those in the main folder are loaded on every page. */
 const englishByFolder = new Map(
   files.filter((file) => basename(file) === "en.json").map((file) => [dirname(file), loadTranslations(file)]),
 );
-const common = englishByFolder.get(".") ?? {};
+const commonTranslations = englishByFolder.get(".") ?? {};
 
 const getPlaceholders = (text = "") => (text.match(/%\{\w+\}/g) ?? []).sort().join(" ");
 
-it("has only keys in other languages that English has, with the same placeholders", () => {
+it("translates only keys that exist in English, with the same placeholders", () => {
   const unexpectedKeys = files.flatMap((file) => {
-    const originals = englishByFolder.get(dirname(file)) ?? {};
+    const englishTexts = englishByFolder.get(dirname(file)) ?? {};
     return Object.entries(loadTranslations(file))
       .filter(
-        ([key, text]) => !Object.hasOwn(originals, key) || getPlaceholders(text) !== getPlaceholders(originals[key]),
+        ([key, text]) =>
+          !Object.hasOwn(englishTexts, key) || getPlaceholders(text) !== getPlaceholders(englishTexts[key]),
       )
       .map(([key]) => `${key} (${file})`);
   });
   expect(unexpectedKeys).toEqual([]);
 });
 
-it("has an Italian text for every English one", () => {
-  const missing = [...englishByFolder].flatMap(([folder, phrases]) => {
+it("has an Italian text for every English text", () => {
+  const missing = [...englishByFolder].flatMap(([folder, translations]) => {
     const file = join(folder, "it.json");
-    const italian = files.includes(file) ? loadTranslations(file) : {};
-    return Object.keys(phrases)
-      .filter((key) => !italian[key])
+    const italianTexts = files.includes(file) ? loadTranslations(file) : {};
+    return Object.keys(translations)
+      .filter((key) => !italianTexts[key])
       .map((key) => `${key} (${file})`);
   });
   expect(missing).toEqual([]);
@@ -124,13 +125,14 @@ it("has an Italian text for every English one", () => {
  * Texts that ask patients to call but do not contain the clinic's number as text: one links to the contact page, the
  * other contains the number as a link.
  */
-const WITHOUT_NUMBER = ["Center Contact For Password", "Delay Call"];
+const LINKED_NUMBER_KEYS = ["Center Contact For Password", "Delay Call"];
 
 it("contains the clinic's phone number in every text that asks patients to call", () => {
-  const keysWithoutNumber = [...englishByFolder].flatMap(([, phrases]) =>
-    Object.entries(phrases)
+  const keysWithoutNumber = [...englishByFolder].flatMap(([, translations]) =>
+    Object.entries(translations)
       .filter(
-        ([key, text]) => /(call|contact) (the|your) clinic(?!%\{phone\})/i.test(text) && !WITHOUT_NUMBER.includes(key),
+        ([key, text]) =>
+          /(call|contact) (the|your) clinic(?!%\{phone\})/i.test(text) && !LINKED_NUMBER_KEYS.includes(key),
       )
       .map(([key]) => key),
   );
@@ -138,8 +140,8 @@ it("contains the clinic's phone number in every text that asks patients to call"
 });
 
 /** Texts that staff never see, because only visitors or patients reach them. */
-const NOT_FOR_STAFF = [
-  ...WITHOUT_NUMBER,
+const PATIENT_ONLY_KEYS = [
+  ...LINKED_NUMBER_KEYS,
   "Device Not Secure",
   "Dossier Missing Patient Datum",
   "Kiv Document Perhaps Own",
@@ -164,12 +166,12 @@ const NOT_FOR_STAFF = [
 
 it("has a separate text for staff wherever patients are asked to call the clinic", () => {
   const mentionsCalling = (text = "") => /(call|contact|ask) (the|your) clinic%/i.test(text);
-  const missing = [...englishByFolder].flatMap(([, phrases]) =>
-    Object.keys(phrases).filter(
+  const missing = [...englishByFolder].flatMap(([, translations]) =>
+    Object.keys(translations).filter(
       (key) =>
-        mentionsCalling(phrases[key]) &&
-        !NOT_FOR_STAFF.includes(key) &&
-        mentionsCalling(phrases[`${key} Staff`] ?? phrases[key]),
+        mentionsCalling(translations[key]) &&
+        !PATIENT_ONLY_KEYS.includes(key) &&
+        mentionsCalling(translations[`${key} Staff`] ?? translations[key]),
     ),
   );
   expect(missing).toEqual([]);
@@ -196,9 +198,9 @@ it.each([
   expect(medicalKeys).toEqual([]);
 });
 
-it("does not repeat a common text in the translations of a page", () => {
-  const repeatedKeys = [...englishByFolder].flatMap(([folder, phrases]) =>
-    folder === "." ? [] : Object.keys(phrases).filter((key) => Object.hasOwn(common, key)),
+it("does not repeat the key of a common text in the translations of a page", () => {
+  const repeatedKeys = [...englishByFolder].flatMap(([folder, translations]) =>
+    folder === "." ? [] : Object.keys(translations).filter((key) => Object.hasOwn(commonTranslations, key)),
   );
   expect(repeatedKeys).toEqual([]);
 });
@@ -215,31 +217,36 @@ it("has the same text for a key on all pages that use it", () => {
   expect(inconsistentKeys.flat()).toEqual([]);
 });
 
-it("has the general key for each key with an addition after a colon", () => {
-  const keys = [...englishByFolder.values()].flatMap((phrases) => Object.keys(phrases));
+it('has a general key ("Delay") for each more specific key ("Delay: today")', () => {
+  const keys = [...englishByFolder.values()].flatMap((translations) => Object.keys(translations));
   expect(keys.filter((key) => key.includes(":") && !keys.includes(key.replace(/: .*/, "")))).toEqual([]);
 });
 
 it("has an English text for every key that the app uses", () => {
-  const missing = readdirSync(source, { recursive: true, encoding: "utf8" })
+  const missing = readdirSync(sourceFolder, { recursive: true, encoding: "utf8" })
     .filter((file) => /\.(tsx?|hbs)$/.test(file) && !/\.test\.tsx?$/.test(file))
     .flatMap((file) => {
-      const [room, page = ""] = file.split("/");
-      const folder = room === "pages" ? (translationFolders[page] ?? page) : (room ?? "");
-      const staffTexts = SEEN_BY_STAFF.includes(file) && englishByFolder.get("staff");
-      const phrases = { ...common, ...englishByFolder.get(page), ...englishByFolder.get(folder), ...staffTexts };
-      const text = readFileSync(join(source, file), "utf8");
+      const [topFolder, page = ""] = file.split("/");
+      const folder = topFolder === "pages" ? (translationFolders[page] ?? page) : (topFolder ?? "");
+      const staffTexts = STAFF_ONLY_FILES.includes(file) && englishByFolder.get("staff");
+      const translations = {
+        ...commonTranslations,
+        ...englishByFolder.get(page),
+        ...englishByFolder.get(folder),
+        ...staffTexts,
+      };
+      const text = readFileSync(join(sourceFolder, file), "utf8");
       const keys = file.endsWith(".hbs") ? findKeysInTemplate(text) : findKeysInCode(text);
-      return keys.filter((key) => key !== "" && !Object.hasOwn(phrases, key)).map((key) => `${key} (${file})`);
+      return keys.filter((key) => key !== "" && !Object.hasOwn(translations, key)).map((key) => `${key} (${file})`);
     });
   expect([...new Set(missing)]).toEqual([]);
 });
 
-it("has common texts for the menu entries and back links of every page", () => {
+it("has the menu links and back button titles of all pages among the common texts", () => {
   const keys = Object.values(pages).flatMap(({ links = [], backTitle = "", backTitles = {} }) => [
     ...links.map(({ label }) => label),
     backTitle,
     ...Object.values(backTitles).flatMap((title) => (typeof title === "string" ? title : Object.values(title))),
   ]);
-  expect(keys.filter((key) => key !== "" && !Object.hasOwn(common, key))).toEqual([]);
+  expect(keys.filter((key) => key !== "" && !Object.hasOwn(commonTranslations, key))).toEqual([]);
 });

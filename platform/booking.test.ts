@@ -42,7 +42,7 @@ const findFirstSlot = async (query: string, session = ""): Promise<Slot> => {
   return first;
 };
 
-const request = (
+const createBookingData = (
   { id: _, preparation, description, coupon, discount, payment_required, ...slot }: Slot,
   otherFields = {},
 ) => ({
@@ -52,7 +52,7 @@ const request = (
 });
 
 const book = (session: string, slot: Slot, otherFields: object = {}) =>
-  rest("POST", slot.reserved ? "reserved" : "reservations", session, request(slot, otherFields));
+  rest("POST", slot.reserved ? "reserved" : "reservations", session, createBookingData(slot, otherFields));
 
 describe("the slot search", () => {
   it("returns one week of slots in order, without duplicates and with stable ids", async () => {
@@ -65,9 +65,9 @@ describe("the slot search", () => {
     expect(slots.every((slot) => /^[\w-]+$/.test(slot.id))).toBe(true);
     expect(await search("activityid=301&areaid=1")).toEqual(slots.filter((slot) => slot.areaid === "1"));
 
-    const laterSlot = await search("activityid=301&start_date=10/03/2026&minTime=600&maxTime=660");
-    expect(laterSlot[0]?.start_date).toBe("10/03/2026");
-    expect([...new Set(laterSlot.map((slot) => slot.startTime))].sort()).toEqual(["10:00", "10:20", "10:40", "11:00"]);
+    const laterSlots = await search("activityid=301&start_date=10/03/2026&minTime=600&maxTime=660");
+    expect(laterSlots[0]?.start_date).toBe("10/03/2026");
+    expect([...new Set(laterSlots.map((slot) => slot.startTime))].sort()).toEqual(["10:00", "10:20", "10:40", "11:00"]);
     expect(await search("activityid=301&start_date=10/03/2028")).toEqual([]);
   });
 
@@ -75,7 +75,7 @@ describe("the slot search", () => {
     const [patient, otherSession] = [await signIn("patient@demo.example"), await signIn("jacopo.villa@demo.example")];
     const slot = await findFirstSlot("activityid=301");
     const searchSlotIds = async (session: string) => (await search("activityid=301", session)).map((slot) => slot.id);
-    // A form-encoded body, as the app sends it.
+    // Sends a form-encoded body, as the app does.
     expect(await rest("POST", "availabilities/_lock", patient, qs.stringify(slot))).toMatchObject({ result: "OK" });
     expect([
       (await searchSlotIds(patient)).includes(slot.id),
@@ -87,11 +87,13 @@ describe("the slot search", () => {
     expect(await searchSlotIds(otherSession)).not.toContain(laterSlot?.id);
     await call("GET", `/json.php?fn=logout&sessionid=${endedSession}`);
     expect(await searchSlotIds(otherSession)).toContain(laterSlot?.id);
-    expect(await rest("POST", "reservations", patient, qs.stringify(request(slot)))).toMatchObject({ result: "OK" });
+    expect(await rest("POST", "reservations", patient, qs.stringify(createBookingData(slot)))).toMatchObject({
+      result: "OK",
+    });
     expect(await searchSlotIds(patient)).not.toContain(slot.id);
   });
 
-  it("shows reserved slots only to the front desk, who must book them through `reserved`", async () => {
+  it("returns reserved slots only to the front desk, and lets nobody else book them", async () => {
     const operator = await signIn("operator@demo.example");
     const patient = await signIn("patient@demo.example");
     const query = "activityid=201&resourceid=302&return_reserved=1";
@@ -109,7 +111,7 @@ describe("the slot search", () => {
     });
   });
 
-  it("returns alternatives when no slot fits", async () => {
+  it("returns alternatives when no slot matches the criteria", async () => {
     const prefilteredQuery = "activityid=801&areaid=2&prefiltered_area=1";
     expect(await rest("GET", `availabilities?${prefilteredQuery}`)).toMatchObject({ fallbacked: 1 });
     expect(await search(`${prefilteredQuery}&bypass_availabilities_fallback=true`)).toEqual([]);
@@ -148,7 +150,7 @@ describe("the slot search", () => {
     expect(secondPage.solutions.length).toBeGreaterThan(0);
   });
 
-  it("fills each week with the requested number of bookable slots", async () => {
+  it("returns as many bookable slots as the control `slotLoad` requests", async () => {
     platform.control({ slotLoad: 2000 });
     const slots = await search("activityid=301");
     expect(new Set(slots.map((slot) => `${slot.resourceid} ${slot.start_datetime_timestamp}`)).size).toBe(2000);
@@ -159,7 +161,7 @@ describe("the slot search", () => {
   });
 });
 
-it("refuses a booking with the exception for its reason", async () => {
+it("returns the exception or the field errors that explain a refused booking", async () => {
   const session = await signIn("patient@demo.example");
   platform.control({ settings: { addReservationAdditionalFields: { communicationPhone: 2, communicationEmail: 1 } } });
   const phoneFields = { communication_phone: "+39 320 555 1001" };
@@ -167,7 +169,7 @@ it("refuses a booking with the exception for its reason", async () => {
     const slots = await search(query);
     return slots.filter((slot) => slot.start_date === slots[0]?.start_date).at(-1) as Slot;
   };
-  const cases: [slot: Slot, more: object, expected: object][] = [
+  const cases: [slot: Slot, otherFields: object, expected: object][] = [
     [await findFirstSlot("activityid=301"), {}, { return: { communication_phone: expect.any(String) } }],
     [
       await findFirstSlot("activityid=101"),
@@ -251,14 +253,14 @@ it("lets patients below the trust threshold book only services that are paid onl
   expect(await book(session, prepaidSlot, { userid: "1010" })).toMatchObject({ result: "OK" });
 });
 
-it("accepts the answers of booking questions in Italian", async () => {
+it("accepts Italian answers to booking questions", async () => {
   const session = await signIn("patient@demo.example");
   const slot = await findFirstSlot("activityid=201");
   expect(await book(session, slot, { custom_0: "Ja" })).toMatchObject({ return: { custom_0: expect.any(String) } });
   expect(await book(session, slot, { custom_0: "Sì" })).toMatchObject({ result: "OK" });
 });
 
-it("requires the patients' compulsory answers from operators only if their account says so", async () => {
+it("requires operators to answer compulsory booking questions only if this is set in their account", async () => {
   const operator = await signIn("operator@demo.example");
   const slot = await findFirstSlot("activityid=101");
   platform.control({ people: { "201": { is_operator_use_same_compulsory_rules: 1 } } });
@@ -267,10 +269,11 @@ it("requires the patients' compulsory answers from operators only if their accou
   expect(await book(operator, slot)).toMatchObject({ result: "OK" });
 });
 
-it("returns the same price for slot, coupon and appointment", async () => {
+it("subtracts a coupon from the slot's price, and returns the reduced price for the appointment", async () => {
   const session = await signIn("patient@demo.example");
   const slot = await findFirstSlot("activityid=302&insuranceid=2");
-  // 33.00 for the service, 4.50 for photographs, and five percent for the second reading.
+  // The online price contains 33.00 for the service, 4.50 for photographs, and five percent of 33.00 for a second
+  // reading.
   expect(slot).toMatchObject({ activityPrice: "33.00", online_activityPrice: 39.15 });
   const validateCoupon = (code: string) =>
     rest("POST", "coupons/_validate", session, {
@@ -301,18 +304,18 @@ it("returns the same price for slot, coupon and appointment", async () => {
   expect(await validateCoupon("once5")).toMatchObject({ result: "ERROR" });
 });
 
-it("reschedules an appointment that is found by its id alone", async () => {
+it("finds slots for an appointment by its id, without a service, and reschedules it", async () => {
   const session = await signIn("patient@demo.example");
   const { resid } = await book(session, await findFirstSlot("activityid=403"));
   const newSlot = (await search(`reservationid=${resid}&userid=1001`, session)).at(-1);
   expect(newSlot?.activityid).toBe("403");
-  expect(await rest("PUT", `reservations/${resid}`, session, newSlot && request(newSlot))).toMatchObject({
+  expect(await rest("PUT", `reservations/${resid}`, session, newSlot && createBookingData(newSlot))).toMatchObject({
     additional_return: { reservations: { [String(resid)]: { startTime: newSlot?.startTime, is_pending: 0 } } },
   });
   expect(await rest("GET", `availabilities?reservationid=${resid}`)).toMatchObject({ result: "ERROR" });
 });
 
-it("offers a slot that becomes free to the patient on the waiting list", async () => {
+it("offers the slot of a cancelled appointment to a patient on the waiting list", async () => {
   const [patient, otherSession] = [await signIn("patient@demo.example"), await signIn("jacopo.villa@demo.example")];
   const [earlySlot, ...laterSlots] = await search("activityid=202&resourceid=302&start_date=09/02/2026");
   if (!earlySlot || !laterSlots[3]) throw new Error("Too few free times.");
@@ -351,7 +354,7 @@ it("stores each insurance card once, together with its photos", async () => {
   expect(await listCards()).toEqual([]);
 });
 
-it("returns each clinic's own ids in a portal, and refuses the portal's ids for its slots", async () => {
+it("in a portal, returns slots with the ids of their clinic, and refuses bookings with the portal's ids", async () => {
   platform.control({ settings: { isPortal: 1 } });
   const session = await signIn("patient@demo.example");
   for (const [areaid, clinic] of [

@@ -23,11 +23,11 @@ const signInToHealthRecord = async (user: string) => {
   return sessionid;
 };
 const signInAsAnna = () => signInToHealthRecord("patient@demo.example");
-const episodes = async (sessionid: string, query = "") =>
+const fetchEpisodes = async (sessionid: string, query = "") =>
   results<Episode>(await rest("GET", `episodes?${query}`, sessionid));
-const document = async (sessionid: string, id: string) =>
+const fetchDocument = async (sessionid: string, id: string) =>
   (await rest("GET", `downloads/${id}`, sessionid)).return as Document;
-const file = (query: string, range = "") =>
+const fetchFile = (query: string, range = "") =>
   fetch(`${platform.url}/token.php?service=download&${query}`, { headers: range ? { range } : {} });
 const createFileQuery = async (sessionid: string, entity_id: string) => {
   const response = await rest("POST", "token", sessionid, { entity: "Download", entity_id, reason: 11, force: 1 });
@@ -35,27 +35,27 @@ const createFileQuery = async (sessionid: string, entity_id: string) => {
 };
 
 describe("a health record", () => {
-  it("is open to the patient and relatives after they have entered a code", async () => {
+  it("opens only for the patient and relatives, after they have entered a code", async () => {
     const sessionid = await signIn("patient@demo.example");
     expect(await rest("GET", "episodes?userid=1001", sessionid)).toMatchObject({
       exception: "VELQUIN_DOSSIER_OTP_NOT_VERIFIED",
     });
     const annaSession = await signInAsAnna();
-    const annaEpisodes = await episodes(annaSession, "userid=1001");
+    const annaEpisodes = await fetchEpisodes(annaSession, "userid=1001");
     const serviceEpisodes = annaEpisodes.filter(({ description }) => description.activityTitle === "Cholesterol test");
     expect(serviceEpisodes.flatMap(({ downloads }) => downloads)).toMatchObject([
       { downloadid: "9201", is_downloadable: 1 },
     ]);
-    expect(await episodes(annaSession, "userid=1003")).toEqual([]);
+    expect(await fetchEpisodes(annaSession, "userid=1003")).toEqual([]);
     expect((await rest("GET", "episodes?userid=1012", annaSession)).result).toBe("ERROR");
     const jacopoSession = await signInToHealthRecord("jacopo.villa@demo.example");
     const getDocumentIds = ({ downloads }: (typeof annaEpisodes)[number]) =>
-      Object.values(downloads ?? {}).map((document) => document.downloadid);
+      Object.values(downloads ?? {}).map((listedDocument) => listedDocument.downloadid);
     const annaIds = annaEpisodes.flatMap(getDocumentIds);
-    for (const jacopoId of (await episodes(jacopoSession)).flatMap(getDocumentIds))
+    for (const jacopoId of (await fetchEpisodes(jacopoSession)).flatMap(getDocumentIds))
       expect(annaIds).not.toContain(jacopoId);
     expect((await rest("GET", "downloads/9201?userid=1012", jacopoSession)).result).toBe("ERROR");
-    expect((await file(await createFileQuery(jacopoSession, "9201"))).status).toBe(403);
+    expect((await fetchFile(await createFileQuery(jacopoSession, "9201"))).status).toBe(403);
   });
 
   it("contains a document that staff have added to an appointment until they delete it", async () => {
@@ -67,31 +67,33 @@ describe("a health record", () => {
     };
     const addedDocument = (await rest("POST", "reservations/7001/downloads", operatorSession, uploadedFile))
       .return as Document;
-    expect(await (await file(await createFileQuery(annaSession, addedDocument.downloadid))).text()).toBe("%PDF-1.4");
-    const isDocumentListed = async () => JSON.stringify(await episodes(annaSession)).includes("scan.pdf");
+    expect(await (await fetchFile(await createFileQuery(annaSession, addedDocument.downloadid))).text()).toBe(
+      "%PDF-1.4",
+    );
+    const isDocumentListed = async () => JSON.stringify(await fetchEpisodes(annaSession)).includes("scan.pdf");
     expect(await isDocumentListed()).toBe(true);
     await rest("DELETE", `reservations/7001/downloads/${addedDocument.downloadid}`, operatorSession);
     expect(await isDocumentListed()).toBe(false);
   });
 
-  it("is activated with an ID number and a result number, and is blocked after five wrong attempts", async () => {
+  it("is activated with an ID number and a result number, unless there were five wrong attempts", async () => {
     const sessionid = await signIn("patient@demo.example");
     const activate = (data: object) => rest("POST", "users/1001/_dossier_strong_auth", sessionid, data);
-    const rightProof = { user_idnumber: "rnlnna84d52l781x", episode_legacyid: "9201" };
-    expect((await activate(rightProof)).result).toBe("OK");
+    const correctData = { user_idnumber: "rnlnna84d52l781x", episode_legacyid: "9201" };
+    expect((await activate(correctData)).result).toBe("OK");
     for (let attempt = 0; attempt < 5; attempt++) {
-      expect((await activate({ ...rightProof, episode_legacyid: "9231" })).exception).toBe("");
+      expect((await activate({ ...correctData, episode_legacyid: "9231" })).exception).toBe("");
     }
-    expect((await activate(rightProof)).exception).toBe("VELQUIN_USER_TEMPORARY_BLOCKED");
+    expect((await activate(correctData)).exception).toBe("VELQUIN_USER_TEMPORARY_BLOCKED");
   });
 
   it("sends files completely or in byte ranges, to display or to download", async () => {
     const fileQuery = await createFileQuery(await signInAsAnna(), "9203");
-    const wholeFile = await file(fileQuery);
+    const wholeFile = await fetchFile(fileQuery);
     expect(wholeFile.headers.get("content-disposition")).toMatch(/^attachment/);
     const bytes = Buffer.from(await wholeFile.arrayBuffer()).toString("latin1");
     expect(bytes.match(/\/Type \/Page /g)).toHaveLength(300);
-    const partialFile = await file(`${fileQuery}&readonly=1`, "bytes=0-4");
+    const partialFile = await fetchFile(`${fileQuery}&readonly=1`, "bytes=0-4");
     expect([
       partialFile.status,
       partialFile.headers.get("content-disposition")?.slice(0, 6),
@@ -99,28 +101,28 @@ describe("a health record", () => {
     ]).toEqual([206, "inline", "%PDF-"]);
   });
 
-  it("has a document's content twenty seconds after the request, and passes a request for a document to the clinic", async () => {
+  it("provides a retrieved document after twenty seconds, and saves when a document was requested from the clinic", async () => {
     const sessionid = await signInAsAnna();
     for (const id of ["9206", "9207"])
       await rest("POST", `downloads/${id}/_retrieve`, sessionid, { episodeid: "8303" });
-    expect((await document(sessionid, "9206")).url).toBeFalsy();
+    expect((await fetchDocument(sessionid, "9206")).url).toBeFalsy();
     platform.control({ advance: 20 });
-    expect((await document(sessionid, "9206")).url).toBeTruthy();
-    expect((await document(sessionid, "9207")).url).toBeFalsy();
+    expect((await fetchDocument(sessionid, "9206")).url).toBeTruthy();
+    expect((await fetchDocument(sessionid, "9207")).url).toBeFalsy();
     expect((await rest("POST", "episodes/8304/downloads/9209/_request?userid=1001", sessionid, "")).result).toBe("OK");
-    expect((await document(sessionid, "9209")).demanded).toMatch(/^06\/02\/2026 /);
+    expect((await fetchDocument(sessionid, "9209")).demanded).toMatch(/^06\/02\/2026 /);
   });
 
   it("contains new documents after a synchronisation", async () => {
     platform.control({ people: { "1001": { dossier_syncd: null } } });
     const sessionid = await signInAsAnna();
-    const previousEpisodes = await episodes(sessionid, "forceSync=1");
+    const previousEpisodes = await fetchEpisodes(sessionid, "forceSync=1");
     const fetchSyncTime = async () =>
       ((await rest("GET", "users/1001", sessionid)).return as { dossier_syncd: number }).dossier_syncd;
     expect(await fetchSyncTime()).toBeNull();
     platform.control({ advance: 15 });
     expect(await fetchSyncTime()).toBeGreaterThan(0);
-    expect(await episodes(sessionid)).toHaveLength(previousEpisodes.length + 1);
+    expect(await fetchEpisodes(sessionid)).toHaveLength(previousEpisodes.length + 1);
   });
 });
 
@@ -128,18 +130,18 @@ describe("a shared document", () => {
   const validate = (id: string, passcode = "") =>
     rest("POST", "downloads/9201/shares/_validate", "", { download_sharingid: id, passcode });
 
-  it("opens to a visitor only with its passcode, and expires after three wrong ones", async () => {
+  it("opens for a visitor only with its passcode, and expires after three wrong passcodes", async () => {
     const shareQuery = "fn=file&token=demo-share-7002";
-    expect((await file(shareQuery)).status).toBe(403);
+    expect((await fetchFile(shareQuery)).status).toBe(403);
     expect((await validate("7002", "4821")).return).toMatchObject({ downloadid: "9201", is_downloadable: 1 });
-    expect((await file(shareQuery)).headers.get("content-type")).toBe("application/pdf");
+    expect((await fetchFile(shareQuery)).headers.get("content-type")).toBe("application/pdf");
     platform.control({ reset: true });
     const exceptions = [];
     for (const passcode of ["1", "2", "3", "4821"]) exceptions.push((await validate("7002", passcode)).exception);
     expect(exceptions).toEqual(["", "", "VELQUIN_DOWNLOAD_SHARING_EXPIRED", "VELQUIN_DOWNLOAD_SHARING_EXPIRED"]);
   });
 
-  it("is sent by email or shared as a link, until the end of a future day", async () => {
+  it("is shared by email or as a link, until the end of the chosen day", async () => {
     const sessionid = await signInAsAnna();
     const share = (data: object): Promise<ResponseBody> =>
       rest("POST", "downloads/9201/shares?userid=1001", sessionid, {
@@ -155,10 +157,10 @@ describe("a shared document", () => {
     expect((await share({ email: "x@y.example", expiration: "05/02/2026" })).result).toBe("ERROR");
     expect((await share({ email: "x@y.example", passcode: "12345" })).result).toBe("ERROR");
     expect((await share({ email: "x@y.example", expiration: "06/02/2026" })).result).toBe("OK");
-    const list = results<{ email: string; expiration_timestamp: number }>(
+    const shares = results<{ email: string; expiration_timestamp: number }>(
       await rest("GET", "downloads/9201/shares?userid=1001", sessionid),
     );
-    expect(list.at(-1)).toMatchObject({
+    expect(shares.at(-1)).toMatchObject({
       email: "x@y.example",
       expiration_timestamp: Date.parse("2026-02-06T23:00:00Z") / 1000 - 1,
     });

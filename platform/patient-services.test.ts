@@ -13,7 +13,7 @@ afterAll(() => platform.close());
 
 const { call, rest, signIn } = createTestClient(() => platform);
 
-const fn = async (method: string, name: string, fields: Record<string, string>, sessionid = "") => {
+const callFunction = async (method: string, name: string, fields: Record<string, string>, sessionid = "") => {
   const data = new URLSearchParams(fields).toString();
   const path = `/json.php?fn=${name}&sessionid=${sessionid}`;
   return (await (method === "GET" ? call(method, `${path}&${data}`) : call(method, path, { data }))).answer;
@@ -21,40 +21,43 @@ const fn = async (method: string, name: string, fields: Record<string, string>, 
 
 it("returns results only with the right code, ID number and password", async () => {
   const resultRequest = { description: "tt-4822", user_idnumber: "RNLNNA84D52L781X" };
-  expect(await fn("GET", "request_downloads", { ...resultRequest, user_idnumber: "X" })).toMatchObject({
+  expect(await callFunction("GET", "request_downloads", { ...resultRequest, user_idnumber: "X" })).toMatchObject({
     result: "ERROR",
   });
-  expect(await fn("GET", "request_downloads", { ...resultRequest, description: "TT-4830" })).toMatchObject({
+  expect(await callFunction("GET", "request_downloads", { ...resultRequest, description: "TT-4830" })).toMatchObject({
     result: "ERROR",
   });
-  expect((await fn("GET", "request_downloads", resultRequest)).return).toHaveLength(2);
-  expect(await fn("POST", "execute_downloads", { ...resultRequest, password: "wrong" })).toMatchObject({
+  expect((await callFunction("GET", "request_downloads", resultRequest)).return).toHaveLength(2);
+  expect(await callFunction("POST", "execute_downloads", { ...resultRequest, password: "wrong" })).toMatchObject({
     result: "ERROR",
   });
-  const { return: tokens } = await fn("POST", "execute_downloads", { ...resultRequest, password: resultPassword });
+  const { return: tokens } = await callFunction("POST", "execute_downloads", {
+    ...resultRequest,
+    password: resultPassword,
+  });
   const token = (tokens as Record<string, string>)["9102"];
   const file = await fetch(`${platform.url}/token.php?service=download&fn=document&mobile=0&token=${token}`);
   expect(file.headers.get("content-type")).toBe("application/pdf");
   expect(await file.text()).toMatch(/^%PDF-/);
 });
 
-it("replaces an appointment only while the offered slot is still reserved", async () => {
+it("replaces an appointment with the offered one, but only once", async () => {
   const session = await signIn("patient@demo.example");
   type Message = { reservationid: string; waiting_reservationid: string };
   const messages = results<Message>(await rest("GET", "messages?userid=1001", session));
   expect(messages[0]).toMatchObject({ reservationid: "7003", waiting_reservationid: "" });
   const replacementOffer = messages.find((message) => message.waiting_reservationid);
-  const replacement = {
+  const replacementData = {
     resid: replacementOffer?.reservationid ?? "",
     replaceable_resid: replacementOffer?.waiting_reservationid ?? "",
   };
-  expect(await fn("GET", "replace_reservation", replacement, session)).toMatchObject({
+  expect(await callFunction("GET", "replace_reservation", replacementData, session)).toMatchObject({
     result: "OK",
-    return: replacement.resid,
+    return: replacementData.resid,
   });
-  expect(await fn("GET", "replace_reservation", replacement, session)).toMatchObject({ result: "ERROR" });
+  expect(await callFunction("GET", "replace_reservation", replacementData, session)).toMatchObject({ result: "ERROR" });
   const bothResponses = await Promise.all(
-    [replacement.resid, replacement.replaceable_resid].map((id) => rest("GET", `reservations/${id}`, session)),
+    [replacementData.resid, replacementData.replaceable_resid].map((id) => rest("GET", `reservations/${id}`, session)),
   );
   expect(bothResponses.map(getRecord)).toMatchObject([{ is_pending: 0 }, { is_pending: 3 }]);
 });

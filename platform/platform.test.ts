@@ -10,7 +10,7 @@ import { createTestClient, FRIDAY_MORNING, getRecord, type ResponseBody, results
 let platform: Platform;
 
 beforeEach(async () => {
-  // Hides the app mistakes that the platform prints for developers.
+  // Hides the messages that the platform prints for developers when the app sends a wrong request.
   vi.spyOn(console, "error").mockImplementation(() => {});
   platform = await startPlatform({ port: 0, skipsResponseVariants: true, now: () => new Date(FRIDAY_MORNING) });
 });
@@ -26,7 +26,7 @@ const fetchStartResponse = async (cookieHeader: string) => {
   return ((await response.json()) as ResponseBody).return;
 };
 
-it("translates all its messages for an Italian request or an Italian clinic", async () => {
+it("has an Italian translation of all its messages, and translates the settings of an Italian clinic", async () => {
   const folder = new URL("./resources/", import.meta.url);
   const sentences = readdirSync(folder).flatMap((file) => {
     const code = readFileSync(new URL(file, folder), "utf8").replace(/appMistake\([^)]*\)/g, "");
@@ -84,7 +84,7 @@ describe("sessions", () => {
     expect(await countFoundPatients()).toBe(0);
   });
 
-  it("give patients access only to themselves and their relatives", async () => {
+  it("give patients access only to their own data and that of their relatives", async () => {
     const patient = await signIn("patient@demo.example");
     expect(await rest("GET", "users/1002", patient)).toMatchObject({ return: { fname: "Leo" } });
     expect(await rest("GET", "users/1009", patient)).toMatchObject({ result: "ERROR" });
@@ -100,7 +100,7 @@ describe("sessions", () => {
   });
 });
 
-it("refuses a sign-in with the exception for its reason", async () => {
+it("accepts several kinds of user names, and returns the exception that explains a refused sign-in", async () => {
   const cases: [user: string, secret: string, exception: string | undefined][] = [
     ["patient@demo.example", "wrong", ""],
     ["nobody@demo.example", password, ""],
@@ -122,7 +122,7 @@ it("refuses a sign-in with the exception for its reason", async () => {
 });
 
 it("names unknown paths, functions and parameters in the response, and logs them as mistakes", async () => {
-  const cases: [path: string, named: string][] = [
+  const cases: [path: string, unknownName: string][] = [
     ["/api/v3/demo/activities?typologyid=10&colour=red", "colour"],
     ["/api/v3/demo/nowhere", "nowhere"],
     ["/api/v3/demo/users/%E0%A4%A", "%E0%A4%A"],
@@ -130,9 +130,9 @@ it("names unknown paths, functions and parameters in the response, and logs them
     ["/json.php?fn=search_everything", "search_everything"],
     ["/json.php?fn=start_new_kiv&isMobile=0&sessionid=1", "sessionid"],
   ];
-  for (const [path, namedText] of cases) {
+  for (const [path, unknownName] of cases) {
     const { answer } = await call("GET", path);
-    expect(answer).toMatchObject({ result: "EXCEPTION", msg: expect.stringContaining(namedText) });
+    expect(answer).toMatchObject({ result: "EXCEPTION", msg: expect.stringContaining(unknownName) });
   }
   expect(platform.log().filter((entry) => entry.mistake)).toHaveLength(cases.length);
 });
@@ -235,13 +235,16 @@ describe("the demo patient's appointments", () => {
     bundle_setid?: string | null;
     checkin_code: string;
   }
-  const list = async (session: string, query: string): Promise<ListedAppointment[]> =>
+  const fetchAppointments = async (session: string, query: string): Promise<ListedAppointment[]> =>
     results(await rest("GET", `reservations?userid=1001&${query}`, session));
 
   it("have every status, whatever the date", async () => {
     for (const moment of [FRIDAY_MORNING, "2026-03-29T00:30:00Z", "2026-10-24T22:30:00Z"]) {
       platform.control({ reset: true, clock: moment });
-      const allAppointments = await list(await signIn("patient@demo.example"), "pastRes=true&futureRes=true");
+      const allAppointments = await fetchAppointments(
+        await signIn("patient@demo.example"),
+        "pastRes=true&futureRes=true",
+      );
       expect([...new Set(allAppointments.map((appointment) => appointment.is_pending))].sort()).toEqual([
         0, 1, 2, 3, 4, 5, 6,
       ]);
@@ -259,8 +262,9 @@ describe("the demo patient's appointments", () => {
 
   it("are cancelled only if the clinic's rules allow it", async () => {
     const session = await signIn("patient@demo.example");
-    const future = await list(session, "futureRes=true");
-    const findResid = (isWanted: (appointment: ListedAppointment) => boolean) => future.find(isWanted)?.resid ?? "";
+    const futureAppointments = await fetchAppointments(session, "futureRes=true");
+    const findResid = (predicate: (appointment: ListedAppointment) => boolean) =>
+      futureAppointments.find(predicate)?.resid ?? "";
     const cases: [resid: string, query: string, expected: object][] = [
       [
         findResid((appointment) => appointment.activityTitle === "General check-up"),
@@ -282,14 +286,14 @@ describe("the demo patient's appointments", () => {
     expect(getRecord(paidAppointment)).toMatchObject({ is_pending: 3, payment_status: 3 });
   });
 
-  it("can be checked in shortly before they begin", async () => {
+  it("can be checked in only with the right code", async () => {
     const session = await signIn("patient@demo.example");
-    const [checkinAppointment, ...others] = await list(session, "checkinable=1");
-    expect(others).toEqual([]);
+    const [checkinAppointment, ...otherAppointments] = await fetchAppointments(session, "checkinable=1");
+    expect(otherAppointments).toEqual([]);
     const data = { resid: checkinAppointment?.resid, checkin_code: checkinAppointment?.checkin_code };
     expect(await rest("POST", "checkin", session, { ...data, checkin_code: "0" })).toMatchObject({ result: "ERROR" });
     expect(await rest("POST", "checkin", session, data)).toMatchObject({ result: "OK", checkin_info: {} });
-    expect(await list(session, "checkinable=1")).toEqual([]);
+    expect(await fetchAppointments(session, "checkinable=1")).toEqual([]);
   });
 });
 
@@ -359,19 +363,19 @@ it("recovers a password by code, and asks for a last name when several people sh
   });
   const recoveryResponse = await rest("PUT", "users/_forgot_otp_validation", "", { ...accountData, otp: "123456" });
   expect(recoveryResponse).toMatchObject({ result: "OK", return: { id: "1015", pwd_expired: 1 } });
-  const changePassword = (secret: string) =>
-    rest("PUT", "users/1015/_password", recoveryResponse.sessionid, { password: secret });
+  const changePassword = (newPassword: string) =>
+    rest("PUT", "users/1015/_password", recoveryResponse.sessionid, { password: newPassword });
   expect(await changePassword("short")).toMatchObject({ return: { min_length: true, upper: true, numeric: true } });
   expect(await changePassword("Linden-tree-3")).toMatchObject({ result: "OK" });
   expect((await login("GLLMRT75P69G224F", "Linden-tree-3")).answer.result).toBe("OK");
 });
 
-it("reports that a password message is already on its way when the clinic sends no codes", async () => {
+it("repeating a password request reports that the message was already sent, if the clinic uses no codes", async () => {
   await call("POST", "/_control", { data: { settings: { externalUserForgotPasswordOTP: null } } });
   const requestPassword = () => rest("PUT", "users/_forgot", "", { username: "patient@demo.example" });
   expect(await requestPassword()).toMatchObject({ result: "OK", is_new_otp_flow: 0, waiting: 0, attemptNum: 1 });
   expect(await requestPassword()).toMatchObject({ result: "OK", is_new_otp_flow: 0, waiting: 1, attemptNum: 1 });
-  // A password recovery cannot be sent to another address when the account is in use.
+  // Only people who have never signed in can have the message sent to a new email address.
   const otherContact = { pwd_address: "patient@demo.example", new_address: "somebody@demo.example" };
   expect(await rest("PUT", "users/_forgot", "", otherContact)).toMatchObject({ result: "ERROR" });
 });
@@ -379,7 +383,7 @@ it("reports that a password message is already on its way when the clinic sends 
 describe("the control endpoint", () => {
   const sendControl = async (data: object) => (await call("POST", "/_control", { data })).answer;
 
-  it("changes settings, makes matching calls fail and resets the clinic", async () => {
+  it("changes settings, makes matching requests fail and resets the clinic", async () => {
     await sendControl({ settings: { loginFirst: 1, price: null }, start: { template: "province" } });
     expect(await fetchStartResponse("")).toMatchObject({
       template: "province",
@@ -393,17 +397,17 @@ describe("the control endpoint", () => {
         { match: "areas", drop: true },
       ],
     });
-    const areas = () => fetch(`${platform.url}/api/v3/demo/areas`);
-    expect((await areas()).status).toBe(503);
-    expect(await (await areas()).json()).toEqual({ result: "ERROR", msg: "No." });
-    expect(await (await areas()).text()).toBe("<html>");
-    await expect(areas()).rejects.toThrow();
-    expect(await (await areas()).json()).toMatchObject({ result: "OK" });
+    const fetchAreas = () => fetch(`${platform.url}/api/v3/demo/areas`);
+    expect((await fetchAreas()).status).toBe(503);
+    expect(await (await fetchAreas()).json()).toEqual({ result: "ERROR", msg: "No." });
+    expect(await (await fetchAreas()).text()).toBe("<html>");
+    await expect(fetchAreas()).rejects.toThrow();
+    expect(await (await fetchAreas()).json()).toMatchObject({ result: "OK" });
 
     await sendControl({ fail: [{ match: "areas", times: 0 }] });
-    expect((await areas()).status).toBe(500);
+    expect((await fetchAreas()).status).toBe(500);
     await sendControl({ fail: [] });
-    expect((await areas()).status).toBe(200);
+    expect((await fetchAreas()).status).toBe(200);
 
     const session = await signIn("patient@demo.example");
     await sendControl({ reset: true });

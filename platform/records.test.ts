@@ -54,8 +54,8 @@ it("lists, books, replaces and cancels appointments", async () => {
   expect(previousCount).toBeGreaterThan(0);
   const slot = { userid: KIV.getLoggedUserId(), activityid: "301", resourceid: "303", areaid: "1" };
   const booking = KIV.request("reservation:entity:new");
-  const booked = await booking.save({ ...slot, start_date: "10/02/2026", startTime: "09:00" });
-  expect(booked).toMatchObject({ result: "OK" });
+  const bookingResponse = await booking.save({ ...slot, start_date: "10/02/2026", startTime: "09:00" });
+  expect(bookingResponse).toMatchObject({ result: "OK" });
   expect(booking.getReservationStatusInfo().status_text).toBe("Confirmed");
   expect(await fetchFutureAppointments()).toHaveLength(previousCount + 1);
 
@@ -74,7 +74,7 @@ it("lists, books, replaces and cancels appointments", async () => {
   expect(await otherBooking.cancel()).toMatchObject({ result: "ERROR" });
 });
 
-it("returns a filled list for each part of the catalogue", async () => {
+it("returns a list with records for each part of the catalogue", async () => {
   const lists = await Promise.all([
     KIV.request("activity:entities", { typologyid: "" }),
     KIV.request("typology:entities"),

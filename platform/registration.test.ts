@@ -11,7 +11,7 @@ beforeAll(async () => {
 beforeEach(() => platform.control({ reset: true }));
 afterAll(() => platform.close());
 
-const fn = async (name: string, data: Record<string, string>, sessionid = "") =>
+const callFunction = async (name: string, data: Record<string, string>, sessionid = "") =>
   (await call("POST", `/json.php?fn=${name}&sessionid=${sessionid}`, { data: new URLSearchParams(data).toString() }))
     .answer;
 
@@ -19,26 +19,30 @@ const anna = { fname: "Anna", lname: "Rinaldi", birthday: "12/04/1984" };
 const newPerson = { fname: "Zoe", lname: "Prati", birthday: "01/02/1990", privacy: "true" };
 
 it.each([
-  ["nobody known", newPerson, /^$/],
-  ["the same person", { ...anna, email: "new@demo.example" }, /^s###1001\|./],
-  ["a person without an account", { fname: "Olivia", lname: "Zago", birthday: "15/03/1969" }, /^s###1030\|$/],
-  ["somebody's relative", { fname: "Leo", lname: "Rinaldi", birthday: "03/09/2016" }, /^sp###1002\|./],
-  ["another person's contact", { ...newPerson, email: "patient@demo.example" }, /^c###patient@demo\.example\|This/],
+  ["a new person", newPerson, /^$/],
+  ["a patient who has an account", { ...anna, email: "new@demo.example" }, /^s###1001\|./],
+  ["a patient without an account", { fname: "Olivia", lname: "Zago", birthday: "15/03/1969" }, /^s###1030\|$/],
+  ["a patient's relative", { fname: "Leo", lname: "Rinaldi", birthday: "03/09/2016" }, /^sp###1002\|./],
   [
-    "another person's number, typed without its country",
+    "a new person with a patient's email address",
+    { ...newPerson, email: "patient@demo.example" },
+    /^c###patient@demo\.example\|This/,
+  ],
+  [
+    "a new person with a patient's phone number, typed without the country code",
     { ...newPerson, phone: "320 555 1001" },
     /^c###320 555 1001\|This/,
   ],
-  ["another person's document", { ...newPerson, idnumber: "RNLNNA84D52L781X" }, /^q###/],
-])("returns the expected kind of duplicate for a visitor who registers as %s", async (_, data, expected) => {
-  expect((await fn("check_duplicates", data)).return).toMatch(expected);
+  ["a new person with a patient's ID number", { ...newPerson, idnumber: "RNLNNA84D52L781X" }, /^q###/],
+])("returns the kind of duplicate if a visitor registers as %s", async (_, data, expected) => {
+  expect((await callFunction("check_duplicates", data)).return).toMatch(expected);
 });
 
 it("lists similar people to the front desk and marks possible parents", async () => {
   const sessionid = await signIn("operator@demo.example");
-  const weakMatch = await fn("check_duplicates", { ...newPerson, phone: "+393205551001" }, sessionid);
+  const weakMatch = await callFunction("check_duplicates", { ...newPerson, phone: "+393205551001" }, sessionid);
   expect(weakMatch.return).toMatch(/^w###1001@@@<span class="addParentEnabled">/);
-  const strongMatch = await fn(
+  const strongMatch = await callFunction(
     "check_duplicates",
     { fname: "Leo", lname: "Rinaldi", birthday: "03/09/2016" },
     sessionid,
@@ -48,39 +52,48 @@ it("lists similar people to the front desk and marks possible parents", async ()
 
 it("creates an account for a known person without one, but only once", async () => {
   const olivia = { fname: "Olivia", lname: "Zago", userid: "1030", password: "Newpass1", privacy: "true" };
-  expect(await fn("register_user", olivia)).toMatchObject({ result: "OK", return: "1030" });
-  expect(await fn("register_user", olivia)).toMatchObject({ exception: "VELQUIN_USER_DUPLICATE" });
+  expect(await callFunction("register_user", olivia)).toMatchObject({ result: "OK", return: "1030" });
+  expect(await callFunction("register_user", olivia)).toMatchObject({ exception: "VELQUIN_USER_DUPLICATE" });
 });
 
-it("recognises a one-time user by the existing record", async () => {
-  const register = (otherFields: object) => fn("register_user", { ...newPerson, onetime_user: "1", ...otherFields });
+it("registers a one-time user again with the existing record", async () => {
+  const register = (otherFields: object) =>
+    callFunction("register_user", { ...newPerson, onetime_user: "1", ...otherFields });
   const { memberid } = (await register({})).return as { memberid: string };
-  expect((await fn("check_duplicates", newPerson)).return).toBe(`s###${memberid}|`);
+  expect((await callFunction("check_duplicates", newPerson)).return).toBe(`s###${memberid}|`);
   expect((await register({ userid: memberid })).return).toMatchObject({ memberid });
   expect(await register({ userid: "1030" })).toMatchObject({ exception: "VELQUIN_USER_DUPLICATE" });
 });
 
 it("creates an account for a one-time user, unless the phone number belongs to a patient", async () => {
   const zoe = { ...newPerson, phone: "+393205557788" };
-  const registerForOneVisit = async (otherFields = {}) => {
-    const response = await fn("register_user", { ...zoe, onetime_user: "1", ...otherFields });
+  const registerOneTimeUser = async (otherFields = {}) => {
+    const response = await callFunction("register_user", { ...zoe, onetime_user: "1", ...otherFields });
     return (response.return as { memberid: string }).memberid;
   };
-  const userid = await registerForOneVisit();
-  await registerForOneVisit({ lname: "Prati Neri" });
-  await registerForOneVisit({ fname: "Ida", phone: "+393205551001" });
-  // People with the same phone number have different codes.
-  expect(await fn("login", { user: "3205557788", password: "123457" })).toMatchObject({
+  const userid = await registerOneTimeUser();
+  await registerOneTimeUser({ lname: "Prati Neri" });
+  await registerOneTimeUser({ fname: "Ida", phone: "+393205551001" });
+  // One-time users with the same phone number sign in with different codes.
+  expect(await callFunction("login", { user: "3205557788", password: "123457" })).toMatchObject({
     return: { lname: "Prati Neri" },
   });
-  expect(await fn("login", { user: "3205551001", password: "123456" })).toMatchObject({ return: { fname: "Ida" } });
-  expect((await fn("check_duplicates", zoe)).return).toBe(`s###${userid}|`);
-  expect(await fn("register_user", { ...zoe, userid, password: "Newpass1" })).toMatchObject({ return: userid });
-  expect(await fn("login", { user: "3205557788", password: "Newpass1" })).toMatchObject({ return: { id: userid } });
+  expect(await callFunction("login", { user: "3205551001", password: "123456" })).toMatchObject({
+    return: { fname: "Ida" },
+  });
+  expect((await callFunction("check_duplicates", zoe)).return).toBe(`s###${userid}|`);
+  expect(await callFunction("register_user", { ...zoe, userid, password: "Newpass1" })).toMatchObject({
+    return: userid,
+  });
+  expect(await callFunction("login", { user: "3205557788", password: "Newpass1" })).toMatchObject({
+    return: { id: userid },
+  });
 
   const ida = { ...zoe, fname: "Ida", phone: "+393205551001" };
-  expect((await fn("check_duplicates", ida)).return).toMatch(/^c###/);
-  expect(await fn("login", { user: "3205551001", password: "demo-clinic" })).toMatchObject({ return: { id: "1001" } });
+  expect((await callFunction("check_duplicates", ida)).return).toMatch(/^c###/);
+  expect(await callFunction("login", { user: "3205551001", password: "demo-clinic" })).toMatchObject({
+    return: { id: "1001" },
+  });
 });
 
 it("calculates a tax code, or names the missing fields", async () => {

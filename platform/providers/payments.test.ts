@@ -23,7 +23,7 @@ const createCardToken = async (number: string, path = "cards", otherFields = {})
 const fetchPaymentStatus = async (session: string, resid: string) =>
   getRecord(await rest("GET", `reservations/${resid}`, session)).payment_status;
 
-it("charges a card only once, reports the bank's refusal, and rejects card numbers", async () => {
+it("charges a card only once, reports the bank's refusal, and rejects requests that contain a card number", async () => {
   const session = await signIn("petra.lenz@demo.example");
   const pay = async (data: object) => rest("POST", "reservations/7201/_pay", session, data);
   expect(await pay({ payment_method_nonce: await createCardToken("4000 0000 0000 0002") })).toMatchObject({
