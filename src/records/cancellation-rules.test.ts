@@ -23,14 +23,29 @@ const appointment: ReservationFields = {
 };
 
 it.each<[string, ReservationFields, boolean, boolean]>([
-  ["that is to come", {}, true, true],
-  ["that only the clinic cancels, on request", { deferred_cancel_enabled: 2 }, true, true],
-  ["that nobody cancels online", { deferred_cancel_enabled: "1" }, false, true],
-  ["whose insurance forbids it", { insurance_cancellation_disabled: "1" }, false, true],
-  ["that the platform holds fast", { is_cancellable: "0" }, false, true],
-  ["that has begun", { start_date: "15/06/2026" }, false, true],
-  ["that is cancelled", { is_pending: "3" }, false, false],
-])("returns who can cancel an appointment %s", (_, fields, patient, staff) => {
+  ["can be cancelled by patients and staff before it begins", {}, true, true],
+  [
+    "can be cancelled by patients and staff if patients request the cancellation",
+    { deferred_cancel_enabled: 2 },
+    true,
+    true,
+  ],
+  [
+    "can be cancelled only by staff if the clinic does not allow patients to cancel online",
+    { deferred_cancel_enabled: "1" },
+    false,
+    true,
+  ],
+  [
+    "can be cancelled only by staff if the insurance does not allow patients to cancel",
+    { insurance_cancellation_disabled: "1" },
+    false,
+    true,
+  ],
+  ["can be cancelled only by staff if the platform marks it as not cancellable", { is_cancellable: "0" }, false, true],
+  ["can be cancelled only by staff after it has begun", { start_date: "15/06/2026" }, false, true],
+  ["cannot be cancelled again", { is_pending: "3" }, false, false],
+])("an appointment %s", (_, fields, patient, staff) => {
   const KIV = createClinicKiv("", "1");
   const reservation = { ...appointment, ...fields };
   expect([
@@ -46,6 +61,9 @@ it.each([
   [0, false],
   ["", false],
   [undefined, false],
-])("returns whether it is too late to cancel 23 hours before, with a notice of %s hours: %s", (notice, isTooLate) => {
-  expect(isTooLateToCancel(createClinicKiv(notice), appointment)).toBe(isTooLate);
-});
+])(
+  "returns whether 23 hours before the start is too late to cancel, with a minimum notice of %j hours: %s",
+  (notice, isTooLate) => {
+    expect(isTooLateToCancel(createClinicKiv(notice), appointment)).toBe(isTooLate);
+  },
+);

@@ -38,7 +38,7 @@ describe("doctors", () => {
     expect(parseDoctors(...all)).toEqual([1, 2, 3]);
   });
 
-  it("are all listed even if they share ids", () => {
+  it("are all listed, even if the `machid` of one doctor is the `resourceid` of another", () => {
     expect(parseDoctors({ machid: 2, resourceid: 1 }, { resourceid: 2, machid: 9 }, { resourceid: 3 })).toEqual([
       2, 9, 3,
     ]);
@@ -50,12 +50,15 @@ it.each([
   [1, ["Public"], ["Public"]],
   [1, "", []],
   [0, "Public,Private", []],
-])("groups insurances (%s) of %o as %o", (insurancesGroupedByTags, tags, groups) => {
-  settings = { insurancesGroupedByTags };
-  const list = KIV.request("insurance:entities:new");
-  list.set(createListResponse([{ insuranceid: 4, tags }]), { parse: true });
-  expect(list.get(4)?.get("tags")).toEqual(groups);
-});
+])(
+  "with the setting insurancesGroupedByTags = %s, converts an insurance's tags %o to %o",
+  (insurancesGroupedByTags, tags, groups) => {
+    settings = { insurancesGroupedByTags };
+    const list = KIV.request("insurance:entities:new");
+    list.set(createListResponse([{ insuranceid: 4, tags }]), { parse: true });
+    expect(list.get(4)?.get("tags")).toEqual(groups);
+  },
+);
 
 describe("locations", () => {
   const createAreaList = (fields: object) => {
@@ -78,7 +81,7 @@ describe("locations", () => {
     expect(page.textContent).toContain("1 Main St");
   });
 
-  it("have a default name and image", () => {
+  it("are named after their web title, and have a default image", () => {
     const [areaWithoutName, areaWithWebTitle] = [
       createAreaList({ areaTitle: "" }).at(0),
       createAreaList({ areaTitle: "A", webTitle: "Web" }).at(0),

@@ -17,7 +17,7 @@ const KIV = fakeKiv({
 });
 
 describe("a clinic's custom button", () => {
-  it("opens its URL with a token, with the old and the new form of the setting", () => {
+  it("adds a token to the URL from either format of its setting", () => {
     settings.reservationCustomButton = "Invoice#####https://clinic.example/invoice?a=1";
     settings.reservationCustomButton2 = { enabled: 1, url: "https://clinic.example/paper?b=2" };
     const query = "&dbName=clinic_one&mobile=0&token=a%26b";
@@ -31,7 +31,7 @@ describe("a clinic's custom button", () => {
     expect(buildUrl("reservationCustomButton")).toBe("");
   });
 
-  it("requests a token with its own reason", async () => {
+  it("requests a token with the reason code of this button", async () => {
     ajaxRest.mockResolvedValue({ result: "OK", return: { token: "x", expiration: 1 } });
     await getCustomButtonToken(KIV, "reservationCustomButton", 7);
     await getCustomButtonToken(KIV, "reservationCustomButton2", 7);

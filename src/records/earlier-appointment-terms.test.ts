@@ -23,7 +23,7 @@ const KIV = fakeKiv({
   },
 });
 
-const paid: ReservationFields = {
+const paidAppointment: ReservationFields = {
   memberid: "1",
   activityTitle: "X-ray",
   start_date: "17/06/2026",
@@ -38,7 +38,7 @@ const paid: ReservationFields = {
 };
 const payByLinkFields = { is_refundable: false, payment_method: "conekta" };
 
-const online = {
+const cheaperOnline = {
   start_date: "16/06/2026",
   startTime: "18:00",
   is_pending: 0,
@@ -51,33 +51,49 @@ const getTerms = (offered: ReservationFields, later?: ReservationFields) =>
   getEarlierAppointmentTermsText(KIV, offered, later).replace(/^X-ray, .*?\.\s?/, "");
 
 it.each<[string, ReservationFields, string]>([
-  ["paid online", {}, "€\u00a030 back"],
-  ["paid online, too late for a refund", { start_date: "16/06/2026", startTime: "08:00" }, "Wait Swap Refund None"],
-  ["paid at the clinic", { payment_mode: 5 }, "Wait Swap Refund Desk"],
-  ["paid by a link", payByLinkFields, "Wait Swap Refund None"],
-  ["not paid yet", { ...payByLinkFields, payment_status: 0 }, ""],
-])("promises the right refund for a later appointment that was %s", (_, fields, money) => {
-  expect(getTerms({}, { ...paid, ...fields })).toBe(money);
+  ["contains the refund for a later appointment that was paid online", {}, "€\u00a030 back"],
+  [
+    "explains that it is too late for a refund",
+    { start_date: "16/06/2026", startTime: "08:00" },
+    "Wait Swap Refund None",
+  ],
+  ["explains that the front desk refunds payments at the clinic", { payment_mode: 5 }, "Wait Swap Refund Desk"],
+  ["explains that payments by link are not refunded", payByLinkFields, "Wait Swap Refund None"],
+  ["mentions no refund for a later appointment that is unpaid", { ...payByLinkFields, payment_status: 0 }, ""],
+])("%s", (_, fields, refundText) => {
+  expect(getTerms({}, { ...paidAppointment, ...fields })).toBe(refundText);
 });
 
 it.each<[string, ReservationFields, string]>([
-  ["has to be paid", { activityPrice: "60" }, "€\u00a030 back costs €\u00a060"],
   [
-    "costs less online",
-    { ...online, activityPrice: "120", online_activityPrice: "108", replaceable_resid: "7" },
+    "contains the price of an earlier appointment that has to be paid",
+    { activityPrice: "60" },
+    "€\u00a030 back costs €\u00a060",
+  ],
+  [
+    "contains both prices if the earlier appointment costs less online",
+    { ...cheaperOnline, activityPrice: "120", online_activityPrice: "108", replaceable_resid: "7" },
     "€\u00a030 back costs €\u00a0120, online €\u00a0108",
   ],
-  ["is paid already", { activityPrice: "60", payment_status: 2 }, "€\u00a030 back"],
-  ["costs nothing", { activityPrice: "0" }, "€\u00a030 back"],
-  ["has a price that the insurance hides", { activityPrice: "60", insurance_isHiddenPrice: 1 }, "€\u00a030 back"],
-])("tells the patient whether the earlier appointment %s", (_, offered, terms) => {
-  expect(getTerms(offered, paid)).toBe(terms);
+  [
+    "mentions no price if the earlier appointment is already paid",
+    { activityPrice: "60", payment_status: 2 },
+    "€\u00a030 back",
+  ],
+  ["mentions no price if the earlier appointment costs nothing", { activityPrice: "0" }, "€\u00a030 back"],
+  [
+    "mentions no price if the insurance hides it",
+    { activityPrice: "60", insurance_isHiddenPrice: 1 },
+    "€\u00a030 back",
+  ],
+])("%s", (_, offered, expectedText) => {
+  expect(getTerms(offered, paidAppointment)).toBe(expectedText);
 });
 
 it.each<[string, ReservationFields]>([
   ["at Borgo, Padova", { areaTitle: "Borgo", city: "Padova" }],
   ["at Clinic Padova", { areaTitle: "Clinic Padova", city: "Padova" }],
   ["", { areaTitle: "Borgo", isHiddenArea: 2 }],
-])("names the location: %j", (expectedText, offered) =>
+])("names the location, unless the appointment is remote: %j", (expectedText, offered) =>
   expect(getEarlierAppointmentTermsText(KIV, offered)).toBe(expectedText),
 );

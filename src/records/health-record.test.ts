@@ -4,12 +4,12 @@ import { fakeKiv } from "../core/testing.ts";
 import { getLoggedHealthRecordUser, type HealthRecordUser } from "./health-record-user.ts";
 import { User, type UserFields } from "./user.ts";
 
-const NOW = 1_780_000_000;
+const NOW_S = 1_780_000_000;
 let settings: Record<string, unknown>;
 let stored: Map<string, unknown>;
 let isMobileApp: boolean;
 let isIntegrated: boolean;
-let signedIn: User;
+let loggedUser: User;
 let user: HealthRecordUser;
 const ajaxRest = vi.fn();
 const checkPasswordStored = vi.fn();
@@ -18,7 +18,7 @@ const doLogout = vi.fn(async () => true);
 const KIV = fakeKiv({
   ajaxRest,
   changePage,
-  getLoggedUser: () => signedIn,
+  getLoggedUser: () => loggedUser,
   getCurrentPage: () => "dossier",
   getCurrentRoute: () => "dossier/all",
   LM: { checkPasswordStored, doLogout },
@@ -34,7 +34,7 @@ const KIV = fakeKiv({
 });
 
 beforeEach(() => {
-  vi.useFakeTimers({ now: NOW * 1000 });
+  vi.useFakeTimers({ now: NOW_S * 1000 });
   settings = {};
   stored = new Map();
   isMobileApp = false;
@@ -47,11 +47,11 @@ beforeEach(() => {
     dossier_privacy: 1,
     parents: { "31": "Leo", "30": "Eva", "32": "Unknown" },
     parents_info: {
-      "30": { fname: "Eva", lname_2: "Gil", dossier_privacy: 0, dossier_syncd: NOW - 3600 },
+      "30": { fname: "Eva", lname_2: "Gil", dossier_privacy: 0, dossier_syncd: NOW_S - 3600 },
       "31": { fname: "Leo", dossier_privacy: 1, dossier_strong_auth: 1, results_privacy_denied: "0" },
     },
   };
-  signedIn = new User(fields, { KIV });
+  loggedUser = new User(fields, { KIV });
   user = getLoggedHealthRecordUser(KIV);
 });
 afterEach(() => void vi.useRealTimers());
@@ -60,36 +60,54 @@ const mockResponse = (response: ResponseEnvelope) => ajaxRest.mockResolvedValue(
 const getFamilyMember = (id: string) => user.get("parents_info")?.[id];
 
 describe("access to the health record", () => {
-  it("depends on the data of the user or family member, and for other ids on the user's data", () => {
-    const people = [undefined, 20, 30, "31", 99];
-    expect(people.map((id) => user.isDossierPrivacyValid(id))).toEqual([true, true, false, true, true]);
-    expect(people.map((id) => user.isDossierTwoFactorValid(id))).toEqual([false, false, false, true, false]);
-    expect(people.map((id) => user.isDossierActive(id))).toEqual([true, true, true, true, false]);
+  it("depends on the data of the chosen person, and is denied for people outside of the family", () => {
+    const ids = [undefined, 20, 30, "31", 99];
+    expect(ids.map((id) => user.isDossierPrivacyValid(id))).toEqual([true, true, false, true, true]);
+    expect(ids.map((id) => user.isDossierTwoFactorValid(id))).toEqual([false, false, false, true, false]);
+    expect(ids.map((id) => user.isDossierActive(id))).toEqual([true, true, true, true, false]);
   });
 
-  it("is enabled if only a family member's record is activated", () => {
+  it("is enabled even if only a family member's record is activated", () => {
     expect(user.isDossierEnabled()).toBe(true);
     user.set({ parents_info: {} });
     expect(user.isDossierEnabled()).toBe(false);
   });
 
   it.each([
-    ["a browser", false, "", {}, true],
-    ["the phone app", true, "", { dossierSubSession: NOW - 3599 }, true],
-    ["the phone app, an hour later", true, "", { dossierSubSession: NOW - 3600 }, false],
-    ["a code", true, 1, { dossierOTPVerification: NOW - 1799 }, true],
-    ["a code, half an hour later", false, 1, { dossierOTPVerification: NOW - 1800, dossierSubSession: NOW }, false],
-  ])("is valid only after a recent confirmation: %s", (_, onPhone, dossierOTPVerification, storedValues, isOpen) => {
-    isMobileApp = onPhone;
+    ["is valid in a browser without a confirmation", false, "", {}, true],
+    [
+      "is valid in the phone app within an hour after the password was confirmed",
+      true,
+      "",
+      { dossierSubSession: NOW_S - 3599 },
+      true,
+    ],
+    [
+      "is not valid in the phone app an hour after the password was confirmed",
+      true,
+      "",
+      { dossierSubSession: NOW_S - 3600 },
+      false,
+    ],
+    ["is valid within half an hour after a code was entered", true, 1, { dossierOTPVerification: NOW_S - 1799 }, true],
+    [
+      "is not valid half an hour after a code was entered",
+      false,
+      1,
+      { dossierOTPVerification: NOW_S - 1800, dossierSubSession: NOW_S },
+      false,
+    ],
+  ])("%s", (_, isInPhoneApp, dossierOTPVerification, storedValues, isValid) => {
+    isMobileApp = isInPhoneApp;
     settings = { dossierOTPVerification };
     stored = new Map(Object.entries(storedValues));
-    expect(user.isDossierAuthValid("31")).toBe(isOpen);
+    expect(user.isDossierAuthValid("31")).toBe(isValid);
     expect(user.isDossierAuthValid("30")).toBe(false);
   });
 
-  it("treats documents as up to date for an hour, or always without the clinic's own system", () => {
+  it("treats documents as up to date for an hour, or always if the clinic has not connected its own system", () => {
     expect([30, 31, 99].map((id) => user.isDossierSynced(id))).toEqual([true, false, false]);
-    vi.setSystemTime((NOW + 1) * 1000);
+    vi.setSystemTime((NOW_S + 1) * 1000);
     expect(user.isDossierSynced(30)).toBe(false);
     isIntegrated = false;
     expect(user.isDossierSynced(31)).toBe(true);
@@ -102,7 +120,7 @@ describe("access to the health record", () => {
 });
 
 describe("opening the health record", () => {
-  it("saves accepted terms for the right person", async () => {
+  it("saves accepted terms and confirmed identities only for the chosen person", async () => {
     mockResponse({ result: "OK", return: { dossier_privacy: 1, dossier_strong_auth: 1, fname: "Other" } });
     await user.confirmDossierPrivacy(30);
     expect(getFamilyMember("30")).toMatchObject({ fname: "Eva", dossier_privacy: 1 });
@@ -145,13 +163,13 @@ describe("opening the health record", () => {
     mockResponse({ result: "OK" });
     stored.set("dossierAuth", '{"otp_expiration":5,"biometrics_active":1}');
     await user._confirmOTPVerification(20, "123");
-    expect(JSON.parse(String(stored.get("dossierAuth")))).toEqual({ otp_expiration: NOW, biometrics_active: 1 });
+    expect(JSON.parse(String(stored.get("dossierAuth")))).toEqual({ otp_expiration: NOW_S, biometrics_active: 1 });
   });
 
-  it("compares the password, and opens the sign-in if none is stored", async () => {
+  it("compares the password with the stored one, and opens the sign-in page if none is stored", async () => {
     checkPasswordStored.mockResolvedValueOnce(true).mockResolvedValueOnce(false).mockRejectedValueOnce(new Error());
     expect(await user._confirmSubSessionPassword({ password: "a" })).toBe(true);
-    expect(JSON.parse(String(stored.get("dossierAuth")))).toMatchObject({ subsession_expiration: NOW, otp: false });
+    expect(JSON.parse(String(stored.get("dossierAuth")))).toMatchObject({ subsession_expiration: NOW_S, otp: false });
     await expect(user._confirmSubSessionPassword({ password: "b" })).rejects.toEqual({
       msg: "Passwords do not match.",
     });
@@ -172,7 +190,7 @@ describe("waiting for the clinic's system", () => {
   it("polls every ten seconds until a family member's documents have arrived", async () => {
     mockResponse({
       result: "OK",
-      return: { dossier_syncd: NOW, parents_info: { "31": { dossier_syncd: NOW - 9000 } } },
+      return: { dossier_syncd: NOW_S, parents_info: { "31": { dossier_syncd: NOW_S - 9000 } } },
     });
     const done = vi.fn();
     user._confirmDossierSyncronization("31").then(done);
@@ -180,14 +198,14 @@ describe("waiting for the clinic's system", () => {
     expect(ajaxRest).toHaveBeenCalledTimes(2);
     expect(ajaxRest).toHaveBeenCalledWith(expect.objectContaining({ background: true, loading: { enabled: false } }));
     expect(done).not.toHaveBeenCalled();
-    mockResponse({ result: "OK", return: { parents_info: { "31": { dossier_syncd: NOW + 15 } } } });
+    mockResponse({ result: "OK", return: { parents_info: { "31": { dossier_syncd: NOW_S + 15 } } } });
     await wait(10);
     expect(done).toHaveBeenCalled();
-    expect(getFamilyMember("31")).toMatchObject({ fname: "Leo", dossier_syncd: NOW + 15 });
+    expect(getFamilyMember("31")).toMatchObject({ fname: "Leo", dossier_syncd: NOW_S + 15 });
   });
 
   it("stops waiting for appointments after two minutes", async () => {
-    mockResponse({ result: "OK", return: { reservations_syncd: NOW - 9000 } });
+    mockResponse({ result: "OK", return: { reservations_syncd: NOW_S - 9000 } });
     const failed = vi.fn();
     user.notifyOnReservationsSynced().catch(failed);
     await wait(120);

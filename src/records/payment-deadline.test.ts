@@ -17,7 +17,7 @@ const createClinicKiv = (advance: unknown, isPortal = false) =>
       isPortalInstance: () => isPortal,
     },
   });
-const due = {
+const unpaidAppointment = {
   is_pending: 1,
   payment_required: 2,
   payment_status: 0,
@@ -25,41 +25,52 @@ const due = {
   start_date: "30/06/2026",
   startTime: "09:00",
 };
-const today = { start_date: "15/06/2026", startTime: "14:00" };
+const todaysStart = { start_date: "15/06/2026", startTime: "14:00" };
 
 beforeEach(() => void vi.useFakeTimers({ now: NOW }));
 afterEach(() => void vi.useRealTimers());
 
 it.each([
-  ["24 hours", due, "Tuesday Abbr 16 June, 10:00"],
-  [24, due, "Tuesday Abbr 16 June, 10:00"],
-  ["2 giorni", due, "Wednesday Abbr 17 June, 10:00"],
-  ["150 minutes", due, "Monday Abbr 15 June, 12:30"],
+  ["24 hours", unpaidAppointment, "Tuesday Abbr 16 June, 10:00"],
+  [24, unpaidAppointment, "Tuesday Abbr 16 June, 10:00"],
+  ["2 giorni", unpaidAppointment, "Wednesday Abbr 17 June, 10:00"],
+  ["150 minutes", unpaidAppointment, "Monday Abbr 15 June, 12:30"],
   // The appointment starts before the payment period ends.
-  ["24 hours", { ...due, ...today }, "Monday Abbr 15 June, 14:00"],
+  ["24 hours", { ...unpaidAppointment, ...todaysStart }, "Monday Abbr 15 June, 14:00"],
   // The deadline has passed, so the clinic will cancel the appointment soon.
-  ["1 hour", due, undefined],
-  ["3 weeks", due, undefined],
-  ["", due, undefined],
-  ["24 hours", { ...due, payment_required: 1 }, undefined],
-  ["24 hours", { ...due, payment_status: 1 }, undefined],
-  ["24 hours", { ...due, is_pending: 4 }, undefined],
-])("with a period of %s, %o must be paid by %s", (advance, visit, deadline) => {
-  expect(getPaymentDeadline(createClinicKiv(advance), visit)).toBe(deadline);
-  expect(getPaymentDeadline(createClinicKiv(advance, true), visit)).toBeUndefined();
+  ["1 hour", unpaidAppointment, undefined],
+  ["3 weeks", unpaidAppointment, undefined],
+  ["", unpaidAppointment, undefined],
+  ["24 hours", { ...unpaidAppointment, payment_required: 1 }, undefined],
+  ["24 hours", { ...unpaidAppointment, payment_status: 1 }, undefined],
+  ["24 hours", { ...unpaidAppointment, is_pending: 4 }, undefined],
+])("with a payment period of %s, the deadline of %o is %s", (advance, appointment, deadline) => {
+  expect(getPaymentDeadline(createClinicKiv(advance), appointment)).toBe(deadline);
+  expect(getPaymentDeadline(createClinicKiv(advance, true), appointment)).toBeUndefined();
 });
 
 it.each([
-  ["is still to be paid", due, "Kiv Pay Deadline Portal"],
-  ["is paid", { ...due, payment_status: 1 }, ""],
-  ["is paid at the clinic", { ...due, payment_required: 1 }, ""],
-])("warns of a cancellation without a deadline when a portal's appointment %s", (_, visit, text) => {
-  expect(getPaymentDeadlineSentence(createClinicKiv("24 hours", true), visit)).toBe(text);
-  expect(getPaymentDeadlineSentence(createClinicKiv(""), visit)).toBe("");
+  ["an unpaid appointment has a payment warning without a date", unpaidAppointment, "Kiv Pay Deadline Portal"],
+  ["a paid appointment has no payment warning", { ...unpaidAppointment, payment_status: 1 }, ""],
+  [
+    "an appointment that can be paid at the clinic has no payment warning",
+    { ...unpaidAppointment, payment_required: 1 },
+    "",
+  ],
+])("in a portal, %s", (_, appointment, text) => {
+  expect(getPaymentDeadlineSentence(createClinicKiv("24 hours", true), appointment)).toBe(text);
+  expect(getPaymentDeadlineSentence(createClinicKiv(""), appointment)).toBe("");
 });
 
 it("uses the earliest deadline of several appointments, and starts the period now for a new booking", () => {
   const KIV = createClinicKiv("24 hours");
-  expect(getPaymentDeadline(KIV, due, { ...due, ...today }, { ...due, payment_status: 2 })).toMatch(/14:00$/);
-  expect(getPaymentDeadlineIfBookedNow(KIV, [due])).toMatch(/16 June, 12:00$/);
+  expect(
+    getPaymentDeadline(
+      KIV,
+      unpaidAppointment,
+      { ...unpaidAppointment, ...todaysStart },
+      { ...unpaidAppointment, payment_status: 2 },
+    ),
+  ).toMatch(/14:00$/);
+  expect(getPaymentDeadlineIfBookedNow(KIV, [unpaidAppointment])).toMatch(/16 June, 12:00$/);
 });

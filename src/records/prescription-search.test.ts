@@ -28,31 +28,41 @@ beforeEach(() =>
   }),
 );
 
-const state = () => {
+const getSearchState = () => {
   const { activityid, providerSessionId, activities } = getPrescriptionSearch(KIV) ?? {};
   return [activityid, providerSessionId, activities?.map(({ booked }) => booked).join()];
 };
 
 it.each([
-  ["booked", [3], 1, [undefined, "p", "1,1"]],
-  ["booked beside the prescription", ["9"], 1, ["3", "p", "0,1"]],
-  ["cancelled", ["4"], 0, [undefined, undefined, "0,0"]],
-] as const)("a prescribed service that is %s", (_, ids, booked, expected) => {
+  ["is marked as booked and deselected after its booking", [3], 1, [undefined, "p", "1,1"]],
+  ["is unchanged after the booking of another service", ["9"], 1, ["3", "p", "0,1"]],
+  [
+    "can be booked again after a cancellation, with a new session of the prescription service",
+    ["4"],
+    0,
+    [undefined, undefined, "0,0"],
+  ],
+] as const)("a prescribed service %s", (_, ids, booked, expected) => {
   savePrescribedServiceBookedStatus(KIV, ids, { userid: "5" }, booked);
-  expect(state()).toEqual(expected);
+  expect(getSearchState()).toEqual(expected);
 });
 
 it.each([
-  ["the signed-in patient", "A", { userid: "5" }, true],
-  ["a relative", "A", { userid: "6" }, false],
-  ["a relative whose number it names", "B", { userid: "6", idnumber: "B" }, true],
-  ["a relative whose number nobody knows", "B", { userid: "6" }, true],
-  ["a relative, where it names nobody,", "", { userid: "6" }, true],
-  ["the signed-in patient, with a relative's prescription", "B", { userid: "5" }, false],
-])("booking for %s uses the prescription with number %s: %s", (_, user_idnumber, patient, isUsed) => {
+  ["for the signed-in patient uses a prescription with the patient's own ID number", "A", { userid: "5" }, true],
+  ["for a relative does not use a prescription with the signed-in patient's ID number", "A", { userid: "6" }, false],
+  ["for a relative uses a prescription with the relative's ID number", "B", { userid: "6", idnumber: "B" }, true],
+  [
+    "for a relative with an unknown ID number uses a prescription with another ID number than the signed-in patient's",
+    "B",
+    { userid: "6" },
+    true,
+  ],
+  ["for a relative uses a prescription without an ID number", "", { userid: "6" }, true],
+  ["for the signed-in patient does not use a prescription with another ID number", "B", { userid: "5" }, false],
+])("a booking %s", (_, user_idnumber, patient, isUsed) => {
   savePrescriptionSearch(KIV, { user_idnumber, prescription_code: "RX", activities: [{ activityid: "3", booked: 0 }] });
   savePrescribedServiceBookedStatus(KIV, ["3"], patient, 1);
-  expect(state()[2]).toBe(isUsed ? "1" : "0");
+  expect(getSearchState()[2]).toBe(isUsed ? "1" : "0");
 });
 
 it("marks the services of a saved prescription as booked, without starting a search for it", () => {
@@ -65,13 +75,21 @@ it("marks the services of a saved prescription as booked, without starting a sea
 });
 
 it.each([
-  ["a service that it covers", { activityid: "3" }, true],
-  ["another service", { activityid: "9" }, false],
-  ["a service that has been booked with it", { activityid: "4" }, false],
-  ["an appointment that is moved", { activityid: "3", reservationid: "7" }, false],
-  ["a service with another prescription", { activityid: "3", prescription_code: "RY" }, false],
-])("returns whether a search for %s sends the prescription: %s", (_, searched, isTold) => {
+  ["a prescribed service sends the prescription", { activityid: "3" }, true],
+  ["another service does not send the prescription", { activityid: "9" }, false],
+  ["a prescribed service that is already booked does not send the prescription", { activityid: "4" }, false],
+  [
+    "a new slot of an existing appointment does not send the prescription",
+    { activityid: "3", reservationid: "7" },
+    false,
+  ],
+  [
+    "a service with another prescription does not send the saved one",
+    { activityid: "3", prescription_code: "RY" },
+    false,
+  ],
+])("a search for %s", (_, searched, isSent) => {
   expect(getPrescriptionCriteria(KIV, searched)).toEqual(
-    isTold ? { prescription_code: "RX", providerSessionId: "p" } : {},
+    isSent ? { prescription_code: "RX", providerSessionId: "p" } : {},
   );
 });

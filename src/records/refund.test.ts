@@ -7,29 +7,44 @@ const createTiers = (...list: [hours: number, percent: number][]) =>
 const usualTiers = createTiers([48, 100], [24, 50], [0, 0]);
 
 it.each<[string, ReturnType<typeof createTiers>, number, [hours: number, percent: number] | undefined]>([
-  ["everything early enough", usualTiers, 72, [48, 100]],
-  ["the share of the reached tier", usualTiers, 30, [24, 50]],
-  ["nothing shortly before", usualTiers, 10, [0, 0]],
-  ["the same for tiers in the other order", [...usualTiers].reverse(), 72, [48, 100]],
-  ["the same later on for tiers in the other order", [...usualTiers].reverse(), 30, [24, 50]],
-  ["no less for a longer notice", createTiers([48, 0], [24, 50]), 72, [24, 50]],
-  ["everything at any time", createTiers([0, 100]), 1, [0, 100]],
-  ["everything at any time by the last of three tiers", createTiers([48, 50], [24, 20], [0, 100]), 30, [0, 100]],
-  ["everything by the last of two tiers", createTiers([24, 50], [0, 100]), 10, [0, 100]],
-  ["nothing that could be told without a reached tier", createTiers([24, 50]), 3, undefined],
+  ["the full price if the cancellation is early enough", usualTiers, 72, [48, 100]],
+  ["the percentage of the tier that is reached", usualTiers, 30, [24, 50]],
+  ["nothing shortly before the appointment", usualTiers, 10, [0, 0]],
+  [
+    "the full price if the cancellation is early enough and the tiers are in ascending order",
+    [...usualTiers].reverse(),
+    72,
+    [48, 100],
+  ],
+  ["the percentage of the reached tier if the tiers are in ascending order", [...usualTiers].reverse(), 30, [24, 50]],
+  ["no less for an earlier cancellation than for a later one", createTiers([48, 0], [24, 50]), 72, [24, 50]],
+  ["the full price at any time with a single tier", createTiers([0, 100]), 1, [0, 100]],
+  [
+    "the full price at any time if the last of three tiers refunds it",
+    createTiers([48, 50], [24, 20], [0, 100]),
+    30,
+    [0, 100],
+  ],
+  [
+    "the full price shortly before the appointment if the last of two tiers refunds it",
+    createTiers([24, 50], [0, 100]),
+    10,
+    [0, 100],
+  ],
+  ["an unknown amount if no tier is reached", createTiers([24, 50]), 3, undefined],
 ])("refunds %s", (_, policy, hoursLeft, expected) => {
   const tier = findRefundTier(policy, hoursLeft);
   expect(tier && [tier.hours, tier.percent]).toEqual(expected);
 });
 
 it.each<[string, object, string | undefined]>([
-  ["has to come back where it would have, had it been there at the cancellation", { start_date: "20/06/2099" }, "held"],
-  ["stays with the clinic by its terms", {}, "kept"],
-  ["has to come back where there are no terms", { onlineReservationPaymentRefund: 0 }, "held"],
-  ["is not spoken of before it is taken", { payment_status: 1 }, undefined],
-  ["is not spoken of while the visit stands", { is_pending: 0 }, undefined],
-  ["given to the desk is the desk's", { payment_mode: 5 }, undefined],
-])("the payment for a cancelled appointment %s", (_, fields, expectedState) => {
+  ["must be refunded if the refund tiers give a refund", { start_date: "20/06/2099" }, "held"],
+  ["is kept by the clinic if the refund tiers give no refund", {}, "kept"],
+  ["must be refunded if the clinic has no refund tiers", { onlineReservationPaymentRefund: 0 }, "held"],
+  ["has no state before the clinic has received it", { payment_status: 1 }, undefined],
+  ["has no state while the appointment is not cancelled", { is_pending: 0 }, undefined],
+  ["has no state for staff if it was paid at the front desk", { payment_mode: 5 }, undefined],
+])("the unrefunded payment for an appointment %s", (_, fields, expectedState) => {
   const KIV = fakeKiv({
     isAdminLoggedIn: () => true,
     config: { getInstanceConfig: () => undefined, getCurrencySymbol: () => "€" },

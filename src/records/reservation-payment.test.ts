@@ -32,7 +32,7 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-const payable: ReservationFields = {
+const payableAppointment: ReservationFields = {
   start_date: "15/06/2026",
   startTime: "12:01",
   activityPrice: "50",
@@ -42,44 +42,50 @@ const payable: ReservationFields = {
 };
 
 describe("the pay button", () => {
-  const toApprove = { is_pending: "1", payment_required: "2" };
+  const unapproved = { is_pending: "1", payment_required: "2" };
   const payableCases: [string, ReservationFields][] = [
     ["an approved appointment", {}],
-    ["one confirmed by the patient with its payment open", { is_pending: 2, payment_status: "0" }],
-    ["one to approve that has to be paid first", toApprove],
-    ["one that the clinic's system has taken over", { ...toApprove, payment_with_sincro: 1, legacyid: "L1" }],
+    ["an unpaid appointment that the patient has confirmed", { is_pending: 2, payment_status: "0" }],
+    ["an unapproved appointment that must be paid in advance", unapproved],
+    [
+      "an unapproved appointment that is in the clinic's own system",
+      { ...unapproved, payment_with_sincro: 1, legacyid: "L1" },
+    ],
   ];
   const unpayableCases: [string, ReservationFields][] = [
-    ["one to approve with an optional payment", { is_pending: 1 }],
-    ["one that waits for the clinic's system", { ...toApprove, payment_with_sincro: 1 }],
-    ["a paid one", { payment_status: 2 }],
-    ["one without price", { activityPrice: "0" }],
-    ["one that is free", { activityPrice: "0.00" }],
-    ["one whose insurance hides prices", { insurance_isHiddenPrice: 1 }],
-    ["one whose insurance pays", { insurance_payment_disabled: "1" }],
-    ["a method in other letters", { payment_method: "Adyen" }],
-    ["one that began a minute ago", { startTime: "11:59" }],
-    ["an earlier time that is only offered", { replaceable_resid: "7" }],
-    ["a cancelled one that was never paid", { ...toApprove, is_pending: 3, payment_with_sincro: 1, legacyid: "L1" }],
+    ["an unapproved appointment with an optional payment", { is_pending: 1 }],
+    ["an unapproved appointment that is not in the clinic's own system yet", { ...unapproved, payment_with_sincro: 1 }],
+    ["a paid appointment", { payment_status: 2 }],
+    ["an appointment without a price", { activityPrice: "0" }],
+    ["an appointment that is free of charge", { activityPrice: "0.00" }],
+    ["an appointment whose insurance hides prices", { insurance_isHiddenPrice: 1 }],
+    ["an appointment for which the insurance pays", { insurance_payment_disabled: "1" }],
+    ["a payment method with a capital letter", { payment_method: "Adyen" }],
+    ["an appointment that began a minute ago", { startTime: "11:59" }],
+    ["an offered earlier appointment", { replaceable_resid: "7" }],
+    [
+      "a cancelled appointment that was never paid",
+      { ...unapproved, is_pending: 3, payment_with_sincro: 1, legacyid: "L1" },
+    ],
   ];
   it.each(payableCases)("is offered for %s", (_, fields) => {
-    expect(isPayButtonVisible(KIV, { ...payable, ...fields })).toBe(true);
+    expect(isPayButtonVisible(KIV, { ...payableAppointment, ...fields })).toBe(true);
   });
   it.each(unpayableCases)("is hidden for %s", (_, fields) => {
-    expect(isPayButtonVisible(KIV, { ...payable, ...fields })).toBe(false);
+    expect(isPayButtonVisible(KIV, { ...payableAppointment, ...fields })).toBe(false);
   });
-  it("depends on who the patient is", () => {
+  it("is shown to users of the clinic's own booking page only if it is enabled there and their identity was checked", () => {
     isFromKEZ111 = true;
-    expect(isPayButtonVisible(KIV, payable)).toBe(false);
+    expect(isPayButtonVisible(KIV, payableAppointment)).toBe(false);
     settings.kez111Buttons = { print_reservation: { pay_button: "1" } };
-    expect(isPayButtonVisible(KIV, payable)).toBe(true);
+    expect(isPayButtonVisible(KIV, payableAppointment)).toBe(true);
     user.certified = 0;
-    expect(isPayButtonVisible(KIV, payable)).toBe(false);
+    expect(isPayButtonVisible(KIV, payableAppointment)).toBe(false);
   });
 });
 
 describe("the check-in code", () => {
-  const appointmentWithCode = { ...payable, resid: "7@other", checkin_code: "1234567890" };
+  const appointmentWithCode = { ...payableAppointment, resid: "7@other", checkin_code: "1234567890" };
   const getCodeInfo = (fields: ReservationFields, showCheckinCode: number | string) =>
     getCheckinCodeInfo(
       KIV,
@@ -101,14 +107,14 @@ describe("the check-in code", () => {
     [1, {}, { checkin_disabled: 1 }, false, false],
     [1, { checkin_code: "" }, {}, false, false],
   ] as const)(
-    "mode %s with %o for the user %o: shown %s, pay first %s",
-    (mode, fields, person, visibility, payBefore) => {
-      Object.assign(user, person);
-      expect(getCodeInfo(fields, mode)).toMatchObject({ visibility, payBefore, type: 1 });
+    "with the setting %s, the appointment %o and the user %o: is shown %s, requires a payment first %s",
+    (showCheckinCode, fields, userFields, visibility, payBefore) => {
+      Object.assign(user, userFields);
+      expect(getCodeInfo(fields, showCheckinCode)).toMatchObject({ visibility, payBefore, type: 1 });
     },
   );
 
-  it("has an image, or is the clinic's number after the check-in", () => {
+  it("has an image, and is replaced by the clinic's number after the check-in", () => {
     const imageUrl = "https://clinic.example/code?x=1&dbName=clinic_one&checkin_code=1234567890&target_dbName=";
     expect(getCodeInfo({}, 1)).toMatchObject({ msg: "Scan", checkincode_image_url: `${imageUrl}clinic_one` });
     isPortal = true;

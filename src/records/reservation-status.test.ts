@@ -24,25 +24,35 @@ afterEach(() => void vi.useRealTimers());
 
 const futureStart = { start_date: "16/06/2026", startTime: "09:00" };
 
-const REFUNDED = "Payment refunded";
-const COMPULSORY = { payment_required: 2 };
+const REFUNDED_TEXT = "Payment refunded";
+const COMPULSORY_PAYMENT = { payment_required: 2 };
 const cases: [ReservationFields, string, string, string][] = [
   [{ is_pending: 1, payment_status: 0 }, "PAYMENT_PENDING", "Payment pending", "warning"],
   [{ is_pending: "0", payment_required: "2", payment_status: null }, "PAYMENT_PENDING", "Payment pending", "warning"],
-  // Nothing is left to pay after a coupon.
+  // A coupon has reduced the price to zero, so there is no pending payment.
   [
     { is_pending: 1, payment_status: 0, couponid: 3, online_activityPrice: "0.00" },
     "PENDING_APPROVAL",
     "Pending Approval",
     "warning",
   ],
-  [{ is_pending: 0, ...COMPULSORY, payment_status: 1 }, "PAYMENT_SUBMITTED", "Payment Pending Confirmation", "success"],
+  [
+    { is_pending: 0, ...COMPULSORY_PAYMENT, payment_status: 1 },
+    "PAYMENT_SUBMITTED",
+    "Payment Pending Confirmation",
+    "success",
+  ],
   [{ is_pending: 1, payment_status: null }, "PENDING_APPROVAL", "Pending Approval", "warning"],
   [{ is_pending: 1, payment_status: 1 }, "PENDING_APPROVAL", "Pending Approval", "warning"],
-  [{ is_pending: 1, ...COMPULSORY, payment_status: 1 }, "PAYMENT_SUBMITTED", "Payment Pending Confirmation", "success"],
+  [
+    { is_pending: 1, ...COMPULSORY_PAYMENT, payment_status: 1 },
+    "PAYMENT_SUBMITTED",
+    "Payment Pending Confirmation",
+    "success",
+  ],
   [{ is_pending: 1, payment_status: 2 }, "PENDING_APPROVAL", "Pending Approval", "warning"],
-  [{ is_pending: 4, payment_status: 3 }, "PAYMENT_REFUNDED", REFUNDED, "gray"],
-  [{ is_pending: 3, payment_status: "3" }, "PAYMENT_REFUNDED", REFUNDED, "gray"],
+  [{ is_pending: 4, payment_status: 3 }, "PAYMENT_REFUNDED", REFUNDED_TEXT, "gray"],
+  [{ is_pending: 3, payment_status: "3" }, "PAYMENT_REFUNDED", REFUNDED_TEXT, "gray"],
   [{ is_pending: 6, payment_status: 2 }, "NO_SHOW", "No Show", "gray"],
   [{ is_pending: 4, payment_status: 4 }, "PAYMENT_REFUND_SUBMITTED", "Payment refund submitted", "gray"],
   [{ is_pending: 3, payment_status: 4 }, "PAYMENT_REFUND_SUBMITTED", "Payment refund submitted", "gray"],
@@ -51,7 +61,7 @@ const cases: [ReservationFields, string, string, string][] = [
   [{ is_pending: 3, payment_status: 0 }, "CANCELLED", "Cancelled", "gray"],
   [{ is_pending: 4, payment_status: null }, "CANCELLED", "Cancelled", "gray"],
   [{ is_pending: 2, payment_status: 1 }, "PAYMENT_SUBMITTED", "Payment Pending Confirmation", "success"],
-  [{ is_pending: 0, ...COMPULSORY, payment_status: "2" }, "PAID", "Paid", "success"],
+  [{ is_pending: 0, ...COMPULSORY_PAYMENT, payment_status: "2" }, "PAID", "Paid", "success"],
   [{ is_pending: 0, payment_status: 5, payment_mode: 1 }, "PAID", "Paid", "success"],
   [{ is_pending: 0, payment_status: 2, payment_mode: "5" }, "PAID_MANUALLY", "Kiv Manual Payment Status", "success"],
   [{ is_pending: 0, payment_status: 3 }, "CONFIRMED", "Confirmed", "success"],
@@ -64,14 +74,17 @@ const cases: [ReservationFields, string, string, string][] = [
 ];
 
 describe("an appointment's status", () => {
-  it.each(cases)("%o is %s", (fields, tag, text, kind) => {
+  it.each(cases)("%o is %s", (fields, tag, text, statusClass) => {
     const reservation = { ...futureStart, ...fields };
     expect(status.getReservationStatusTag(KIV, reservation)).toEqual({
       status_text: text,
-      status_class: kind,
+      status_class: statusClass,
       new_status: `APPOINTMENT_STATUS_TAG_${tag}`,
     });
-    expect(createReservationStatusInfo(KIV, reservation)).toMatchObject({ status_text: text, status_class: kind });
+    expect(createReservationStatusInfo(KIV, reservation)).toMatchObject({
+      status_text: text,
+      status_class: statusClass,
+    });
   });
 
   it("adds the check-in only to the tag of a paid appointment", () => {
@@ -130,16 +143,53 @@ describe("an appointment's status", () => {
 });
 
 describe("an appointment's time", () => {
-  // The device is in Rome, six hours ahead of the clinic, or five hours between the clock changes of the two countries.
+  // The device is in Rome, six hours ahead of the clinic in New York. The difference is five hours while only one of
+  // the two countries has changed its clocks.
   it.each([
-    ["what is over by the device's clock only", "2026-06-15T12:59:59Z", "15/06/2026", "09:00", false],
-    ["what has begun at the clinic", "2026-06-15T13:00:01Z", "15/06/2026", "09:00", true],
-    ["after the device's clock change", "2026-10-25T12:59:00Z", "25/10/2026", "09:00", false],
-    ["after the clinic's clock change", "2026-11-01T13:59:00Z", "01/11/2026", "09:00", false],
-    ["the same, begun", "2026-11-01T14:01:00Z", "01/11/2026", "09:00", true],
-    ["after the clinic's change to summer time", "2026-03-08T13:01:00Z", "08/03/2026", "09:00", true],
-    ["an hour that the device's clock leaves out", "2026-03-29T06:29:00Z", "29/03/2026", "02:30", false],
-  ])("is in the clinic's time zone: %s", (_, now, start_date, startTime, isPast) => {
+    [
+      "is in the future if it has begun only by the device's clock",
+      "2026-06-15T12:59:59Z",
+      "15/06/2026",
+      "09:00",
+      false,
+    ],
+    ["is past if it has begun at the clinic", "2026-06-15T13:00:01Z", "15/06/2026", "09:00", true],
+    [
+      "is in the future a minute before the start, after the device's clock change",
+      "2026-10-25T12:59:00Z",
+      "25/10/2026",
+      "09:00",
+      false,
+    ],
+    [
+      "is in the future a minute before the start, after the clinic's clock change",
+      "2026-11-01T13:59:00Z",
+      "01/11/2026",
+      "09:00",
+      false,
+    ],
+    [
+      "is past a minute after the start, after the clinic's clock change",
+      "2026-11-01T14:01:00Z",
+      "01/11/2026",
+      "09:00",
+      true,
+    ],
+    [
+      "is past a minute after the start, after the clinic's change to summer time",
+      "2026-03-08T13:01:00Z",
+      "08/03/2026",
+      "09:00",
+      true,
+    ],
+    [
+      "is in the future a minute before the start, at an hour that the device's clock skips",
+      "2026-03-29T06:29:00Z",
+      "29/03/2026",
+      "02:30",
+      false,
+    ],
+  ])("%s", (_, now, start_date, startTime, isPast) => {
     vi.setSystemTime(new Date(now));
     const reservation = { start_date, startTime };
     expect(status.isReservationStartPast(KIV, reservation)).toBe(isPast);
@@ -147,73 +197,85 @@ describe("an appointment's time", () => {
   });
 
   it.each([
-    ["two hours before it begins", "07:00", true],
-    ["while its patient waits", "09:10", true],
-    ["an hour after its end", "10:30", true],
-    ["later", "10:31", false],
-  ])("is current until an hour after the end: %s", (_, time, isPresent) => {
+    ["is current two hours before it begins", "07:00", true],
+    ["is current during the appointment", "09:10", true],
+    ["is current until an hour after the end", "10:30", true],
+    ["is past more than an hour after the end", "10:31", false],
+  ])("%s", (_, time, isCurrent) => {
     vi.setSystemTime(new Date(`2026-06-15T${time}-04:00`));
-    const visit = [{ start_date: "15/06/2026", startTime: "09:00", end_date: "15/06/2026", endTime: "09:30" }];
-    expect(status.pickCurrentAndFutureReservations(KIV, visit)).toEqual(isPresent ? visit : []);
-    expect(status.pickPastReservations(KIV, visit)).toEqual(isPresent ? [] : visit);
+    const appointments = [{ start_date: "15/06/2026", startTime: "09:00", end_date: "15/06/2026", endTime: "09:30" }];
+    expect(status.pickCurrentAndFutureReservations(KIV, appointments)).toEqual(isCurrent ? appointments : []);
+    expect(status.pickPastReservations(KIV, appointments)).toEqual(isCurrent ? [] : appointments);
   });
 
   it.each<[string, string, object, boolean]>([
-    ["by video, whose doctor is late", "23:50", { isHiddenArea: 2 }, true],
-    ["by video, on the day after", "24:10", { isHiddenArea: 2 }, false],
-    ["by video, once it has taken place", "12:00", { isHiddenArea: 2, is_pending: 5 }, false],
-    ["by video, once its patient has left", "12:00", { isHiddenArea: 2, checked_out: "09:40" }, false],
-    ["by telephone", "12:00", { isHiddenArea: 1 }, false],
-  ])("is current for the whole day if a video call is expected: %s", (_, time, fields, isPresent) => {
+    ["is current for the whole day if a video call is expected", "23:50", { isHiddenArea: 2 }, true],
+    ["is not current on the day after an expected video call", "24:10", { isHiddenArea: 2 }, false],
+    ["is not current after a video call that has taken place", "12:00", { isHiddenArea: 2, is_pending: 5 }, false],
+    [
+      "is not current after the patient has checked out of a video call",
+      "12:00",
+      { isHiddenArea: 2, checked_out: "09:40" },
+      false,
+    ],
+    ["is not current hours after an appointment by telephone", "12:00", { isHiddenArea: 1 }, false],
+  ])("%s", (_, time, fields, isCurrent) => {
     const [hours = "", minutes] = time.split(":");
     vi.setSystemTime(new Date(`2026-06-15T00:${minutes}-04:00`).getTime() + Number(hours) * 3_600_000);
-    const day = { start_date: "15/06/2026", startTime: "09:00", end_date: "15/06/2026", endTime: "09:30" };
-    expect(status.pickCurrentAndFutureReservations(KIV, [{ is_pending: 0, ...day, ...fields }])).toHaveLength(
-      isPresent ? 1 : 0,
+    const appointment = { start_date: "15/06/2026", startTime: "09:00", end_date: "15/06/2026", endTime: "09:30" };
+    expect(status.pickCurrentAndFutureReservations(KIV, [{ is_pending: 0, ...appointment, ...fields }])).toHaveLength(
+      isCurrent ? 1 : 0,
     );
   });
 
   it("is neither past nor future without a date", () => {
     const undated = { start_date: "", startTime: "" };
     expect(status.isReservationStartPast(KIV, undated)).toBe(false);
-    const picks = [status.pickFutureReservations, status.pickCurrentAndFutureReservations, status.pickPastReservations];
-    expect(picks.map((pickReservations) => pickReservations(KIV, [undated]))).toEqual([[], [], []]);
+    const pickFunctions = [
+      status.pickFutureReservations,
+      status.pickCurrentAndFutureReservations,
+      status.pickPastReservations,
+    ];
+    expect(pickFunctions.map((pickReservations) => pickReservations(KIV, [undated]))).toEqual([[], [], []]);
   });
 
   it.each([
     ["2026-11-02T04:59:00Z", false],
     ["2026-11-02T05:00:00Z", true],
-  ])("distinguishes the clinic's today from yesterday on a day of 25 hours (%s)", (now, isBefore) => {
-    vi.setSystemTime(new Date(now));
-    expect(status.isReservationBeforeToday(KIV, { start_date: "01/11/2026", startTime: "03:00" })).toBe(isBefore);
-  });
+  ])(
+    "distinguishes the clinic's today from yesterday on a day of 25 hours: at %s, the appointment was before today: %s",
+    (now, isBefore) => {
+      vi.setSystemTime(new Date(now));
+      expect(status.isReservationBeforeToday(KIV, { start_date: "01/11/2026", startTime: "03:00" })).toBe(isBefore);
+    },
+  );
 });
 
 it.each([
-  [null, "open"],
-  ["", "open"],
-  ["0", "open"],
-  [1, "known made"],
-  ["2", "known made taken settled"],
-  [5, "known made taken settled"],
-  [3, "known returned settled"],
-  ["4", "known returned settled"],
+  [null, "notStarted"],
+  ["", "notStarted"],
+  ["0", "notStarted"],
+  [1, "started submitted"],
+  ["2", "started submitted received finished"],
+  [5, "started submitted received finished"],
+  [3, "started refunded finished"],
+  ["4", "started refunded finished"],
   // An unknown status counts as paid, so that nobody pays twice.
-  [9, "known made"],
-])("a payment in state %j is %s", (payment_status, meaning) => {
-  const tests = {
-    open: status.isPaymentNotStarted,
-    known: status.isPaymentStarted,
-    made: status.isPaymentSubmittedOrReceived,
-    taken: status.isPaymentReceived,
-    returned: status.isPaymentRefunded,
-    settled: status.isPaymentReceivedOrRefunded,
+  [9, "started submitted"],
+])("the checks that apply to payment status %j are: %s", (payment_status, expectedChecks) => {
+  const checks = {
+    notStarted: status.isPaymentNotStarted,
+    started: status.isPaymentStarted,
+    submitted: status.isPaymentSubmittedOrReceived,
+    received: status.isPaymentReceived,
+    refunded: status.isPaymentRefunded,
+    finished: status.isPaymentReceivedOrRefunded,
   };
-  const matchingTests = Object.entries(tests).filter(([, holds]) => holds({ payment_status }));
-  expect(matchingTests.map(([name]) => name).join(" ")).toBe(meaning);
+  const matchingChecks = Object.entries(checks).filter(([, check]) => check({ payment_status }));
+  expect(matchingChecks.map(([name]) => name).join(" ")).toBe(expectedChecks);
 });
 
-it("finds active and cancelled appointments, with states as numbers or texts", () => {
+it("finds active and cancelled appointments, with statuses as numbers or texts", () => {
   const all = [0, "1", 2, "3", 4, 5, 6, undefined].map((is_pending) => ({ is_pending }));
   expect(status.pickActiveReservations(all).map((reservation) => reservation.is_pending)).toEqual([0, "1", 2, 5]);
   expect(status.pickCancelledReservations(all).map((reservation) => reservation.is_pending)).toEqual(["3", 4]);

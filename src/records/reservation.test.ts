@@ -5,18 +5,18 @@ import { getReservationFieldsFromResponse, type ReservationFields, registerReser
 
 const ajaxRest = vi.fn();
 const validateCustomReservationFields = vi.fn((_keys?: unknown, _slot?: unknown) => "");
-let isBackOffice: boolean;
+let isStaff: boolean;
 let querystring: Record<string, string>;
 const KIV = fakeKiv({
   ajaxRest,
-  isAdminLoggedIn: () => isBackOffice,
+  isAdminLoggedIn: () => isStaff,
   config: { getInstanceConfig: () => undefined },
   TM: { validatePrescriptionFields: () => ({}), validateCustomReservationFields },
 });
 registerReservationRecords(KIV);
 
 beforeEach(() => {
-  isBackOffice = false;
+  isStaff = false;
   querystring = {};
   Object.assign(KIV, { querystring });
   ajaxRest.mockReset();
@@ -24,43 +24,43 @@ beforeEach(() => {
 });
 
 const mockResponse = (response: ResponseEnvelope) => ajaxRest.mockResolvedValue(response);
-const reservation = (fields: ReservationFields = {}) => {
+const createReservation = (fields: ReservationFields = {}) => {
   const record = KIV.request("reservation:entity:new").set(fields);
-  const heard: unknown[][] = [];
-  record.on("sync invalid", (...args: unknown[]) => heard.push(args));
-  return { record, heard };
+  const receivedEvents: unknown[][] = [];
+  record.on("sync invalid", (...args: unknown[]) => receivedEvents.push(args));
+  return { record, receivedEvents };
 };
 
 describe("booking", () => {
   it("sends nothing while required fields are missing", () => {
     validateCustomReservationFields.mockReturnValue("Allergies");
-    const { record } = reservation();
+    const { record } = createReservation();
     expect(record.save({ res_custom_policy: "a" })).toBe(false);
     expect(record.validationError).toEqual({ userid: "User is required.", missing_custom_fields: "Allergies" });
     expect(ajaxRest).not.toHaveBeenCalled();
 
     // The checks of a booking form do not apply to an existing appointment.
     validateCustomReservationFields.mockClear();
-    expect(reservation({ id: 7, resid: 7 }).record.validate({})).toBeUndefined();
+    expect(createReservation({ id: 7, resid: 7 }).record.validate({})).toBeUndefined();
     expect(validateCustomReservationFields).not.toHaveBeenCalled();
   });
 
   it("saves the platform's data in the new appointment", async () => {
     querystring.reservation_tags = "spring";
-    const answer = {
+    const response = {
       result: "OK",
       return: 7,
       additional_return: { reservations: { 7: { resid: 7, areaTitle: "Centre" } }, messages: { 7: ["Bring it"] } },
     } as const;
-    mockResponse(answer);
-    const { record, heard: receivedEvents } = reservation();
-    expect(await record.save({ userid: 3, activityid: 1 })).toBe(answer);
+    mockResponse(response);
+    const { record, receivedEvents } = createReservation();
+    expect(await record.save({ userid: 3, activityid: 1 })).toBe(response);
     expect(ajaxRest.mock.calls[0]?.[0]).toMatchObject({
       searchPath: "reservations",
       ajax: { options: { method: "POST" }, data: { userid: 3, activityid: 1, tags: "spring" } },
     });
     expect(record.toJSON()).toMatchObject({ id: 7, areaTitle: "Centre", messages: ["Bring it"] });
-    expect(receivedEvents).toEqual([[record, answer]]);
+    expect(receivedEvents).toEqual([[record, response]]);
   });
 
   it.each([
@@ -73,13 +73,13 @@ describe("booking", () => {
       { resid: 7, sincro_on: 1 },
     ],
     [{ return: 7, additional_return: { reservations: { 8: { resid: 8 } } } }, {}],
-  ])("returns the saved fields of response %o", (answer, fields) => {
-    expect(getReservationFieldsFromResponse({ result: "OK", ...answer })).toEqual(fields);
+  ])("returns the saved fields of response %o", (response, fields) => {
+    expect(getReservationFieldsFromResponse({ result: "OK", ...response })).toEqual(fields);
   });
 
-  it("triggers an invalid event after a refusal and keeps the record unchanged", async () => {
+  it('triggers the event "invalid" after a refusal, and keeps the record unchanged', async () => {
     mockResponse({ result: "ERROR", msg: "Taken", return: 9 });
-    const { record, heard: receivedEvents } = reservation();
+    const { record, receivedEvents } = createReservation();
     await record.save({ userid: 3 });
     expect(receivedEvents).toEqual([[record, "Taken"]]);
     expect(record.isNew()).toBe(true);
@@ -87,7 +87,7 @@ describe("booking", () => {
 
   it("changes an existing appointment without checking the form", async () => {
     mockResponse({ result: "OK", return: "7@a/b" });
-    const { record } = reservation({ resid: "7@a/b" });
+    const { record } = createReservation({ resid: "7@a/b" });
     await record.save({ id: "7@a/b", is_pending: 5 });
     expect(ajaxRest.mock.calls[0]?.[0]).toEqual({
       searchPath: "reservations/7@a%2Fb",
@@ -103,10 +103,10 @@ describe("cancelling", () => {
     [{ payment_status: "5", payment_method: "paypal" }, true, { is_pending: 4, payment_status: 3 }],
     [{ payment_status: 1, payment_method: "adyen" }, false, { is_pending: 3, payment_status: 1 }],
     [{ payment_status: null }, false, { is_pending: 3, payment_status: null }],
-  ])("cancelling %o as staff (%s) results in %o", async (fields, isByClinic, expectedFields) => {
-    isBackOffice = isByClinic;
+  ])("cancelling %o as staff (%s) results in %o", async (fields, isCancelledByStaff, expectedFields) => {
+    isStaff = isCancelledByStaff;
     mockResponse({ result: "OK" });
-    const { record } = reservation({ resid: 7, ...fields });
+    const { record } = createReservation({ resid: 7, ...fields });
     await record.cancel();
     expect(record.toJSON()).toMatchObject(expectedFields);
     expect(record.isCancelled()).toBe(true);
@@ -115,7 +115,7 @@ describe("cancelling", () => {
   it("keeps the appointment if the platform refuses the cancellation", async () => {
     const refusal = { result: "ERROR", msg: "Too late" } as const;
     mockResponse(refusal);
-    const { record, heard: receivedEvents } = reservation({ resid: 7, payment_status: 2 });
+    const { record, receivedEvents } = createReservation({ resid: 7, payment_status: 2 });
     expect(await record.cancel("ill")).toBe(refusal);
     expect(record.toJSON()).toMatchObject({ is_pending: 0, payment_status: 2 });
     expect(receivedEvents).toEqual([[record, "Too late"]]);
@@ -135,14 +135,14 @@ describe("cancelling", () => {
     ],
   ])("sends the ids of %o", async (fields, searchPath, query) => {
     mockResponse({ result: "OK" });
-    await reservation(fields).record.cancel("ill");
+    await createReservation(fields).record.cancel("ill");
     expect(ajaxRest.mock.calls[0]?.[0]).toMatchObject({ searchPath, ajax: { options: { method: "DELETE" } } });
     expect(ajaxRest.mock.calls[0]?.[0].querystring).toEqual(query);
   });
 });
 
 describe("a list of appointments", () => {
-  const list = () => {
+  const createList = () => {
     const reservations = KIV.request("reservation:entities:new");
     reservations.add([
       { resid: 1, is_pending: "3", start_date: "02/01/2026", startTime: "09:00" },
@@ -151,21 +151,21 @@ describe("a list of appointments", () => {
     ]);
     return reservations;
   };
-  const ids = (reservations: Iterable<{ id: unknown }>) => [...reservations].map(({ id }) => id);
+  const getIds = (reservations: Iterable<{ id: unknown }>) => [...reservations].map(({ id }) => id);
 
   it("is ordered by time, not alphabetically", () => {
-    expect(ids(list().orderBy("start_date"))).toEqual([3, 1, 2]);
-    expect(ids(list().orderBy("startTime", "DESC"))).toEqual([2, 1, 3]);
+    expect(getIds(createList().orderBy("start_date"))).toEqual([3, 1, 2]);
+    expect(getIds(createList().orderBy("startTime", "DESC"))).toEqual([2, 1, 3]);
   });
 
-  it("returns new lists filtered by state and by time", () => {
-    const all = list();
+  it("returns new lists filtered by status and by time", () => {
+    const all = createList();
     const limit = new Date(2026, 0, 2, 9).getTime();
-    expect(ids(all.filterActiveReservations())).toEqual([2, 3]);
-    expect(ids(all.filterCancelledReservations())).toEqual([1]);
-    expect(ids(all.filterByStatus([5]))).toEqual([3]);
-    expect(ids(all.filterByTimestamp(limit, true))).toEqual([1, 2]);
-    expect(ids(all.filterByTimestamp(limit, false))).toEqual([3]);
+    expect(getIds(all.filterActiveReservations())).toEqual([2, 3]);
+    expect(getIds(all.filterCancelledReservations())).toEqual([1]);
+    expect(getIds(all.filterByStatus([5]))).toEqual([3]);
+    expect(getIds(all.filterByTimestamp(limit, true))).toEqual([1, 2]);
+    expect(getIds(all.filterByTimestamp(limit, false))).toEqual([3]);
     expect(all).toHaveLength(3);
   });
 });
@@ -182,7 +182,7 @@ describe("booking several slots at once", () => {
     expect(ajaxRest).not.toHaveBeenCalled();
   });
 
-  it("books them in one request and rejects with a refusal", async () => {
+  it("books them in one request, and rejects if the platform refuses", async () => {
     const refusal = { result: "ERROR", msg: "Taken" } as const;
     mockResponse(refusal);
     const multipleReservations = KIV.request("multiple_reservations:entities:new");

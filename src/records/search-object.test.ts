@@ -3,36 +3,39 @@ import { createTestWindowStore } from "../core/testing.ts";
 import { SearchObject } from "./search-object.ts";
 import { SearchObjectList } from "./search-object-list.ts";
 
-const search = (values: object, prefilters?: object) => {
-  const object = new SearchObject();
-  object.load({ ...values }, { ...prefilters });
-  return object;
+const createSearch = (values: object, prefilters?: object) => {
+  const searchObject = new SearchObject();
+  searchObject.load({ ...values }, { ...prefilters });
+  return searchObject;
 };
 
 test("values of the page's URL override chosen ones, and are always sent", () => {
-  const object = search({ activityid: 5, foo: "x", areaid: 9 }, { areaid: 3, insuranceid: "", all_activityids: [] });
-  expect(object.get("areaid")).toBe(3);
-  expect(object.has("foo")).toBe(false);
-  expect(object.preFilters).toEqual({ areaid: 3 });
-  expect(object.getFiltersToSearch(["areaid", "activityid"])).toMatchObject({ areaid: 3, insuranceid: "" });
-  expect(object.getFiltersToSearch(["activityid"])).not.toHaveProperty("activityid");
-  expect(search({ areaid: 9 }).getFiltersToSearch(["areaid"])).not.toHaveProperty("areaid");
+  const searchObject = createSearch(
+    { activityid: 5, foo: "x", areaid: 9 },
+    { areaid: 3, insuranceid: "", all_activityids: [] },
+  );
+  expect(searchObject.get("areaid")).toBe(3);
+  expect(searchObject.has("foo")).toBe(false);
+  expect(searchObject.preFilters).toEqual({ areaid: 3 });
+  expect(searchObject.getFiltersToSearch(["areaid", "activityid"])).toMatchObject({ areaid: 3, insuranceid: "" });
+  expect(searchObject.getFiltersToSearch(["activityid"])).not.toHaveProperty("activityid");
+  expect(createSearch({ areaid: 9 }).getFiltersToSearch(["areaid"])).not.toHaveProperty("areaid");
 
-  object.resetAndLoad({ activityid: 6 });
-  expect(object.get("areaid")).toEqual([]);
-  expect(object.getFiltersToSearch()).toMatchObject({ activityid: 6, areaid: [] });
+  searchObject.resetAndLoad({ activityid: 6 });
+  expect(searchObject.get("areaid")).toEqual([]);
+  expect(searchObject.getFiltersToSearch()).toMatchObject({ activityid: 6, areaid: [] });
 });
 
 test("treats null and undefined in a URL as empty values", () => {
-  const object = search({ insuranceid: "null", areaid: "undefined" }, { resourceid: "null" });
-  expect(object.preFilters).toEqual({});
-  expect(object.getFiltersToSearch()).toMatchObject({ insuranceid: "", areaid: "", resourceid: "" });
+  const searchObject = createSearch({ insuranceid: "null", areaid: "undefined" }, { resourceid: "null" });
+  expect(searchObject.preFilters).toEqual({});
+  expect(searchObject.getFiltersToSearch()).toMatchObject({ insuranceid: "", areaid: "", resourceid: "" });
 });
 
 test("converts values to lists if requested, and never sends the app's own criteria", () => {
-  const object = search({ activityid: 5, areaid: [1, 2], combinedEntity: "x", searchByAddress: "y" });
-  object.set({ localization: "Verona" });
-  const filters = object.getFiltersToSearch([], true);
+  const searchObject = createSearch({ activityid: 5, areaid: [1, 2], combinedEntity: "x", searchByAddress: "y" });
+  searchObject.set({ localization: "Verona" });
+  const filters = searchObject.getFiltersToSearch([], true);
   expect(filters).toMatchObject({ activityid: [5], areaid: [1, 2] });
   for (const name of ["combinedEntity", "searchByAddress", "localization"]) expect(filters).not.toHaveProperty(name);
 });
@@ -46,29 +49,32 @@ test.each([
     { nre_activityids: ["1"], nre_typologyids: ["7"] },
     { activityid: "1", typologyid: "7" },
   ],
-])("sends a prescription's services: %j", (prefilters, expected) => {
-  const object = search({ prescription_code: "P1" }, prefilters);
-  expect(object.getFiltersToSearch([], false, true)).toMatchObject(expected);
-  expect(search({}, prefilters).getFiltersToSearch([], false, true)).toMatchObject({ activityid: "", typologyid: "" });
+])("sends the services of a prescription only together with its code: %j", (prefilters, expected) => {
+  const searchObject = createSearch({ prescription_code: "P1" }, prefilters);
+  expect(searchObject.getFiltersToSearch([], false, true)).toMatchObject(expected);
+  expect(createSearch({}, prefilters).getFiltersToSearch([], false, true)).toMatchObject({
+    activityid: "",
+    typologyid: "",
+  });
 });
 
 test("builds query strings with and without empty values", () => {
-  const object = search({ areaid: [1, 2], areaTitle: "Porta Nuova & Co+", insurance_title: "  " });
+  const searchObject = createSearch({ areaid: [1, 2], areaTitle: "Porta Nuova & Co+", insurance_title: "  " });
   const areas = "areaid%5B%5D=1&areaid%5B%5D=2";
-  expect(object.toQuerystring()).toContain(`${areas}&areaTitle=Porta+Nuova+%26+Co%2B`);
-  expect(object.toQuerystring()).toContain("&province=&");
-  expect(object.toQuerystringNotEmpty()).toBe(`${areas}&areaTitle=Porta%20Nuova%20%26%20Co%2B`);
+  expect(searchObject.toQuerystring()).toContain(`${areas}&areaTitle=Porta+Nuova+%26+Co%2B`);
+  expect(searchObject.toQuerystring()).toContain("&province=&");
+  expect(searchObject.toQuerystringNotEmpty()).toBe(`${areas}&areaTitle=Porta%20Nuova%20%26%20Co%2B`);
 });
 
 test("saves the searches for several appointments, and groups them by service", () => {
   const app = { localStorage: createTestWindowStore() };
   const list = new SearchObjectList();
   expect(list.getQuerystringParams()).toEqual({});
-  list.load([search({ activityid: "7", resourceid: "1", areaid: "4", minTime: "480", maxTime: "600" })]);
+  list.load([createSearch({ activityid: "7", resourceid: "1", areaid: "4", minTime: "480", maxTime: "600" })]);
   expect(app.localStorage.has("searchObjects")).toBe(false);
-  list.add(search({ activityid: "7", resourceid: "2" }), app);
-  list.add(search({ activityid: "3", resourceid: "1" }), app);
-  list.add(search({ activityid: "7", resourceid: "2" }), app);
+  list.add(createSearch({ activityid: "7", resourceid: "2" }), app);
+  list.add(createSearch({ activityid: "3", resourceid: "1" }), app);
+  list.add(createSearch({ activityid: "7", resourceid: "2" }), app);
 
   const noLegacyIds = { resource_legacyids: [], area_legacyids: [] };
   expect(list.getPostParams().activities).toEqual([

@@ -6,12 +6,12 @@ import * as reservations from "./reservation-requests.ts";
 import { getToken29 } from "./sso-requests.ts";
 import * as users from "./user-requests.ts";
 
-let searchesLegacy: number;
+let legacySearchSetting: number;
 const ajaxRest = vi.fn();
-const KIV = fakeKiv({ ajaxRest, constants, config: { getInstanceConfig: () => searchesLegacy } });
+const KIV = fakeKiv({ ajaxRest, constants, config: { getInstanceConfig: () => legacySearchSetting } });
 
 beforeEach(() => {
-  searchesLegacy = 0;
+  legacySearchSetting = 0;
   ajaxRest.mockReset().mockResolvedValue({ result: "OK", return: { userid: 3 } });
 });
 
@@ -76,8 +76,8 @@ it("requests the cancellation reasons without a session", async () => {
   expect(ajaxRest.mock.calls[0]?.[1]).toBe(false);
 });
 
-it("sends only the text when searching in the clinic's own system", async () => {
-  searchesLegacy = 1;
+it("sends only the search text if patients are searched in the clinic's own system", async () => {
+  legacySearchSetting = 1;
   await users.searchPatients(KIV, { query: "ana", optFutureRes: true });
   expect(ajaxRest.mock.calls[0]?.[0]).toMatchObject({
     searchPath: "users/_legacy_n_upsert",
@@ -85,7 +85,7 @@ it("sends only the text when searching in the clinic's own system", async () => 
   });
 });
 
-it("rejects after a refusal if the page needs the data", async () => {
+it("rejects if the platform refuses the request or cannot be reached", async () => {
   expect(await users.getUserById(KIV, 3)).toEqual({ userid: 3 });
   const refusal = { result: "ERROR", msg: "Wrong code" };
   ajaxRest.mockResolvedValue(refusal);

@@ -6,13 +6,13 @@ import { fakeKiv } from "../core/testing.ts";
 import { type ProfileFormData, registerUserRecords, User, type UserFields } from "./user.ts";
 
 let KIV: Kiv;
-let answer: ResponseEnvelope;
-const ajaxRest = vi.fn(async (_: RequestOptions) => answer);
+let response: ResponseEnvelope;
+const ajaxRest = vi.fn(async (_: RequestOptions) => response);
 const events = vi.fn();
 const setLoginData = vi.fn();
 
 beforeEach(() => {
-  answer = { result: "OK" };
+  response = { result: "OK" };
   ajaxRest.mockClear();
   events.mockClear();
   setLoginData.mockClear();
@@ -29,10 +29,10 @@ beforeEach(() => {
     setLoginData,
   });
   registerUserRecords(KIV);
-  KIV.state.loggedUser = person({ userid: 20, sessionid: "s1", fname: "Ana", lname: "Ruiz" });
+  KIV.state.loggedUser = createUser({ userid: 20, sessionid: "s1", fname: "Ana", lname: "Ruiz" });
 });
 
-function person(fields: UserFields): User {
+function createUser(fields: UserFields): User {
   const user = KIV.request("user:entity:new");
   user.set(fields);
   user.on("sync", () => events("sync"));
@@ -46,7 +46,7 @@ const getSentRequest = () => {
 };
 
 describe("roles", () => {
-  const roles = (user: User) => ({
+  const getRoles = (user: User) => ({
     resource: user.isResourceLoggedIn(),
     base: user.isBaseResourceLoggedIn(),
     advanced: user.isAdvancedResourceLoggedIn(),
@@ -66,14 +66,14 @@ describe("roles", () => {
     [{ is_admin: "4" }, { ...noRoles, operator: true }],
     [{ is_admin: 0 }, noRoles],
   ])("returns the roles of %o, and none without a session", (fields, expected) => {
-    expect(roles(person({ ...fields, sessionid: "s1" }))).toEqual(expected);
-    expect(roles(person(fields))).toEqual(noRoles);
+    expect(getRoles(createUser({ ...fields, sessionid: "s1" }))).toEqual(expected);
+    expect(getRoles(createUser(fields))).toEqual(noRoles);
   });
 });
 
 describe("saving", () => {
   it("sends null only for fields that had a value before", async () => {
-    const user = person({ memberid: 5, phone: "123", city: "" });
+    const user = createUser({ memberid: 5, phone: "123", city: "" });
     await user.save({ fname: "Ana", phone: "", city: "" });
     expect(getSentRequest()).toEqual(["PUT", "users/5", { fname: "Ana", phone: "null", city: "", userid: 5 }]);
     expect(user.get("phone")).toBe("");
@@ -81,7 +81,7 @@ describe("saving", () => {
 
   it("registers a new user or family member if name and consent are given", async () => {
     KIV.querystring.__utmz = "campaign";
-    const user = person({});
+    const user = createUser({});
     expect(user.save({ fname: "", privacy: 0 })).toBe(false);
     expect(user.validationError).toEqual({ fname: "First name is required.", privacy: "Privacy NO" });
     expect(ajaxRest).not.toHaveBeenCalled();
@@ -92,7 +92,7 @@ describe("saving", () => {
       { fname: "Leo", privacy: 1, password: "secret", __utmz: "campaign" },
     ]);
     ajaxRest.mockClear();
-    await person({}).save({ fname: "Leo", privacy: 1, parentid: 20 }, true);
+    await createUser({}).save({ fname: "Leo", privacy: 1, parentid: 20 }, true);
     expect(getSentRequest().slice(0, 2)).toEqual(["POST", "users/20/children"]);
   });
 
@@ -100,17 +100,17 @@ describe("saving", () => {
     [{ result: "OK" }, "Eva", ["sync"]],
     [{ result: "ERROR", exception: "VELQUIN_DOSSIER_STRONG_AUTH_INVALIDATED" }, "Eva", ["sync"]],
     [{ result: "ERROR", msg: "No" }, "Ana", ["invalid", "No"]],
-  ])("updates the record after response %o", async (expectedResponse, fname, event) => {
-    answer = expectedResponse;
-    const user = person({ memberid: 5, fname: "Ana", validated: 99 });
+  ])("updates the record unless the platform refuses: %o", async (expectedResponse, fname, event) => {
+    response = expectedResponse;
+    const user = createUser({ memberid: 5, fname: "Ana", validated: 99 });
     expect(await user.save({ fname: "Eva" })).toBe(expectedResponse);
     expect(user.get("fname")).toBe(fname);
     expect(events.mock.calls).toEqual([event]);
     expect(user.get("validated")).toBe(expectedResponse.exception ? "" : 99);
   });
 
-  it("saves sent values in the platform's format, and needs no name to change other fields", async () => {
-    const user = person({ memberid: 5, fname: "Ana", custom_0: "Dr. Po" });
+  it("converts saved values to the platform's format, and requires no name if only other fields change", async () => {
+    const user = createUser({ memberid: 5, fname: "Ana", custom_0: "Dr. Po" });
     await user.save({ custom_0: "null", privacy_review: true as never });
     expect(getSentRequest()[2]).toEqual({ custom_0: "null", privacy_review: true, userid: 5 });
     expect([user.get("fname"), user.get("custom_0"), user.get("privacy_review")]).toEqual(["Ana", "", "1"]);
@@ -124,7 +124,7 @@ describe("saving", () => {
   });
 });
 
-describe("the signed-in record", () => {
+describe("the signed-in user's record", () => {
   const updateMethods: [string, (user: User, data: ProfileFormData) => Promise<unknown>][] = [
     ["updateUserData", (user, data) => user.updateUserData(data)],
     ["updatePassword", (user, data) => user.updatePassword(data)],
@@ -133,10 +133,10 @@ describe("the signed-in record", () => {
   const data = { city: "Rome", password: "secret", value_to_check: "x" };
 
   it.each(updateMethods)(
-    "is updated by %s only for the same person, and never stores a password",
+    "is updated by %s only for the same user, and never contains a password",
     async (_, updateUser) => {
-      const samePerson = person({ memberid: "20" });
-      const otherPerson = person({ memberid: 7 });
+      const samePerson = createUser({ memberid: "20" });
+      const otherPerson = createUser({ memberid: 7 });
       await updateUser(otherPerson, data);
       expect([otherPerson.get("city"), KIV.state.loggedUser.get("city")]).toEqual(["Rome", undefined]);
       await updateUser(samePerson, data);
@@ -145,9 +145,9 @@ describe("the signed-in record", () => {
     },
   );
 
-  it.each(updateMethods)("stays as it is when %s is refused", async (_, updateUser) => {
-    answer = { result: "ERROR", msg: "No" };
-    expect(await updateUser(KIV.state.loggedUser, data)).toBe(answer);
+  it.each(updateMethods)("stays unchanged if the platform refuses %s", async (_, updateUser) => {
+    response = { result: "ERROR", msg: "No" };
+    expect(await updateUser(KIV.state.loggedUser, data)).toBe(response);
     expect(KIV.state.loggedUser.get("city")).toBeUndefined();
   });
 
@@ -164,7 +164,7 @@ describe("the signed-in record", () => {
     expect(user.get("parents_info")).toEqual({ 7: familyMemberData });
     user.updateLoggedUserDataParents(7);
     expect(user.getParentsNumber()).toBe(0);
-    expect(person({}).updateLoggedUserDataParents(7)).toBe(false);
+    expect(createUser({}).updateLoggedUserDataParents(7)).toBe(false);
   });
 });
 
@@ -173,7 +173,7 @@ it.each<[ResponseEnvelope, string | undefined]>([
   [{ result: "ERROR", exception: "VELQUIN_DOSSIER_STRONG_AUTH_INVALIDATED" }, "5"],
   [{ result: "ERROR", exception: "VELQUIN_USER_DUPLICATE" }, undefined],
 ])("after response %o to a phone change, the number is %s", async (expectedResponse, phone) => {
-  answer = expectedResponse;
+  response = expectedResponse;
   expect(await KIV.state.loggedUser.updatePhone({ phone: "5" })).toBe(expectedResponse);
   expect(KIV.state.loggedUser.get("phone")).toBe(phone);
 });
@@ -191,7 +191,7 @@ it("lists the people for whom the user can book", () => {
 });
 
 it("saves the time of the last privacy change, even if the history is invalid JSON", () => {
-  const user = person({ privacy_history: "{broken" });
+  const user = createUser({ privacy_history: "{broken" });
   expect(user.getPrivacyHistoryPrivacyModified()).toBeNull();
   user.setPrivacyHistoryPrivacyModified(99);
   expect(user.get("privacy_history")).toBe('{"privacy":{"modified":99}}');

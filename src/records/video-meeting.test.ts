@@ -5,16 +5,16 @@ import { fakeKiv } from "../core/testing.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { openVideoMeeting } from "./video-meeting.ts";
 
-const room = "https://meet.example/7";
+const meetingUrl = "https://meet.example/7";
 const shownAppointment: ReservationFields = {
   resid: "7",
   start_date: "04/02/2026",
   startTime: "10:25",
-  meeting_join_url: room,
+  meeting_join_url: meetingUrl,
 };
-const createRequest = (now: ReservationFields) => async () => ({
+const createAjaxRest = (changedFields: ReservationFields) => async () => ({
   result: "OK" as const,
-  return: { ...shownAppointment, ...now },
+  return: { ...shownAppointment, ...changedFields },
 });
 const meetingWindow = { document: { body: {} }, location: { replace: vi.fn() }, close: vi.fn() };
 
@@ -25,24 +25,29 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-test.each<[case_: string, look: () => Promise<ResponseEnvelope>, entered?: string, told?: string]>([
-  ["that stands opens", createRequest({}), room],
-  ["that begins later opens", createRequest({ startTime: "10:40" }), room],
+test.each<[case_: string, ajaxRest: () => Promise<ResponseEnvelope>, openedUrl?: string, alertText?: string]>([
+  ["opens if the appointment is unchanged", createAjaxRest({}), meetingUrl],
+  ["opens if the appointment now begins later", createAjaxRest({ startTime: "10:40" }), meetingUrl],
   [
-    "that has a new room opens there",
-    createRequest({ meeting_join_url: "https://meet.example/8" }),
+    "opens with its new URL if the URL has changed",
+    createAjaxRest({ meeting_join_url: "https://meet.example/8" }),
     "https://meet.example/8",
   ],
   [
-    "that was cancelled is not entered",
-    createRequest({ is_pending: constants.RES_ADMIN_CANCELLED }),
+    "does not open if the appointment was cancelled",
+    createAjaxRest({ is_pending: constants.RES_ADMIN_CANCELLED }),
     undefined,
     "Cancelled",
   ],
-  ["that is on another day now is not entered", createRequest({ start_date: "05/02/2026" }), undefined, "5 February"],
-  ["of which nobody can tell opens", async () => ({ result: "EXCEPTION" }), room],
-  ["opens where the look-up fails", () => Promise.reject(new Error("offline")), room],
-  ["opens where no answer comes", () => new Promise(() => {}), room],
+  [
+    "does not open if the appointment was moved to another day",
+    createAjaxRest({ start_date: "05/02/2026" }),
+    undefined,
+    "5 February",
+  ],
+  ["opens if the platform returns an exception", async () => ({ result: "EXCEPTION" }), meetingUrl],
+  ["opens if the request fails", () => Promise.reject(new Error("offline")), meetingUrl],
+  ["opens if the platform does not respond", () => new Promise(() => {}), meetingUrl],
 ])("a video meeting %s", async (_case, ajaxRest, openedUrl, alertText) => {
   const alerts: unknown[] = [];
   const KIV = fakeKiv({
@@ -55,9 +60,9 @@ test.each<[case_: string, look: () => Promise<ResponseEnvelope>, entered?: strin
     config: { getInstanceConfig: () => undefined, isPortalInstance: () => false },
   });
   KIV.commands.setHandlers({ "KIV:alert": (alert) => void alerts.push(alert?.msg) });
-  const opening = openVideoMeeting(KIV, shownAppointment, "meeting_join_url");
+  const openResult = openVideoMeeting(KIV, shownAppointment, "meeting_join_url");
   await vi.advanceTimersByTimeAsync(5000);
-  expect(await opening).toBe(alertText === undefined);
+  expect(await openResult).toBe(alertText === undefined);
   expect(meetingWindow.location.replace.mock.calls).toEqual(openedUrl ? [[openedUrl]] : []);
   expect(alerts).toEqual(alertText ? [expect.stringContaining(alertText)] : []);
 });
