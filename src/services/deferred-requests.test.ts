@@ -48,8 +48,15 @@ describe("a deferred request", () => {
   it("sends all known fields, which extra fields can override", async () => {
     const ajaxRest = vi.fn(async (_options: { ajax: { data: object } }) => ({ result: "OK" }));
     const onDone = vi.fn();
-    const deferred = { activityid: "3@demo", activityTitle: "X-ray", insuranceid: 0, resourceid: 4 };
-    makeDeferredRequest(createClinicKiv({ ajaxRest }), { requested_for_userid: 9 }, true, onDone, null, deferred);
+    const deferredRequest = { activityid: "3@demo", activityTitle: "X-ray", insuranceid: 0, resourceid: 4 };
+    makeDeferredRequest(
+      createClinicKiv({ ajaxRest }),
+      { requested_for_userid: 9 },
+      true,
+      onDone,
+      null,
+      deferredRequest,
+    );
     await vi.waitFor(() => expect(onDone).toHaveBeenCalledWith({ result: "OK" }));
     expect(ajaxRest).toHaveBeenCalledWith(
       expect.objectContaining({ searchPath: "activities/3@demo/_apprequest", loading: { enabled: true } }),
@@ -63,12 +70,12 @@ describe("a deferred request", () => {
 
   it("becomes a form for the clinic's own page", () => {
     const user = { isLoggedIn: () => true, getMainLoggedUserData: () => ({ fname: "Ana", lname_2: "Ruiz" }) };
-    const deferred = {
+    const deferredRequest = {
       activityid: 3,
       areaTitle: "Centre",
       kivBookabilityOptions: { deferredTarget: "clinic.example/f" },
     };
-    const form = createDeferredForm(createClinicKiv(user), deferred);
+    const form = createDeferredForm(createClinicKiv(user), deferredRequest);
     expect(form.action).toBe("https://clinic.example/f");
     expect(getFormFields(form)).toEqual({
       insuranceid: "undefined",
@@ -87,7 +94,7 @@ describe("a deferred request", () => {
     );
   });
 
-  it("contains the URL scheme of the phone app", () => {
+  it("contains the phone app's URL scheme if it is cancelled there", () => {
     window.KIV_globals = { fromMobileApp: true, customerConfig: { schemaUrl: "clinic" } };
     const form = createCancelDeferredForm(createClinicKiv(), {
       id: 5,
@@ -108,9 +115,9 @@ describe("a form that leaves the app", () => {
 
   it.each([
     ["opens a new window", {}, true, /^form-/, 1],
-    ["takes the app's window where the browser opens no other", {}, false, /^$/, 0],
-    ["takes the app's window when the clinic wants it", { customDeferredReservationTarget: 1 }, true, /^$/, 0],
-    ["lets the frame scroll", { customDeferredReservationTarget: 1, inFrame: true }, true, /^$/, 0],
+    ["uses the app's window if the browser blocks new windows", {}, false, /^$/, 0],
+    ["uses the app's window if this is set by the clinic", { customDeferredReservationTarget: 1 }, true, /^$/, 0],
+    ["allows the frame to scroll", { customDeferredReservationTarget: 1, inFrame: true }, true, /^$/, 0],
   ])("%s", (_name, settings: Record<string, unknown>, opensWindows, target, pageChanges) => {
     const KIV = createClinicKiv({}, settings);
     vi.spyOn(window, "open").mockReturnValue(opensWindows ? ({} as Window) : null);
@@ -129,17 +136,17 @@ describe("a form that leaves the app", () => {
 
   it("is never submitted without an action", () => {
     const KIV = createClinicKiv();
-    const danger = vi.fn();
-    KIV.commands.setHandler("KIV:alert:danger", danger);
+    const showAlert = vi.fn();
+    KIV.commands.setHandler("KIV:alert:danger", showAlert);
     handleFormRedirection(KIV, createDeferredForm(KIV, {}));
     expect(submittedForms).toEqual([]);
-    expect(danger).toHaveBeenCalledOnce();
+    expect(showAlert).toHaveBeenCalledOnce();
   });
 
-  it("opens completely in the phone app's browser, and then returns to the home page", () => {
+  it("opens with all its values in the phone app's browser, and the home page opens afterwards", () => {
     window.KIV_globals = { fromMobileApp: true };
     const appBrowser = new EventTarget();
-    const open = vi.fn((_address: string) => appBrowser);
+    const open = vi.fn((_url: string) => appBrowser);
     const KIV = createClinicKiv({ bridge: { inAppBrowser: { open } } });
     handleFormRedirection(KIV, createForm(KIV));
     const [start, content = ""] = open.mock.calls[0]?.[0].split(",") ?? [];

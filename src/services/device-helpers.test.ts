@@ -43,31 +43,34 @@ describe("where the app runs", () => {
     ["pt", "pt_PT"],
     ["es-419", "es"],
     ["", null],
-  ])("reads the device's language %s", (language, deviceLang) => {
+  ])("converts the browser's language %j to %j", (language, deviceLang) => {
     mockNavigator({ language });
     expect(getDeviceLanguage()).toEqual({ deviceLang, defaultLang: "en" });
   });
 });
 
 describe("the maps service", () => {
-  const clinic = (key: string) =>
+  const createClinicKiv = (key: string) =>
     fakeKiv({
       config: { getGoogleMapsScriptAPIKey: () => key, getGooglePlacesAPIKey: () => key, isLocalHost: () => false },
       localStorage: createTestWindowStore({ GoogleMapAPISessionToken: "token" }),
     });
 
   it("rejects without a key, and loads nothing", async () => {
-    await expect(loadGoogleAPI(clinic(""), "es")).rejects.toThrow();
+    await expect(loadGoogleAPI(createClinicKiv(""), "es")).rejects.toThrow();
     expect(getScripts()).toHaveLength(0);
   });
 
   it("is loaded once, and again after an error", async () => {
-    const failed = [loadGoogleAPI(clinic("K"), "es"), loadGooglePlacesAPI(clinic("K"), "es")];
+    const failedRequests = [loadGoogleAPI(createClinicKiv("K"), "es"), loadGooglePlacesAPI(createClinicKiv("K"), "es")];
     expect(getScripts()).toHaveLength(1);
     getScripts()[0]?.dispatchEvent(new Event("error"));
-    expect((await Promise.allSettled(failed)).map(({ status }) => status)).toEqual(["rejected", "rejected"]);
+    expect((await Promise.allSettled(failedRequests)).map(({ status }) => status)).toEqual(["rejected", "rejected"]);
 
-    const loaded = Promise.all([loadGoogleAPI(clinic("K"), "es"), loadGooglePlacesAPI(clinic("K"), "es")]);
+    const successfulRequests = Promise.all([
+      loadGoogleAPI(createClinicKiv("K"), "es"),
+      loadGooglePlacesAPI(createClinicKiv("K"), "es"),
+    ]);
     expect(getScripts()).toHaveLength(2);
     const url = new URL(getScripts()[1]?.src ?? "");
     expect(Object.fromEntries(url.searchParams)).toEqual({
@@ -79,8 +82,8 @@ describe("the maps service", () => {
     });
     Object.assign(window, { google: {} });
     Reflect.get(window, "KIV_GoogleAPICallback")();
-    await loaded;
-    await loadGoogleAPI(clinic("other"), "es");
+    await successfulRequests;
+    await loadGoogleAPI(createClinicKiv("other"), "es");
     expect(getScripts()).toHaveLength(2);
   });
 });
@@ -91,16 +94,19 @@ describe("the phone's own services", () => {
     ["iPhone", [], ["App Maps Dialog Maps"], 1, "maps://?q=45,9"],
     ["Android", ["com.google.android.apps.maps"], ["Google Maps"], 1, "geo:45,9?q=St%20Mary"],
     ["Android", [], [], 1, undefined],
-  ])("%s with %j offers %j", async (userAgent, installed: string[], labels: string[], pressedButton, url) => {
-    window.KIV_globals = { fromMobileApp: true };
-    mockNavigator({ userAgent });
-    const confirm = vi.fn(async () => pressedButton);
-    const openInSystem = vi.fn();
-    const apps = { isInstalled: async (schema: string) => installed.includes(schema) };
-    await openRightMap(fakeKiv({ bridge: { apps, dialogs: { confirm }, openInSystem } }), 45, 9, "St Mary");
-    expect(confirm).toHaveBeenCalledWith(expect.objectContaining({ buttons: [...labels, "App Maps Dialog Cancel"] }));
-    expect(openInSystem.mock.calls).toEqual(url ? [[url]] : []);
-  });
+  ])(
+    "a map on %s with the installed apps %j can be opened in %j",
+    async (userAgent, installed: string[], labels: string[], pressedButton, url) => {
+      window.KIV_globals = { fromMobileApp: true };
+      mockNavigator({ userAgent });
+      const confirm = vi.fn(async () => pressedButton);
+      const openInSystem = vi.fn();
+      const apps = { isInstalled: async (schema: string) => installed.includes(schema) };
+      await openRightMap(fakeKiv({ bridge: { apps, dialogs: { confirm }, openInSystem } }), 45, 9, "St Mary");
+      expect(confirm).toHaveBeenCalledWith(expect.objectContaining({ buttons: [...labels, "App Maps Dialog Cancel"] }));
+      expect(openInSystem.mock.calls).toEqual(url ? [[url]] : []);
+    },
+  );
 
   it("returns the events of all readable calendars", async () => {
     const findEvents = vi.fn(async ({ id }: { id: number }) => {
@@ -125,11 +131,11 @@ describe("the phone's own services", () => {
   });
 });
 
-it("loads scripts and style sheets, and returns whether it has succeeded", async () => {
+it("loads scripts and style sheets, and returns whether they were loaded", async () => {
   const onLoad = vi.fn();
-  const outcomes = [loadjscssfile("/a.js", onLoad), loadjscssfile("/theme.css")];
+  const results = [loadjscssfile("/a.js", onLoad), loadjscssfile("/theme.css")];
   getScripts()[0]?.dispatchEvent(new Event("load"));
   document.querySelector("link[href='/theme.css']")?.dispatchEvent(new Event("error"));
-  expect(await Promise.all(outcomes)).toEqual([true, false]);
+  expect(await Promise.all(results)).toEqual([true, false]);
   expect(onLoad).toHaveBeenCalledOnce();
 });

@@ -10,9 +10,9 @@ afterEach(() => {
 const coordinates = { latitude: 45.4408, longitude: 10.9945 };
 type PositionArguments = Parameters<Geolocation["getCurrentPosition"]>;
 
-test("passes on a position that arrives after the timeout", async () => {
+test("calls onFound with a position that arrives after the timeout", async () => {
   vi.useFakeTimers();
-  const getCurrentPosition = vi.fn<(...asked: PositionArguments) => void>();
+  const getCurrentPosition = vi.fn<(...args: PositionArguments) => void>();
   vi.stubGlobal("navigator", { geolocation: { getCurrentPosition } });
   const onFound = vi.fn();
   const position = locateDevice(fakeKiv({ config: { isMobileApp: () => false } }), { timeout: 10_000 }, onFound);
@@ -24,17 +24,17 @@ test("passes on a position that arrives after the timeout", async () => {
 
 test.each([
   [
-    "finds its position",
+    "returns the position as soon as the device has found it",
     (...[onSuccess]: PositionArguments) => onSuccess({ coords: coordinates } as GeolocationPosition),
     coordinates,
   ],
   [
-    "refuses access to its position",
+    "returns undefined if the device refuses access to its position",
     (...[, onError]: PositionArguments) => onError?.({} as GeolocationPositionError),
     undefined,
   ],
-  ["still waits for the user's permission", () => {}, undefined],
-])("resolves as soon as possible if a device %s", async (_, getCurrentPosition, expected) => {
+  ["returns undefined after the timeout if the user has not allowed access yet", () => {}, undefined],
+])("%s", async (_, getCurrentPosition, expected) => {
   vi.useFakeTimers();
   vi.stubGlobal("navigator", { geolocation: { getCurrentPosition } });
   const position = locateDevice(fakeKiv({ config: { isMobileApp: () => false } }), { timeout: 10_000 });

@@ -10,8 +10,8 @@ import {
   savePendingPaymentResult,
 } from "./pending-payments.ts";
 
-const KEY = "reservation/5";
-const MINUTE = 60_000;
+const PAYMENT_KEY = "reservation/5";
+const MINUTE_MS = 60_000;
 
 function createBrowser() {
   const stored = new Map<string, unknown>();
@@ -21,62 +21,68 @@ function createBrowser() {
     unset: (name: string) => stored.delete(name),
   };
   const KIV = fakeKiv({ getLoggedUserId: () => "7", permanentLocalStorage });
-  /** Saves one attempt after another. */
-  const begin = (...ways: PaymentAttempt["step"][]) =>
-    ways.map((by) => {
+  /** Saves an attempt for each step. Advances the clock, because the start time identifies an attempt. */
+  const saveAttempts = (...steps: PaymentAttempt["step"][]) =>
+    steps.map((step) => {
       vi.advanceTimersByTime(1000);
-      return savePendingPayment(KIV, KEY, by);
+      return savePendingPayment(KIV, PAYMENT_KEY, step);
     });
-  return { KIV, stored, begin, by: () => findPendingPayment(KIV, KEY)?.step };
+  return { KIV, stored, saveAttempts, getStep: () => findPendingPayment(KIV, PAYMENT_KEY)?.step };
 }
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-it.each<[left: PaymentAttempt["step"] | undefined, begun: PaymentAttempt["step"][]]>([
+it.each<[remainingStep: PaymentAttempt["step"] | undefined, steps: PaymentAttempt["step"][]]>([
   [undefined, ["provider"]],
   ["provider", ["provider", "provider"]],
   ["paid", ["paid", "provider"]],
   ["paid", ["provider", "paid"]],
   ["sent", ["sent", "provider"]],
-])("cancelling the last attempt leaves %s of %j", (left, begun) => {
-  const { KIV, begin: saveAttempts, by } = createBrowser();
-  saveAttempts(...begun);
-  savePendingPaymentResult(KIV, KEY, false);
-  expect(by()).toBe(left);
-});
+])(
+  "the payment's step is %s after the provider has reported a cancellation for the attempts %j",
+  (remainingStep, steps) => {
+    const { KIV, saveAttempts, getStep } = createBrowser();
+    saveAttempts(...steps);
+    savePendingPaymentResult(KIV, PAYMENT_KEY, false);
+    expect(getStep()).toBe(remainingStep);
+  },
+);
 
 it("deletes the attempts of a cancelled payment, except those reported as paid", () => {
-  const { KIV, begin, by } = createBrowser();
-  begin("provider", "provider");
-  deleteProviderAttempts(KIV, KEY);
-  expect(by()).toBeUndefined();
-  begin("paid", "provider");
-  deleteProviderAttempts(KIV, KEY);
-  expect(by()).toBe("paid");
+  const { KIV, saveAttempts, getStep } = createBrowser();
+  saveAttempts("provider", "provider");
+  deleteProviderAttempts(KIV, PAYMENT_KEY);
+  expect(getStep()).toBeUndefined();
+  saveAttempts("paid", "provider");
+  deleteProviderAttempts(KIV, PAYMENT_KEY);
+  expect(getStep()).toBe("paid");
 });
 
 it("replaces the previous step of the same attempt", () => {
-  const { KIV, begin, by } = createBrowser();
-  const [first] = begin("provider", "sent");
+  const { KIV, saveAttempts, getStep } = createBrowser();
+  const [firstStart] = saveAttempts("provider", "sent");
   vi.advanceTimersByTime(1000);
-  const next = savePendingPayment(KIV, KEY, "provider", first);
-  expect([by(), findPendingPayment(KIV, KEY, isPossiblyPaidAtProvider)?.startedAt]).toEqual(["sent", next]);
-  deletePendingPayment(KIV, KEY, ({ startedAt }) => startedAt === next);
-  expect([by(), findPendingPayment(KIV, KEY, isPossiblyPaidAtProvider)]).toEqual(["sent", undefined]);
-  deletePendingPayment(KIV, KEY);
-  expect(by()).toBeUndefined();
+  const nextStart = savePendingPayment(KIV, PAYMENT_KEY, "provider", firstStart);
+  expect([getStep(), findPendingPayment(KIV, PAYMENT_KEY, isPossiblyPaidAtProvider)?.startedAt]).toEqual([
+    "sent",
+    nextStart,
+  ]);
+  deletePendingPayment(KIV, PAYMENT_KEY, ({ startedAt }) => startedAt === nextStart);
+  expect([getStep(), findPendingPayment(KIV, PAYMENT_KEY, isPossiblyPaidAtProvider)]).toEqual(["sent", undefined]);
+  deletePendingPayment(KIV, PAYMENT_KEY);
+  expect(getStep()).toBeUndefined();
 });
 
-it("keeps an attempt that was reported as paid until the clinic knows, and lets others expire", () => {
-  const { KIV, stored, begin, by } = createBrowser();
-  begin("provider");
-  savePendingPaymentResult(KIV, KEY, true);
+it("keeps an attempt that was reported as paid until it is deleted, and lets others expire", () => {
+  const { KIV, stored, saveAttempts, getStep } = createBrowser();
+  saveAttempts("provider");
+  savePendingPaymentResult(KIV, PAYMENT_KEY, true);
   savePendingPayment(KIV, "document/6", "provider");
-  vi.advanceTimersByTime(29 * MINUTE);
-  expect(by()).toBe("paid");
-  vi.advanceTimersByTime(24 * 60 * MINUTE);
-  expect([by(), findPendingPayment(KIV, "document/6")]).toEqual(["unheard", undefined]);
-  deletePendingPayment(KIV, KEY);
+  vi.advanceTimersByTime(29 * MINUTE_MS);
+  expect(getStep()).toBe("paid");
+  vi.advanceTimersByTime(24 * 60 * MINUTE_MS);
+  expect([getStep(), findPendingPayment(KIV, "document/6")]).toEqual(["unheard", undefined]);
+  deletePendingPayment(KIV, PAYMENT_KEY);
   expect(stored.size).toBe(0);
 });

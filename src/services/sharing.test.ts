@@ -23,7 +23,7 @@ it("saves files to Dropbox if its script is loaded", () => {
   expect(alert).toHaveBeenCalledWith(expect.objectContaining({ type: "success" }));
 });
 
-it("sends app events without showing errors", async () => {
+it("sends app events without a loading mask or error alerts", async () => {
   const ajaxRest = vi.fn().mockRejectedValue("offline");
   const KIV = fakeKiv({ ajaxRest });
   sendAppEvents(KIV, { eventType: 6, memberid: "" });

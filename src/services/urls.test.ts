@@ -36,7 +36,7 @@ describe("query strings", () => {
     expect(decodeQuery(decodeURIComponent(encoded))).toBe(text);
   });
 
-  it("keeps an incomplete text unchanged", () => {
+  it("returns a text with an incomplete escape sequence unchanged", () => {
     expect(decodeQuery("userid=5&name=O%")).toBe("userid=5&name=O%");
   });
 });
@@ -63,7 +63,7 @@ describe("URL parameters", () => {
     ["page?a=1&b=2", "a", 0, "page?b=2"],
     ["page", "a", "$1", "page?a=$1"],
     ["page?a=1", "a", "$&", "page?a=$&"],
-  ])("%s with %s %s", (url, key, value, result) => {
+  ])("changes %s with the parameter %s = %s to %s", (url, key, value, result) => {
     expect(updateQuerystringUrlParameter(url, key, value)).toBe(result);
   });
 
@@ -78,11 +78,11 @@ describe("URL parameters", () => {
     ["?x=&y=1", ""],
     ["?y=1", null],
     ["?x=100%#top", "100%"],
-  ])("reads x of %s", (url, value) => {
+  ])("returns the value of x in %s: %j", (url, value) => {
     expect(getParameterByName("x", url)).toBe(value);
   });
 
-  it("returns an invalid URL unchanged", () => {
+  it("adds parameters to a URL, and returns an invalid URL unchanged", () => {
     expect(UrlHelpers.addUrlParameters("kiv/index.php", { a: 1 })).toBe("kiv/index.php");
     expect(UrlHelpers.addUrlParameters("https://a.example/?a=0", { a: "x&y", b: "", c: null })).toBe(
       "https://a.example/?a=x%26y",
@@ -99,7 +99,7 @@ describe("URL parameters", () => {
 });
 
 describe("downloads and pictures", () => {
-  const clinic = (members: Record<string, unknown> = {}) =>
+  const createClinicKiv = (members: Record<string, unknown> = {}) =>
     fakeKiv({
       config: {
         isMobile: () => true,
@@ -118,19 +118,21 @@ describe("downloads and pictures", () => {
       ...members,
     });
 
-  it("builds the same URL of a file each time", () => {
+  it("builds the URL of a file with its token, and with the auth mode of the clinic's own booking page", () => {
     const query = { token: "T", mobile: 0 };
     const fileUrl = "https://c.example/f?x=1&dbName=demo&mobile=0&token=T";
-    expect(getDownloadFileUrl(clinic(), query)).toBe(fileUrl);
-    expect(getDownloadFileUrl(clinic({ isFromKEZ111: () => true }), query)).toBe(`${fileUrl}&auth_mode=from_kez111`);
+    expect(getDownloadFileUrl(createClinicKiv(), query)).toBe(fileUrl);
+    expect(getDownloadFileUrl(createClinicKiv({ isFromKEZ111: () => true }), query)).toBe(
+      `${fileUrl}&auth_mode=from_kez111`,
+    );
   });
 
-  it("fetches a token first, and returns undefined without one", async () => {
-    const kivWithToken = clinic({ ajaxRest: async () => ({ result: "OK", return: { token: "T" } }) });
+  it("fetches a token for the URL of a document, and returns no URL without a token", async () => {
+    const kivWithToken = createClinicKiv({ ajaxRest: async () => ({ result: "OK", return: { token: "T" } }) });
     expect(await getDownloadDocumentUrl(kivWithToken, 7, { mobile: 0 })).toBe(
       "https://c.example/d?x=1&dbName=demo&mobile=0&token=T",
     );
-    const kivWithoutToken = clinic({ ajaxRest: async () => ({ result: "ERROR" }) });
+    const kivWithoutToken = createClinicKiv({ ajaxRest: async () => ({ result: "ERROR" }) });
     expect(await getDownloadDocumentUrl(kivWithoutToken, 7)).toBeUndefined();
   });
 

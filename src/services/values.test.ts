@@ -16,13 +16,13 @@ import { utilities } from "./index.ts";
 
 describe("emptiness", () => {
   it.each([["", null, undefined, "null", "undefined", [], {}, new Date()]])(
-    "is the same for `empty` and `realEmpty`",
+    "is true for empty texts, lists and objects, and for dates",
     (...values) => {
       expect(values.filter((value) => !empty(value) || !realEmpty(value))).toEqual([]);
     },
   );
 
-  it("differs for zero and false", () => {
+  it("is true for zero and false with `empty`, but not with `realEmpty`", () => {
     const falsyValues = [0, "0", false];
     expect(falsyValues.map((value) => empty(value))).toEqual([true, true, true]);
     expect(falsyValues.map((value) => realEmpty(value))).toEqual([false, false, false]);
@@ -53,8 +53,8 @@ describe("contact data", () => {
     ["ana@clinic.c", false],
     ["aná@clinic.com", false],
     ["ana@clinic.com ", false],
-  ])("%s: %s", (url, accepted) => {
-    expect(validator.isEmail(url)).toBe(accepted);
+  ])("accepts the email address %s: %s", (email, accepted) => {
+    expect(validator.isEmail(email)).toBe(accepted);
   });
 
   it("checks a long, almost valid text quickly", () => {
@@ -78,7 +78,7 @@ describe("numbers", () => {
     [2.5, 0, "PHP_ROUND_HALF_DOWN", 2],
     [-2.5, 0, "PHP_ROUND_HALF_DOWN", -2],
     [-1.26, 1, undefined, -1.3],
-  ])("rounds %d to %d decimals (%s)", (value, precision, mode, result) => {
+  ])("rounds %d to %d decimals (%s): %d", (value, precision, mode, result) => {
     expect(round(value, precision, mode)).toBe(result);
   });
 
@@ -111,7 +111,7 @@ describe("numbers", () => {
     document.documentElement.lang = "";
   });
 
-  it("finds and orders prices", () => {
+  it("finds the lowest price above zero, and orders by price", () => {
     const slots = [{ price: 0 }, { price: "12.5" }, { price: 3 }];
     expect(getMinPropertyValueInObjArray(fakeKiv(), slots, "price")).toBe(3);
     expect(getMinPropertyValueInObjArray(fakeKiv(), [{ price: "" }, { price: null }], "price")).toBe(-1);
@@ -121,7 +121,7 @@ describe("numbers", () => {
 });
 
 describe("texts", () => {
-  it("reads colours", () => {
+  it("parses hexadecimal colours", () => {
     expect(hexToRgb("#fff")).toEqual({ r: 255, g: 255, b: 255 });
     expect(hexToRgb("0A0b0c")).toEqual({ r: 10, g: 11, b: 12 });
     expect(hexToRgb("#12345")).toBeNull();
@@ -138,7 +138,7 @@ describe("texts", () => {
     [2, "+34", "Residence Permit"],
     [0, "+34", "Document"],
     [undefined, "+34", "Document"],
-  ])("names the document %s of a clinic in %s", (code, defaultPrefix, label) => {
+  ])("names the ID document of type %s at a clinic with the country code %s: %s", (code, defaultPrefix, label) => {
     const settings: Record<string, unknown> = { defaultPrefix, idtypes: { 1: "Passport", 2: "Residence Permit" } };
     const KIV = fakeKiv({ config: { getInstanceConfig: (key: string) => settings[key] } });
     expect(translateIDType(KIV, code)).toBe(label);
@@ -152,12 +152,12 @@ describe("routes of pages and URLs of the platform", () => {
     ["cancel", undefined, "reservations", "reservations/cancel"],
     ["home", undefined, "home", "home"],
     [undefined, "now", "profile", "profile/now"],
-  ])("%s, %s", (page, route, targetPage, targetRoute) => {
+  ])("converts the page %s and the route %s to %s, %s", (page, route, targetPage, targetRoute) => {
     const KIV = fakeKiv({ getCurrentPage: () => "profile" });
     expect(formatPageRoute(KIV, page, route)).toEqual({ page: targetPage, route: targetRoute });
   });
 
-  it("lets default parameters override the caller's", () => {
+  it("uses default parameters instead of the caller's parameters with the same name", () => {
     const values: Record<string, unknown> = {
       hostname: "book.example",
       restapi: { subpath: "api/v3" },
@@ -174,7 +174,7 @@ describe("routes of pages and URLs of the platform", () => {
     );
   });
 
-  it("refuses to work without the application object", () => {
+  it("throws an error without the application object", () => {
     expect(() => utilities.log(undefined as never, "text")).toThrow(ReferenceError);
     expect(() => formatPageRoute(undefined as never)).toThrow("The KIV parameter is missing.");
   });
