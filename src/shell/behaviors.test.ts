@@ -4,7 +4,7 @@ import { fakeKivWithPageHelpers } from "./testing.ts";
 
 const headerCalls: string[] = [];
 
-function page(behavior: string, markup: string, members = {}) {
+function renderPage(behavior: string, markup: string, members = {}) {
   const { KIV } = fakeKivWithPageHelpers({ members });
   headerCalls.length = 0;
   KIV.on("showBack", () => headerCalls.push("push")).on("popCallback", () => headerCalls.push("pop"));
@@ -21,7 +21,7 @@ beforeEach(() => {
 });
 
 test("a click on an icon triggers the event of the button around it", () => {
-  const { KIV, click } = page(
+  const { KIV, click } = renderPage(
     "CommonBehavior",
     `<button data-trigger="footer:show" data-trigger-option="reload"><i></i></button><b data-trigger="footer:show"></b>`,
   );
@@ -33,7 +33,7 @@ test("a click on an icon triggers the event of the button around it", () => {
 });
 
 test("a password can be shown and hidden, and long texts get a smaller font", () => {
-  const { view, click } = page(
+  const { view, click } = renderPage(
     "CommonBehavior",
     `<div><input type="password" class="js-toggle-password-visibility-input qv-dynamic-text textbox">
       <button class="js-toggle-password-visibility-btn">Show</button></div>`,
@@ -61,7 +61,7 @@ const NESTED_PAGES = `
   </div>`;
 
 test("a selection on a nested page is written as text to the first page, and the header's back button is updated", () => {
-  const { view, click } = page("NestedPageBehavior", NESTED_PAGES);
+  const { view, click } = renderPage("NestedPageBehavior", NESTED_PAGES);
   const getVisiblePages = () =>
     view
       .findAll("[data-nested-page]")

@@ -22,21 +22,24 @@ test.each([
   ["success", { ignoreTimeout: true }, { close: true, role: "status" }],
   ["danger", {}, { close: true, role: "alert" }],
   ["info", { hideCloseAlertButton: true }, { close: false, role: "status" }],
-] as const)("an alert of type %s", async (type, options, { close, role }) => {
-  const msg = '<b>Hello</b><img src="x" onerror="alert(1)">';
-  const { view } = renderAlert({ model: { type, msg, ...options }, ...options });
-  const onClose = vi.fn();
-  view.on("alert:close", onClose);
-  expect(view.find(".qv-message")?.innerHTML).toBe("Hello");
-  await vi.dynamicImportSettled();
-  expect(view.find("[onerror]")).toBeNull();
-  expect(view.find(".qv-message b")?.textContent).toBe("Hello");
-  expect(view.find(`.qv-alert--${type}`)?.getAttribute("role")).toBe(role);
-  expect(view.find(".js-alert-close") !== null).toBe(close);
-  expect(view.find("#change_search, #reload_page, #vcodeLink")).toBeNull();
-  view.find(".js-alert-close")?.click();
-  expect(onClose).toHaveBeenCalledTimes(close ? 1 : 0);
-});
+] as const)(
+  "an alert of type %s with the options %o shows its text without scripts, and has %o",
+  async (type, options, { close, role }) => {
+    const msg = '<b>Hello</b><img src="x" onerror="alert(1)">';
+    const { view } = renderAlert({ model: { type, msg, ...options }, ...options });
+    const onClose = vi.fn();
+    view.on("alert:close", onClose);
+    expect(view.find(".qv-message")?.innerHTML).toBe("Hello");
+    await vi.dynamicImportSettled();
+    expect(view.find("[onerror]")).toBeNull();
+    expect(view.find(".qv-message b")?.textContent).toBe("Hello");
+    expect(view.find(`.qv-alert--${type}`)?.getAttribute("role")).toBe(role);
+    expect(view.find(".js-alert-close") !== null).toBe(close);
+    expect(view.find("#change_search, #reload_page, #vcodeLink")).toBeNull();
+    view.find(".js-alert-close")?.click();
+    expect(onClose).toHaveBeenCalledTimes(close ? 1 : 0);
+  },
+);
 
 test('"search again" in an alert resets a search page, and opens the search from other pages', () => {
   document.body.innerHTML = `<div id="main-region" class="qv-hide"></div>`;
@@ -75,12 +78,12 @@ test("the loading mask shows the advertisements in turn", () => {
   const mask = view_functions.loadingFactory().render();
   document.body.replaceChildren(mask.el);
   mask.show();
-  const visible = () => mask.findAll(".js-adv-elem:not(.qv-hide)").map((block) => block.textContent?.trim());
-  expect(visible()).toEqual(["One"]);
+  const getVisibleTexts = () => mask.findAll(".js-adv-elem:not(.qv-hide)").map((block) => block.textContent?.trim());
+  expect(getVisibleTexts()).toEqual(["One"]);
   vi.advanceTimersByTime(10_000);
-  expect(visible()).toEqual(["Three"]);
+  expect(getVisibleTexts()).toEqual(["Three"]);
   vi.advanceTimersByTime(10_000);
-  expect(visible()).toEqual(["One"]);
+  expect(getVisibleTexts()).toEqual(["One"]);
   mask.destroy();
   expect(vi.getTimerCount()).toBe(0);
 });
@@ -103,11 +106,11 @@ test.each([
     { confirm_btn_label: "Retry" },
     [".modal-footer .qv-dialog-button > :only-child.js-dialog-confirm-btn"],
   ],
-])("the dialog %s has its controls", (name, data, controls) => {
+])("the dialog %s with the data %o contains the elements %o", (name, data, controls) => {
   const page = document.createElement("div");
   page.innerHTML = loadRightTemplate(name)?.(data) ?? "";
   const dialog = page.querySelector("dialog[role=dialog]") as Element;
   for (const control of controls)
     expect(dialog.querySelector(control) ?? dialog.matches(control), control).toBeTruthy();
-  expect(page.querySelector("i")).toBeNull(); // plain texts must not become HTML
+  expect(page.querySelector("i")).toBeNull(); // The data contain markup, which must be shown as text.
 });

@@ -15,25 +15,29 @@ beforeEach(() => {
   signIn({ is_admin: 4 });
 });
 
-const write = (resid = "7001") =>
+const saveNoteDraft = (resid = "7001") =>
   saveDraft(KIV, `note-${resid}`, { text: "Half a tablet" }, undefined, {
     kind: "note",
     route: `agenda/${resid}/summary`,
   });
 
-/** What browser storage contains after the user has typed something on a page. */
+/** The kind and route that browser storage contains for a booking in which the user has typed something. */
 const work = { kind: "booking", route: "availabilities/query/activityid%3D1/summary/s1" } as const;
-const typed = { fname: "Zeno" };
-const form = { kind: "form", route: "profile/admin/new" } as const;
+const typedFields = { fname: "Zeno" };
+const formInfo = { kind: "form", route: "profile/admin/new" } as const;
 
-it.each<[what: string, begin: () => void, kinds: string[]]>([
+it.each<[case_: string, startWork: () => void, kinds: string[]]>([
   ["nothing", () => {}, []],
-  ["a note", () => write(), ["note"]],
-  ["a new patient", () => saveDraft(KIV, "patient-new1", typed, undefined, form), ["form"]],
-  ["no form that is empty again", () => saveDraft(KIV, "patient-new1", { fname: "" }, undefined, form), []],
+  ["an unsent note", () => saveNoteDraft(), ["note"]],
+  ["the form of a new patient", () => saveDraft(KIV, "patient-new1", typedFields, undefined, formInfo), ["form"]],
+  [
+    "no form whose fields are empty again",
+    () => saveDraft(KIV, "patient-new1", { fname: "" }, undefined, formInfo),
+    [],
+  ],
   ["no name that was typed to sign in", () => saveDraft(KIV, "login", { name: "Zeno" }), []],
   [
-    "what staff have written for a patient",
+    "a booking that is saved among the drafts for a patient",
     () => KIV.localStorage.set("written", { "booking 5 1": { work } }),
     ["booking"],
   ],
@@ -42,21 +46,21 @@ it.each<[what: string, begin: () => void, kinds: string[]]>([
     () => KIV.localStorage.set("calls", { "1": { summaryBookingData: { work } as never } }),
     ["booking"],
   ],
-  ["the time that staff have chosen just now", () => Object.assign(state, { route: work.route }), ["booking"]],
+  ["a booking for which staff have just chosen a slot", () => Object.assign(state, { route: work.route }), ["booking"]],
   [
-    "what a page saves only when the user is about to leave",
+    "a booking that the page saves only before the sign-out",
     () => KIV.vent.once("signout:asked", () => KIV.localStorage.set("summaryBookingData", { work } as never)),
     ["booking"],
   ],
-])("a sign-out asks about %s", (_, begin, kinds) => {
-  begin();
+])("before a sign-out, finds %s", (_, startWork, kinds) => {
+  startWork();
   expect(findUnfinishedWork(KIV).map(({ kind }) => kind)).toEqual(kinds);
 });
 
 it("lists the latest note first", () => {
-  const first = () => findUnfinishedWork(KIV)[0]?.route;
-  write();
-  expect(first()).toBe("agenda/7001/summary");
-  write("7002");
-  expect(first()).toBe("agenda/7002/summary");
+  const getFirstRoute = () => findUnfinishedWork(KIV)[0]?.route;
+  saveNoteDraft();
+  expect(getFirstRoute()).toBe("agenda/7001/summary");
+  saveNoteDraft("7002");
+  expect(getFirstRoute()).toBe("agenda/7002/summary");
 });

@@ -6,7 +6,7 @@ it("returns a draft only to the user who wrote it, and deletes it when another u
   let user: string | undefined = "1";
   const localStorage = createTestWindowStore({}, user);
   const KIV = fakeKiv({ getLoggedUserId: () => user, isKioskKiv: () => false, localStorage });
-  // Simulates a reload.
+  // Creates the draft again for each call, as after a reload.
   const createDraft = () => createFreeTextDraft<{ text: string }>(KIV, "letter");
   const loadAs = (nextUser: string | undefined, isExpired = false) => {
     user = nextUser;

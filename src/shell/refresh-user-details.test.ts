@@ -3,7 +3,7 @@ import { createTestWindowStore, fakeKiv } from "../core/testing.ts";
 import type { UserFields } from "../records/user-fields.ts";
 import { refreshUserDetails } from "./refresh-user-details.ts";
 
-function patient(platformFields: UserFields, onRequest = () => {}) {
+function createPatientKiv(platformFields: UserFields, onRequest = () => {}) {
   let user: UserFields = {
     fname: "Anna",
     phone: "1",
@@ -34,7 +34,7 @@ function patient(platformFields: UserFields, onRequest = () => {}) {
     },
   });
   KIV.on("data:changed", onDataChanged);
-  return { KIV, changed: onDataChanged, getUser: () => user };
+  return { KIV, onDataChanged, getUser: () => user };
 }
 
 it("updates details that were changed elsewhere, except consents of this session and access to a family member's health record", async () => {
@@ -44,16 +44,18 @@ it("updates details that were changed elsewhere, except consents of this session
     3: { fname: "Mia", legacy_otp_validated: 1 },
   };
   const platformFields: UserFields = { fname: "Anna", phone: "2", privacy: 0, privacy_promotions: 0, parents_info };
-  const { KIV, changed, getUser } = patient({ ...platformFields, parents: familyNames });
+  const { KIV, onDataChanged, getUser } = createPatientKiv({ ...platformFields, parents: familyNames });
   expect(await refreshUserDetails(KIV)).toBe(true);
   expect(getUser()).toMatchObject({ phone: "2", privacy: 1, privacy_promotions: 0, parents: familyNames });
   expect(getUser().parents_info).toEqual({ 2: { fname: "Leo", legacy_otp_validated: 0 }, 3: { fname: "Mia" } });
   expect(await refreshUserDetails(KIV)).toBe(true);
-  expect(changed.mock.calls).toEqual([["family"]]);
+  expect(onDataChanged.mock.calls).toEqual([["family"]]);
 });
 
 it("ignores the response if the user has saved other details in the meantime", async () => {
-  const { KIV, getUser } = patient({ fname: "Anna", phone: "1" }, () => KIV.updateLoggedUserData({ phone: "3" }));
+  const { KIV, getUser } = createPatientKiv({ fname: "Anna", phone: "1" }, () =>
+    KIV.updateLoggedUserData({ phone: "3" }),
+  );
   expect(await refreshUserDetails(KIV)).toBe(false);
   expect(getUser().phone).toBe("3");
 });

@@ -20,7 +20,7 @@ test("a loading mask hides the page and then shows it unchanged", async () => {
   const isCovered = () => document.querySelector("#main-region")?.classList.contains("qv-hide");
 
   KIV.TM.blockLoading();
-  expect(isCovered()).toBe(false); // the views of the masks have not been loaded yet
+  expect(isCovered()).toBe(false); // The code of the loading masks has not been loaded yet.
 
   KIV.Common = { Views: createCommonViews(KIV) };
   KIV.TM.blockLoading();
@@ -86,10 +86,10 @@ test.each([
   ["to the position of the iframe", { y: 0, nodeTop: 420 }, 420],
   ["to the top if the page does not provide the iframe's position", { y: 0 }, 0],
   ["below the clinic's fixed header", { y: 0, nodeTop: 420, offset: "80px", frameTop: 500 }, 450],
-  ["nowhere while nobody is using the app", { y: 0, nodeTop: 30, offset: "80px", frameTop: 500 }, 30],
+  ["nowhere while the visitor has not used the app yet", { y: 0, nodeTop: 30, offset: "80px", frameTop: 500 }, 30],
   ["to the top if there is no fixed header", { y: 0, offset: "0", frameTop: 500 }, 0],
   ["to a position inside the iframe", { y: 350.7, smooth: true, frameTop: 220 }, { top: 600, behavior: "smooth" }],
-  ["with an offset that is no number", { y: 0, nodeTop: 7, offset: "alert(1)" }, 7],
+  ["to the position of the iframe if the offset is not a number", { y: 0, nodeTop: 7, offset: "alert(1)" }, 7],
 ])(
   "in an iframe, the parent page scrolls %s",
   async (_name, { y, smooth, nodeTop, offset, frameTop = 0 }: ScrollCase, expectedScroll) => {
@@ -131,7 +131,7 @@ test("form errors are shown next to their field, read by screen readers, and can
   const getAnnouncement = () => form.querySelector("[role=alert]")?.textContent;
   focusInvalidField(input);
   expect([document.activeElement, getAnnouncement()]).toEqual([input, undefined]);
-  // Screen readers need an alert if the field already has the focus.
+  // The field already has the focus, so screen readers only read the error if it appears as an alert.
   focusInvalidField(input);
   expect(getAnnouncement()).toBe("<b>Wrong</b>");
   form.querySelector("[role=alert]")?.remove();
@@ -180,7 +180,7 @@ test("an average of 70 fills three and a half of five stars", async () => {
   expect(document.querySelector<HTMLElement>(".qv-rating__filled")?.style.width).toBe("70%");
 });
 
-const menu = {
+const menuSettings = {
   search: { visible: 1, visibleForOperator: 1, visibleForBaseResource: 0, title: "" },
   talkToDoctor: { visible: 0, visibleForOperator: 0, visibleForBaseResource: 1 },
   myReservations: { visible: "0", visibleForOperator: 1, login_required: "1", custom: { opens: "here" } },
@@ -199,7 +199,7 @@ test.each([
   ["operatorWithAppointments", ["search", "myReservations"]],
   ["doctor", ["talkToDoctor"]],
   ["doctorAsOperator", ["search", "talkToDoctor"]],
-] as const)("shows the right menu pages to a %s", (role, pages) => {
+] as const)("the menu shows the role %s only the pages %o", (role, pages) => {
   const returnFalse = () => false;
   const members = {
     isAdminLoggedIn: returnFalse,
@@ -207,22 +207,22 @@ test.each([
     isBaseResourceLoggedIn: returnFalse,
   };
   const { KIV } = fakeKivWithPageHelpers({
-    settings: { desktopMenuConfiguration: menu },
+    settings: { desktopMenuConfiguration: menuSettings },
     members: { ...members, getLoggedUserDataField: () => undefined, ...roles[role] },
   });
   const keys = ["search", "talkToDoctor", "myReservations", "blog"];
   expect(keys.filter(KIV.TM.isMenuPageVisibileForUserRole)).toEqual(pages);
 });
 
-test("reads a menu page's settings for the current layout", () => {
-  const { TM } = fakeKivWithPageHelpers({ settings: { desktopMenuConfiguration: menu } }).KIV;
+test("returns a menu page's settings for the current layout", () => {
+  const { TM } = fakeKivWithPageHelpers({ settings: { desktopMenuConfiguration: menuSettings } }).KIV;
   expect(TM.getMenuPageTitle("search", "Default")).toBe("Default");
   expect(TM.isMenuPageLoginRequired("myReservations")).toBe(true);
   expect(TM.isMenuPageLoginRequired("search")).toBe(false);
   expect(TM.getMenuPageCustomValue("myReservations", "opens")).toBe("here");
   expect(TM.getMenuPageCustomValue("blog", "opens")).toBe(false);
   const phoneKiv = fakeKivWithPageHelpers({
-    settings: { desktopMenuConfiguration: menu },
+    settings: { desktopMenuConfiguration: menuSettings },
     config: { isMobile: returnTrue },
   }).KIV;
   expect(phoneKiv.TM.isMenuPageLoginRequired("myReservations")).toBe(false);

@@ -9,14 +9,14 @@ afterEach(cleanup);
 
 test("a confirm dialog shows only the given buttons, and disables them while loading", () => {
   const onConfirm = vi.fn();
-  const renderConfirmDialog = (more = {}) => (
+  const renderConfirmDialog = (otherProps = {}) => (
     <ConfirmActionDialog
       open
       title="Delete?"
       description="<b>For good</b><img src=x onerror=alert(1)>"
       confirmButtonLabel="Yes"
       confirmAction={onConfirm}
-      {...more}
+      {...otherProps}
     />
   );
   const { rerender } = render(renderConfirmDialog());
@@ -31,8 +31,8 @@ test("a confirm dialog shows only the given buttons, and disables them while loa
 
 test("a full-screen dialog hides the launcher's close button, and calls onExited after it has faded out", () => {
   vi.useFakeTimers();
-  const button: unknown[] = [];
-  const KIV = fakeKiv({ toggleCloseButtonLauncherEmbedded: (shown: boolean) => button.push(shown) });
+  const closeButtonStates: unknown[] = [];
+  const KIV = fakeKiv({ toggleCloseButtonLauncherEmbedded: (isShown: boolean) => closeButtonStates.push(isShown) });
   const onExited = vi.fn();
   const renderContentDialog = (open: boolean) => (
     <ContentDialog
@@ -48,15 +48,15 @@ test("a full-screen dialog hides the launcher's close button, and calls onExited
     </ContentDialog>
   );
   const { rerender } = render(renderContentDialog(true));
-  expect([screen.getByRole("dialog", { name: "Language" }) !== null, button]).toEqual([true, [false]]);
+  expect([screen.getByRole("dialog", { name: "Language" }) !== null, closeButtonStates]).toEqual([true, [false]]);
   rerender(renderContentDialog(false));
-  expect([onExited.mock.calls.length, button]).toEqual([0, [false, true]]);
+  expect([onExited.mock.calls.length, closeButtonStates]).toEqual([0, [false, true]]);
   act(() => vi.advanceTimersByTime(300));
   expect(onExited).toHaveBeenCalledTimes(1);
   vi.useRealTimers();
 });
 
-function BinaryText({ address: url }: { address: string }) {
+function FetchedFile({ url }: { url: string }) {
   const { data, error, loading } = useBinaryFetch(url);
   return <output>{[data, error ? "failed" : "", loading].join("|")}</output>;
 }
@@ -64,17 +64,17 @@ function BinaryText({ address: url }: { address: string }) {
 test("useBinaryFetch returns the file of the latest URL, and never an error page", async () => {
   const resolversByUrl: Record<string, (response: Response) => void> = {};
   vi.stubGlobal("fetch", (url: string) => new Promise((resolve) => Object.assign(resolversByUrl, { [url]: resolve })));
-  const { rerender } = render(<BinaryText address="a" />);
-  rerender(<BinaryText address="b" />);
+  const { rerender } = render(<FetchedFile url="a" />);
+  rerender(<FetchedFile url="b" />);
   await act(async () => resolversByUrl.b?.(new Response(new Uint8Array([72, 233]))));
   await act(async () => resolversByUrl.a?.(new Response("old")));
   expect(screen.getByRole("status").textContent).toBe("Hé||false");
-  rerender(<BinaryText address="c" />);
+  rerender(<FetchedFile url="c" />);
   await act(async () => resolversByUrl.c?.(new Response("Not found", { status: 404 })));
   expect(screen.getByRole("status").textContent).toBe("|failed|false");
 });
 
-function PageWithBack({ onBack }: { onBack?: () => void }) {
+function PageWithBackButton({ onBack }: { onBack?: () => void }) {
   useHeaderBackButton(onBack);
   return null;
 }
@@ -85,7 +85,7 @@ test("useHeaderBackButton keeps the back button while the page is open, and remo
   KIV.on("showBack", (isShown, run) => {
     backAction = isShown ? run : undefined;
   });
-  // The header removes a back action when it is used.
+  // Removes the back action before running it, as the header does.
   const pressBack = () => {
     const run = backAction;
     backAction = undefined;
@@ -94,7 +94,7 @@ test("useHeaderBackButton keeps the back button while the page is open, and remo
   const calledActions: string[] = [];
   const page = (name: string) => (
     <KivProvider value={KIV}>
-      <PageWithBack onBack={name ? () => calledActions.push(name) : undefined} />
+      <PageWithBackButton onBack={name ? () => calledActions.push(name) : undefined} />
     </KivProvider>
   );
   const { rerender, unmount } = render(page("first"));

@@ -1,10 +1,10 @@
 import { expect, test, vi } from "vitest";
-import * as leaving from "../../core/navigation/leave-page.ts";
+import * as leavePageModule from "../../core/navigation/leave-page.ts";
 import { Region } from "../../screen/index.ts";
 import { type FakeKivOptions, fakeKivWithPageHelpers } from "../testing.ts";
 import { getFooterData, registerFooter } from "./index.ts";
 
-function app({ settings, config, members }: FakeKivOptions = {}) {
+function createClinicKiv({ settings, config, members }: FakeKivOptions = {}) {
   return fakeKivWithPageHelpers({
     settings,
     config,
@@ -19,14 +19,17 @@ function app({ settings, config, members }: FakeKivOptions = {}) {
 }
 
 test("the footer shows the clinic's logo instead of its HTML", () => {
-  const footerWithBoth = getFooterData(app({ settings: { showFooterLogo: "/logo.png", showFooterHtml: "<b>Us</b>" } }));
+  const footerWithBoth = getFooterData(
+    createClinicKiv({ settings: { showFooterLogo: "/logo.png", showFooterHtml: "<b>Us</b>" } }),
+  );
   expect(footerWithBoth).toMatchObject({ show_footer_logo: "/logo.png" });
   expect(footerWithBoth).not.toHaveProperty("show_footer_html");
 });
 
 test("the footer shows the link to the first free appointments only on search pages", () => {
   const settings = { firstAvailLastSearchTimestamp: 5, showActivitiesFirstAvailability: 1 };
-  const getFooterDataOn = (page: string) => getFooterData(app({ settings, members: { getPageFromRoute: () => page } }));
+  const getFooterDataOn = (page: string) =>
+    getFooterData(createClinicKiv({ settings, members: { getPageFromRoute: () => page } }));
   expect(getFooterDataOn("search")).toHaveProperty("showFirstAvailabilities", true);
   expect(getFooterDataOn("profile")).not.toHaveProperty("showFirstAvailabilities");
 });
@@ -38,15 +41,15 @@ test.each([
   ["https://clinic.example/?a=1#top", `https://clinic.example/?a=1&${returnParameter}#top`],
   ["javascript:alert(1)", undefined],
   ["/kiv/index.php", undefined],
-])("the button that returns to %s", (kivIframeReturnPage, expected) => {
-  const leaveTo = vi.spyOn(leaving, "openUrlInThisWindow").mockImplementation(() => {});
+])("the button that returns to %s opens %s", (kivIframeReturnPage, expected) => {
+  const openUrl = vi.spyOn(leavePageModule, "openUrlInThisWindow").mockImplementation(() => {});
   document.body.innerHTML = `<footer id="footer-region"></footer>`;
-  const KIV = app({
+  const KIV = createClinicKiv({
     config: { isMobile: () => true },
     members: { querystring: { kivIframeReturnPage }, footerRegion: new Region("#footer-region") },
   });
   registerFooter(KIV);
   KIV.start();
   document.querySelector<HTMLElement>("#iFrameReturnPageBtn")?.click();
-  expect(leaveTo.mock.calls.flat()).toEqual(expected ? [expected] : []);
+  expect(openUrl.mock.calls.flat()).toEqual(expected ? [expected] : []);
 });

@@ -7,7 +7,7 @@ import { type FakeKivOptions, fakeKivWithPageHelpers } from "../testing.ts";
 import { registerHeader } from "./index.ts";
 
 const returnTrue = () => true;
-const no = () => false;
+const returnFalse = () => false;
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -23,26 +23,31 @@ beforeEach(() => {
     <div id="main-wrapper-content-region"><div id="header-region"></div><input id="text"><input id="tick" type="checkbox"></div>`;
 });
 
-const menu = { search: { visible: 1 }, profile: { visible: 1 }, logout: { visible: 1 }, support: { visible: 1 } };
+const menuSettings = {
+  search: { visible: 1 },
+  profile: { visible: 1 },
+  logout: { visible: 1 },
+  support: { visible: 1 },
+};
 
 /** Shows the header of a clinic, for a visitor or a signed-in user. */
-function show(user: Record<string, unknown> | undefined, { settings, config, members }: FakeKivOptions = {}) {
+function showHeader(user: Record<string, unknown> | undefined, { settings, config, members }: FakeKivOptions = {}) {
   const { KIV } = fakeKivWithPageHelpers({
     settings: {
       menuVisibility: { mobile: 1, desktop: 1 },
-      menuConfiguration: menu,
-      desktopMenuConfiguration: menu,
+      menuConfiguration: menuSettings,
+      desktopMenuConfiguration: menuSettings,
       kivPatientBottomBar: [{ page: "search", enabled: 1, icon: "qv-icon-calendar" }, { icon: "" }],
       ...settings,
     },
     config: {
       isMobile: returnTrue,
-      isDesktop: no,
-      isIpad: no,
-      isInternalKiv: no,
-      isLoginFirst: no,
-      isOtuFirst: no,
-      isOtuPost: no,
+      isDesktop: returnFalse,
+      isIpad: returnFalse,
+      isInternalKiv: returnFalse,
+      isLoginFirst: returnFalse,
+      isOtuFirst: returnFalse,
+      isOtuPost: returnFalse,
       get: () => undefined,
       ...config,
     },
@@ -60,17 +65,17 @@ function show(user: Record<string, unknown> | undefined, { settings, config, mem
     querystring: {},
     isLoggedIn: isSignedIn,
     getSessionid: () => loggedUser.get("sessionid"),
-    isFromKEZ111: no,
-    isAdminLoggedIn: no,
-    isOneTimeUser: no,
-    isSamlUser: no,
-    isAuthModeEnabled: no,
-    isBaseResourceLoggedIn: no,
-    isResourceLoggedIn: no,
-    isValidationEnabled: no,
+    isFromKEZ111: returnFalse,
+    isAdminLoggedIn: returnFalse,
+    isOneTimeUser: returnFalse,
+    isSamlUser: returnFalse,
+    isAuthModeEnabled: returnFalse,
+    isBaseResourceLoggedIn: returnFalse,
+    isResourceLoggedIn: returnFalse,
+    isValidationEnabled: returnFalse,
     isNavigationBlocked: () => loggedUser.has("pwd_expired"),
     isLoggedUserValidated: returnTrue,
-    isOrvessaUser: no,
+    isOrvessaUser: returnFalse,
     fromBackOffice: () => undefined,
     getLoggedUserData: () => (isSignedIn() ? loggedUser.toJSON() : undefined),
     getLoggedUserDataField: (name: string) => loggedUser.get(name as never),
@@ -94,33 +99,33 @@ function show(user: Record<string, unknown> | undefined, { settings, config, mem
   });
   registerHeader(KIV);
   KIV.start();
-  const openPage = (next: string) => {
-    page = next;
-    KIV.trigger("subapp:start", next);
+  const openPage = (nextPage: string) => {
+    page = nextPage;
+    KIV.trigger("subapp:start", nextPage);
   };
-  return { KIV, loggedUser, stored, goTo: openPage };
+  return { KIV, loggedUser, stored, openPage };
 }
 
 const find = (selector: string) => document.querySelector<HTMLElement>(selector);
 const findBackBar = () => find(".qv-page-action-action");
-const bottomBar = () => find(".qv-js-bottom-nav-container");
+const findBottomBar = () => find(".qv-js-bottom-nav-container");
 
 test("the back bar runs the latest action, and is hidden when no action is left", () => {
-  const { KIV, goTo } = show(undefined);
+  const { KIV, openPage } = showHeader(undefined);
   const [first, second] = [vi.fn(), vi.fn()];
-  goTo("search");
+  openPage("search");
   KIV.trigger("showBack", true, first);
   KIV.trigger("showBack", true, second);
-  expect(bottomBar()).toBeNull();
+  expect(findBottomBar()).toBeNull();
   findBackBar()?.click();
   expect([first, second].map(({ mock }) => mock.calls.length)).toEqual([0, 1]);
   expect(findBackBar()).not.toBeNull();
 
-  goTo("home");
+  openPage("home");
   expect(findBackBar()).toBeNull();
-  goTo("search");
+  openPage("search");
   KIV.trigger("popCallback");
-  expect([findBackBar(), bottomBar() === null]).toEqual([null, false]);
+  expect([findBackBar(), findBottomBar() === null]).toEqual([null, false]);
   KIV.HeaderApp.showBackCallback?.();
   expect(first).not.toHaveBeenCalled();
 
@@ -140,11 +145,11 @@ test("the back bar runs the latest action, and is hidden when no action is left"
 });
 
 test("the bottom bar is hidden while the keyboard is open, and stays hidden if the page has hidden it", () => {
-  const { KIV } = show(undefined);
+  const { KIV } = showHeader(undefined);
   const focusAndCheckBar = (selector: string) => {
     find(selector)?.focus();
     vi.runAllTimers();
-    return bottomBar() !== null;
+    return findBottomBar() !== null;
   };
   expect([focusAndCheckBar("#tick"), focusAndCheckBar("#text"), focusAndCheckBar("#tick")]).toEqual([
     true,
@@ -156,21 +161,21 @@ test("the bottom bar is hidden while the keyboard is open, and stays hidden if t
 });
 
 test("the bottom bar stays hidden until the page that has hidden it is left", () => {
-  const { KIV, loggedUser } = show({ sessionid: "s", userid: 5 });
+  const { KIV, loggedUser } = showHeader({ sessionid: "s", userid: 5 });
   KIV.trigger("hideBottomBar", true);
-  // A list within the page has its own back button.
+  // Shows and closes a list within the page, which has its own back button.
   KIV.trigger("showBack", true);
   KIV.trigger("popCallback");
-  expect(bottomBar()).toBeNull();
+  expect(findBottomBar()).toBeNull();
   loggedUser.set({ parents: { 6: "Leo" } });
   KIV.trigger("showBack", false);
-  expect(bottomBar()).toBeNull();
+  expect(findBottomBar()).toBeNull();
   KIV.trigger("route:action");
-  expect(bottomBar()).not.toBeNull();
+  expect(findBottomBar()).not.toBeNull();
 });
 
 test("the bottom bar is shown when the keyboard closes, even if the phone was rotated in the meantime", () => {
-  show(undefined);
+  showHeader(undefined);
   const text = find("#text");
   const isShownAt = (innerWidth: number, innerHeight: number) => {
     Object.assign(window, { innerWidth, innerHeight });
@@ -188,7 +193,7 @@ test("the bottom bar is shown when the keyboard closes, even if the phone was ro
 });
 
 test("unread messages are shown as a dot on the menu button", async () => {
-  const { KIV, stored, loggedUser } = show({ sessionid: "s", userid: 5 });
+  const { KIV, stored, loggedUser } = showHeader({ sessionid: "s", userid: 5 });
   const hasUnreadDot = () => find("[data-e2eid=menu-bottom-bar]")?.classList.contains("qv-notification");
   await vi.waitFor(() => expect(hasUnreadDot()).toBe(true));
   expect(stored.get("unreadNotifications")).toBe(2);
@@ -202,32 +207,32 @@ test("unread messages are shown as a dot on the menu button", async () => {
   loggedUser.clear();
   expect(hasUnreadDot()).toBe(false);
 
-  const authModeHeader = show({ sessionid: "s", userid: 5 }, { members: { isAuthModeEnabled: returnTrue } });
+  const authModeHeader = showHeader({ sessionid: "s", userid: 5 }, { members: { isAuthModeEnabled: returnTrue } });
   expect(authModeHeader.KIV.ajaxRest).not.toHaveBeenCalled();
 });
 
 test("the phone's back button closes an open menu instead of leaving the page", async () => {
-  const watchers = new Set<{ onclose?: () => void }>();
+  const closeWatchers = new Set<{ onclose?: () => void }>();
   class CloseWatcher {
     onclose?: () => void;
     constructor() {
-      watchers.add(this);
+      closeWatchers.add(this);
     }
-    destroy = () => watchers.delete(this);
+    destroy = () => closeWatchers.delete(this);
   }
   vi.stubGlobal("CloseWatcher", CloseWatcher);
-  show(undefined);
+  showHeader(undefined);
   find("[data-e2eid=menu-bottom-bar]")?.click();
   await vi.dynamicImportSettled();
   expect(find("#qv-side-menu")?.inert).toBe(false);
-  for (const { onclose } of watchers) onclose?.();
+  for (const { onclose } of closeWatchers) onclose?.();
   expect(find("#qv-side-menu")?.inert ?? true).toBe(true);
-  expect(watchers.size).toBe(0);
+  expect(closeWatchers.size).toBe(0);
   vi.unstubAllGlobals();
 });
 
 test("the menus are updated when the user changes, and a changed family does not open another page", async () => {
-  const { KIV, loggedUser } = show(undefined);
+  const { KIV, loggedUser } = showHeader(undefined);
   const { changePage } = KIV;
   find("[data-e2eid=menu-bottom-bar]")?.click();
   await vi.dynamicImportSettled();
@@ -246,18 +251,18 @@ test("the menus are updated when the user changes, and a changed family does not
 
 test.each([
   ["a phone", {}, ["goto-search", "menu-bottom-bar"]],
-  ["a desktop", { isMobile: no, isDesktop: returnTrue }, ["logged-user-menu", "logout-button"]],
+  ["a desktop", { isMobile: returnFalse, isDesktop: returnTrue }, ["logged-user-menu", "logout-button"]],
 ])(
   "menu items on %s keep their elements when the menu changes, so that no tap is lost or hits another item",
   async (_, config, lastingItems) => {
-    const { loggedUser, goTo } = show({ sessionid: "s", userid: 5 }, { config });
+    const { loggedUser, openPage } = showHeader({ sessionid: "s", userid: 5 }, { config });
     find(".js-menu")?.click();
     await vi.dynamicImportSettled();
     const findItem = (name: string) => find(`[data-e2eid=${name}]`);
     const pressedItems = lastingItems.map(findItem);
     const signOutItem = findItem("logout-button");
     expect([...pressedItems, signOutItem]).not.toContain(null);
-    goTo("profile");
+    openPage("profile");
     await vi.runAllTimersAsync();
     expect(lastingItems.every((name, index) => findItem(name) === pressedItems[index])).toBe(true);
 
@@ -268,7 +273,7 @@ test.each([
 
 test("an open menu stays open when the app opens a page, and closes when the user goes back", async () => {
   vi.useRealTimers();
-  const { KIV } = show(undefined);
+  const { KIV } = showHeader(undefined);
   const isMenuOpen = () => find(".js-menu")?.getAttribute("aria-expanded");
   const waitForUrlChange = () =>
     new Promise((resolve) => window.addEventListener("hashchange", resolve, { once: true }));
@@ -283,7 +288,7 @@ test("an open menu stays open when the app opens a page, and closes when the use
   await changeByUser;
   expect(isMenuOpen()).toBe("false");
 
-  // A notification opens its page.
+  // The menu also closes when a notification opens its page.
   find(".js-menu")?.click();
   expect(isMenuOpen()).toBe("true");
   KIV.trigger("page:opening");
@@ -292,7 +297,7 @@ test("an open menu stays open when the app opens a page, and closes when the use
 });
 
 test("a new header replaces the previous one and its back actions", () => {
-  const { KIV } = show(undefined);
+  const { KIV } = showHeader(undefined);
   KIV.trigger("header:show", true);
   KIV.trigger("showBack", true, vi.fn());
   expect(document.querySelectorAll(".qv-page-action-action")).toHaveLength(1);
@@ -308,14 +313,17 @@ test("a new header replaces the previous one and its back actions", () => {
 
 test("a phone shows the clinic's banner and the notice from the URL", () => {
   const execute = vi.fn();
-  show(undefined, { members: { querystring: { permanentAlert: "Closed" }, execute } });
+  showHeader(undefined, { members: { querystring: { permanentAlert: "Closed" }, execute } });
   expect(execute.mock.calls).toEqual([["KIV:banner:show"], ["KIV:permanentAlert:show", "Closed"]]);
 });
 
 test("on a desktop, a user with an expired password can sign out", () => {
-  const { KIV } = show(
+  const { KIV } = showHeader(
     { sessionid: "1", pwd_expired: 1 },
-    { config: { isMobile: no, isDesktop: returnTrue, get: () => undefined }, members: { LM: { doLogout: vi.fn() } } },
+    {
+      config: { isMobile: returnFalse, isDesktop: returnTrue, get: () => undefined },
+      members: { LM: { doLogout: vi.fn() } },
+    },
   );
   Object.assign(KIV, { setLastPage: vi.fn() });
   const signOutButton = find("[data-e2eid=logout-button]");
@@ -329,8 +337,8 @@ test("on a desktop, a user with an expired password can sign out", () => {
 
 test("a desktop shows the notice from the URL as plain text, and its menus work with the keyboard", () => {
   const execute = vi.fn();
-  const { KIV } = show(undefined, {
-    config: { isMobile: no, isDesktop: returnTrue, get: () => ({ en: "English", it: "<i>Italiano</i>" }) },
+  const { KIV } = showHeader(undefined, {
+    config: { isMobile: returnFalse, isDesktop: returnTrue, get: () => ({ en: "English", it: "<i>Italiano</i>" }) },
     members: { querystring: { permanentAlert: "<img src=x>" }, execute },
   });
   expect(execute.mock.calls).toEqual([["KIV:banner:show"], ["KIV:permanentAlert:show", "&lt;img src&#x3D;x&gt;"]]);
@@ -352,7 +360,7 @@ test("a desktop shows the notice from the URL as plain text, and its menus work 
 
   find("[data-e2eid=language-menu-it]")?.click();
   expect(KIV.changePage).toHaveBeenCalledWith("search", "search", { language: "it", replace: true });
-  // The URL may already belong to the next page while that page is loading.
+  // While a page is loading, the language change applies to that page and not to the previous one.
   Object.assign(KIV, { isPageOpening: true, openedPage: { page: "profile", route: "profile/details" } });
   find("[data-e2eid=language-menu-it]")?.click();
   expect(KIV.changePage).toHaveBeenLastCalledWith("profile", "profile/details", { language: "it", replace: true });
@@ -363,10 +371,10 @@ test("the certified rating is shown if the clinic has enabled it for the layout"
   const settings = { kivShowHaldenCertificationWidget: { mobile: { enabled: "1" } }, defaultPrefix: "+34" };
   const config = { getKivImageBaseUrl: () => "/img" };
   const members = { ajaxRest: vi.fn(async () => ({ result: "OK", return: score })) };
-  show(undefined, { settings, members, config: { ...config, isMobileApp: returnTrue } });
+  showHeader(undefined, { settings, members, config: { ...config, isMobileApp: returnTrue } });
   expect(members.ajaxRest).not.toHaveBeenCalled();
 
-  show(undefined, { settings, members, config });
+  showHeader(undefined, { settings, members, config });
   // Loading the code can take some time on a busy machine.
   await vi.waitFor(() => expect(find(".qv-certification__strip")?.textContent).toContain("4.5"), 5000);
   expect(find(".qv-certification [role=img]")?.getAttribute("aria-label")).toBeTruthy();

@@ -10,7 +10,7 @@ import { getBottomBarConfig, getMobileMenus, splitBottomBar } from "./mobile-men
 import { buildRightMenu } from "./right-menu.ts";
 
 const returnTrue = () => true;
-const no = () => false;
+const returnFalse = () => false;
 
 const ALL_PAGE_KEYS =
   "home search myReservations cancelReservations patients dossier downloads findDoctor talkToDoctor findLocation price blog community profile support info logout";
@@ -18,13 +18,13 @@ const createMenuSettings = (keys: string, otherSettings: Record<string, object> 
   Object.fromEntries(keys.split(" ").map((key) => [key, { visible: 1, visibleForOperator: 1, ...otherSettings[key] }]));
 
 const signedIn: Partial<Record<keyof Kiv, unknown>> = { isLoggedIn: returnTrue };
-const phone = { isMobile: returnTrue, isDesktop: no };
+const phoneConfig = { isMobile: returnTrue, isDesktop: returnFalse };
 
 function createClinicKiv({ settings, config, members }: FakeKivOptions = {}) {
   const userTypeChecks = Object.fromEntries(
     "isAdminLoggedIn isOneTimeUser isSamlUser isOrvessaUser isBaseResourceLoggedIn isResourceLoggedIn"
       .split(" ")
-      .map((name) => [name, no]),
+      .map((name) => [name, returnFalse]),
   );
   return fakeKivWithPageHelpers({
     settings: {
@@ -37,9 +37,9 @@ function createClinicKiv({ settings, config, members }: FakeKivOptions = {}) {
     },
     config: {
       isDesktop: returnTrue,
-      isIpad: no,
-      isInternalKiv: no,
-      isOtuFirst: no,
+      isIpad: returnFalse,
+      isInternalKiv: returnFalse,
+      isOtuFirst: returnFalse,
       isSearchWidgetEnabled: returnTrue,
       get: (name: string) => (name === "langs" ? { en: "English", it: "Italiano" } : undefined),
       ...config,
@@ -58,35 +58,35 @@ function createClinicKiv({ settings, config, members }: FakeKivOptions = {}) {
 const getItemNames = (items: MenuItem[]) => items.map(({ config, page }) => config ?? page).join(" ");
 
 const desktopPages = "search myReservations patients cancelReservations dossier";
-const ownPages = "info profile support languageChoice";
+const lastMobileItems = "info profile support languageChoice";
 
 test.each<[string, FakeKivOptions, string]>([
   ["a desktop shows the information pages in a separate dropdown", {}, `${desktopPages} findDoctor findLocation`],
   [
     "a phone shows the information pages in its menu if they have a URL",
     {
-      config: phone,
+      config: phoneConfig,
       settings: {
         adminPhone: "555",
         menuConfiguration: createMenuSettings(ALL_PAGE_KEYS, { blog: { url: "https://blog.example" } }),
       },
     },
-    `${desktopPages} talkToDoctor blog findDoctor findLocation ${ownPages}`,
+    `${desktopPages} talkToDoctor blog findDoctor findLocation ${lastMobileItems}`,
   ],
   [
     "a tablet with the mobile layout shows the information pages in its menu",
-    { config: { ...phone, isIpad: returnTrue }, settings: { kivContactsDescription: "Call 555" } },
-    `${desktopPages} talkToDoctor findDoctor findLocation ${ownPages}`,
+    { config: { ...phoneConfig, isIpad: returnTrue }, settings: { kivContactsDescription: "Call 555" } },
+    `${desktopPages} talkToDoctor findDoctor findLocation ${lastMobileItems}`,
   ],
   [
     "without contact details, the menu has no support page",
-    { config: phone, settings: { menuConfiguration: createMenuSettings("search info") } },
+    { config: phoneConfig, settings: { menuConfiguration: createMenuSettings("search info") } },
     "search login languageChoice",
   ],
   [
     "a one-time user can only end the session",
     {
-      config: phone,
+      config: phoneConfig,
       members: { ...signedIn, isOneTimeUser: returnTrue },
       settings: { menuConfiguration: createMenuSettings("profile") },
     },
@@ -94,13 +94,13 @@ test.each<[string, FakeKivOptions, string]>([
   ],
   [
     "without a profile page, the menu shows patients the privacy settings and the messages",
-    { config: phone, members: signedIn, settings: { menuConfiguration: createMenuSettings("search logout") } },
+    { config: phoneConfig, members: signedIn, settings: { menuConfiguration: createMenuSettings("search logout") } },
     "search profile notifications languageChoice logout",
   ],
   [
     "without a profile page, the menu shows staff the messages",
     {
-      config: phone,
+      config: phoneConfig,
       members: { ...signedIn, isAdminLoggedIn: returnTrue },
       settings: { menuConfiguration: createMenuSettings("search logout") },
     },
@@ -109,7 +109,7 @@ test.each<[string, FakeKivOptions, string]>([
   [
     "without a profile page, a visitor can sign in; without the language setting, there is no language choice",
     {
-      config: phone,
+      config: phoneConfig,
       settings: { menuConfiguration: createMenuSettings("search"), disableKivLanguageChoice: undefined },
     },
     "search login",
@@ -137,14 +137,15 @@ test("the appointments item opens the calendar for operators", () => {
   expect([operators?.page, patients?.page]).toEqual(["agenda", "reservations"]);
 });
 
-const account = (KIV: Kiv) => [buildRightMenu(KIV)?.profile ?? []].flat().map(({ e2eid, route }) => e2eid || route);
+const getAccountMenuNames = (KIV: Kiv) =>
+  [buildRightMenu(KIV)?.profile ?? []].flat().map(({ e2eid, route }) => e2eid || route);
 
 test.each<[string, FakeKivOptions, (string | null)[]]>([
   ["a visitor can sign in", {}, ["goto-login"]],
   ["a visitor cannot sign in if the clinic has disabled it", { settings: { disableLogin: undefined } }, []],
   ["a one-time user can sign in", { config: { isOtuFirst: returnTrue } }, ["goto-login"]],
   [
-    "a patient with relatives",
+    "a patient with relatives can open the list of family members",
     {
       config: { allowFamilies: returnTrue },
       members: { ...signedIn, getLoggedUserDataField: (name: string) => name === "parents" && { 7: "Ada" } },
@@ -156,7 +157,11 @@ test.each<[string, FakeKivOptions, (string | null)[]]>([
     { members: { ...signedIn, isAdminLoggedIn: returnTrue } },
     ["goto-profile", null, "logout-button"],
   ],
-  ["single sign-on", { members: { ...signedIn, isSamlUser: returnTrue } }, ["logout-sso-button"]],
+  [
+    "a user of an external sign-in can only sign out there",
+    { members: { ...signedIn, isSamlUser: returnTrue } },
+    ["logout-sso-button"],
+  ],
   [
     "a user who has to enter a code can only sign out",
     { members: { ...signedIn, getCurrentRoute: () => "login/otp" } },
@@ -168,14 +173,14 @@ test.each<[string, FakeKivOptions, (string | null)[]]>([
     [],
   ],
 ])("account menu: %s", (_name, state, expected) => {
-  expect(account(createClinicKiv(state))).toEqual(expected);
+  expect(getAccountMenuNames(createClinicKiv(state))).toEqual(expected);
 });
 
 test.each([
-  ["another page", "find_doctor", "activity/thanks/auto", false],
-  ["the sign-in page, opened by a deferred request", "login", "deferred", true],
-  ["another page, while the request's summary has not been confirmed", "find_doctor", "activity/thanks", true],
-])("the return route after a sign-in from %s", (_name, page, route, isReturnRouteKept) => {
+  ["deletes a return route that would send a deferred request", "find_doctor", "activity/thanks/auto", false],
+  ["keeps the return route if a deferred request has opened the sign-in page", "login", "deferred", true],
+  ["keeps the return route to the summary of a deferred request", "find_doctor", "activity/thanks", true],
+])("the sign-in link %s", (_name, page, route, isReturnRouteKept) => {
   const localStorage = createTestWindowStore();
   localStorage.set({ anchorPage: "search", anchorPageRoute: route });
   const KIV = createClinicKiv({ members: { localStorage, getCurrentPage: () => page, changePage: vi.fn() } });
@@ -196,7 +201,7 @@ test("the bottom bar shows the enabled pages in the clinic's order, and the side
     kivPatientBottomBar: bottomBarSettings,
     menuConfiguration: createMenuSettings("home search dossier profile"),
   };
-  const inBrowser = getMobileMenus(createClinicKiv({ config: phone, settings }));
+  const inBrowser = getMobileMenus(createClinicKiv({ config: phoneConfig, settings }));
   expect(inBrowser.bottomBar.map(({ icon, e2eid }) => [icon, e2eid])).toEqual([
     ["own-icon", "goto-dossier"],
     // The app does not have this icon, so the item keeps its default icon.
@@ -204,7 +209,7 @@ test("the bottom bar shows the enabled pages in the clinic's order, and the side
   ]);
   expect(getItemNames(inBrowser.sideMenu)).toBe("profile languageChoice");
 
-  const inApp = createClinicKiv({ config: { ...phone, isMobileApp: returnTrue }, settings });
+  const inApp = createClinicKiv({ config: { ...phoneConfig, isMobileApp: returnTrue }, settings });
   expect(getItemNames(getMobileMenus(inApp).bottomBar)).toBe("home dossier search");
   expect(getBottomBarConfig(createClinicKiv())).toEqual([]);
   expect(splitBottomBar([{}], [createMenuItem({ page: "find_instances" })]).bottomBar).toEqual([]);
@@ -227,9 +232,12 @@ test.each<[string, string, boolean, string | null, string | null]>([
   ["contactus", "contactus/support/custom", false, "custom", null],
   ["login", "login/otp", true, "otp", "Go Back"],
   ["search", "search", false, null, null],
-])("%s at %s", (page, url, isSignedIn, route, title) => {
-  expect(getActivePage(pages, page, url, isSignedIn)).toEqual({ page, route, title });
-});
+])(
+  "the page %s at %s, signed in: %s, has the active route %s and the back button title %s",
+  (page, url, isSignedIn, route, title) => {
+    expect(getActivePage(pages, page, url, isSignedIn)).toEqual({ page, route, title });
+  },
+);
 
 test("only one menu item of a page is active", () => {
   const cancelPage = getActivePage(pages, "reservations", "reservations/cancel", true);

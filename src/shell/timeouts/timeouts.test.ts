@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { type FreeTextInfo, loadDraft, saveDraft } from "../../core/memory/drafts.ts";
 import type { SharedValues } from "../../core/memory/stored-values.ts";
-import * as leaving from "../../core/navigation/leave-page.ts";
+import * as leavePageModule from "../../core/navigation/leave-page.ts";
 import type { SessionTimeLimits } from "../../core/platform-data.ts";
 import { fakeKivWithSession } from "../../core/session/session-testing.ts";
 import { sleep } from "../../utilities/promises.ts";
@@ -60,7 +60,7 @@ function createSession({ isInternalKiv = false, isLanzaderaKiv = false }: Parent
     setExtension(idle_expiration: number, absolute_expiration?: number) {
       responses["users/7/sessions"] = { result: "OK", return: { idle_expiration, absolute_expiration } };
     },
-    arrivalAlert: () => changePage.mock.lastCall?.[2]?.alert,
+    getPageChangeAlert: () => changePage.mock.lastCall?.[2]?.alert,
   };
 }
 
@@ -70,7 +70,7 @@ test.each<[string, object, SessionTimeLimits, number]>([
   ["an operator before the idle limit", operator, { idle_expiration: START_TIMESTAMP + 1200 }, 5 * MINUTE_S],
   ["an operator before the absolute limit", operator, { absolute_expiration: START_TIMESTAMP + 7200 }, 90 * MINUTE_S],
 ])("warns %s, and signs out at the limit", async (_case, user, session, warningDelay) => {
-  const { KIV, signIn, place, arrivalAlert } = createSession();
+  const { KIV, signIn, place, getPageChangeAlert } = createSession();
   signIn(session, user);
   const end = Number(session.idle_expiration ?? session.absolute_expiration);
   await advanceSeconds(warningDelay - 1);
@@ -81,7 +81,7 @@ test.each<[string, object, SessionTimeLimits, number]>([
   expect(KIV.isLoggedIn()).toBe(true);
   await advanceSeconds(1);
   expect([KIV.isLoggedIn(), place(), warnings.length]).toEqual([false, "login", 0]);
-  expect(arrivalAlert()).toMatchObject({ type: "info" });
+  expect(getPageChangeAlert()).toMatchObject({ type: "info" });
 });
 
 test("extending the session moves the limit, and a failed extension does not", async () => {
@@ -115,7 +115,7 @@ test("after the user has confirmed the absolute limit, the idle limit is extende
   expect(KIV.isLoggedIn()).toBe(false);
 });
 
-test("the absolute limit does not change until it is removed", async () => {
+test("a new absolute limit is ignored until the previous one has been removed", async () => {
   const { KIV, signIn } = createSession();
   signIn({ absolute_expiration: START_TIMESTAMP + 600 });
   KIV.handleAbsoluteExpiration?.(START_TIMESTAMP + 6000);
@@ -148,8 +148,8 @@ describe("the next session has its own limits", () => {
 
   test("after the browser was closed during the previous session", async () => {
     const { KIV, signIn } = createSession();
-    const record = { sessionid: "old", idle_timer: (START_TIMESTAMP + 90_000) * 1000, absolute_accepted: true };
-    KIV.permanentLocalStorage.set("timeouts", JSON.stringify(record));
+    const storedTimeouts = { sessionid: "old", idle_timer: (START_TIMESTAMP + 90_000) * 1000, absolute_accepted: true };
+    KIV.permanentLocalStorage.set("timeouts", JSON.stringify(storedTimeouts));
     signIn({ idle_expiration: START_TIMESTAMP + 60 });
     await advanceSeconds(31);
     expect(warnings).toHaveLength(1);
@@ -201,11 +201,11 @@ test.each<[string, FreeTextInfo | undefined, Partial<SharedValues>, boolean]>([
     true,
   ],
   ["signed in another user, other drafts are deleted", undefined, { sessionid: "s2", userid: 8 }, false],
-])("after another window has %s", (_case, words, otherWindowValues, isDraftKept) => {
-  vi.spyOn(leaving, "reloadPage").mockReturnValue();
+])("after another window has %s", (_case, draftInfo, otherWindowValues, isDraftKept) => {
+  vi.spyOn(leavePageModule, "reloadPage").mockReturnValue();
   const { KIV, signIn } = createSession();
   signIn({});
-  saveDraft(KIV, "draft", { text: "Eczema" }, undefined, words);
+  saveDraft(KIV, "draft", { text: "Eczema" }, undefined, draftInfo);
   const store = KIV.permanentLocalStorage;
   const oldValue = JSON.stringify(store.attributes);
   store.attributes = otherWindowValues;
@@ -244,7 +244,7 @@ test.each<[string, { page: string; expiredUserid?: string; isTyping?: boolean; s
   const shared = KIV.permanentLocalStorage;
   shared.attributes = { sessionid: "s2", userid: 7, ...store };
   const newValue = JSON.stringify(shared.attributes);
-  // The other window writes to the storage several times.
+  // The other window writes to the storage several times, also without changing the session.
   for (const oldValue of ["{}", newValue]) {
     window.dispatchEvent(new StorageEvent("storage", { key: shared.id, oldValue, newValue }));
   }
@@ -252,7 +252,7 @@ test.each<[string, { page: string; expiredUserid?: string; isTyping?: boolean; s
 });
 
 test("a window shows a message after another user has signed in in another window", () => {
-  vi.spyOn(leaving, "reloadPage").mockReturnValue();
+  vi.spyOn(leavePageModule, "reloadPage").mockReturnValue();
   const { KIV, signIn } = createSession();
   signIn({}, operator);
   const store = KIV.permanentLocalStorage;
@@ -268,7 +268,7 @@ test.each<[string, Partial<SharedValues>, boolean]>([
   ["is reloaded for another user", { sessionid: "s2", userid: 8 }, true],
   ["is reloaded after a sign-out", { sessionid: undefined }, true],
 ])("a page that the browser restores from its cache %s", (_case, otherWindowValues, isReloaded) => {
-  const reload = vi.spyOn(leaving, "reloadPage").mockClear().mockReturnValue();
+  const reload = vi.spyOn(leavePageModule, "reloadPage").mockClear().mockReturnValue();
   const addListener = vi.spyOn(window, "addEventListener");
   const { KIV, signIn } = createSession();
   const handlePageShow = addListener.mock.calls.find(([type]) => type === "pageshow")?.[1] as EventListener;
