@@ -3,7 +3,7 @@ import { NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
 import { fakeKiv } from "../core/testing.ts";
 import { convertPatientIdOfLink } from "./patient-id-of-link.ts";
 
-function createStaffKiv({ isStaff = true, usesOwnNumbers: usesLegacyIds = 1 } = {}) {
+function createStaffKiv({ isStaff = true, usesLegacyIds = 1 } = {}) {
   const ajaxRest = vi.fn(async (): Promise<object> => ({ result: "OK", return: { results: [{ memberid: 1001 }] } }));
   const alert = vi.fn();
   const KIV = fakeKiv({
@@ -24,7 +24,7 @@ test("replaces the clinic's own patient number only once", async () => {
   expect(ajaxRest.mock.calls).toMatchObject([[{ querystring: { legacyid: "1010" } }]]);
 });
 
-test.each([{ isStaff: false }, { usesOwnNumbers: 0 }])("does not replace the platform's own numbers: %o", (setting) =>
+test.each([{ isStaff: false }, { usesLegacyIds: 0 }])("does not replace the patient number if %o", (setting) =>
   expect(convertPatientIdOfLink(createStaffKiv(setting).KIV)).toBeUndefined(),
 );
 

@@ -19,10 +19,13 @@ const files = [{ id: "f1" }] as never;
 
 vi.mock("./patient-strip.tsx", () => ({ initializePatientStrip: () => {} }));
 
-/** The windows of earlier tests receive history events too. */
+/** The application object of the current test. Those of earlier tests still receive history events, and ignore them. */
 let latestKiv: Kiv;
 
-async function staffKiv(querystring: Record<string, string> = {}, values: Partial<WindowValues> = {}): Promise<Kiv> {
+async function createStaffKiv(
+  querystring: Record<string, string> = {},
+  values: Partial<WindowValues> = {},
+): Promise<Kiv> {
   window.history.replaceState(null, "", `?${new URLSearchParams(querystring)}#search`);
   const KIV = fakeKiv({
     querystring: { ...querystring },
@@ -33,7 +36,7 @@ async function staffKiv(querystring: Record<string, string> = {}, values: Partia
     getLoggedUserDataField: () => undefined,
     config: { isSettingOn: () => false },
     startSubApp: () => {},
-    // The closing page saves its form.
+    // Simulates a page that saves its form when it closes.
     mainRegion: { reset: () => void KIV.localStorage.memory.set("bookingFiles", files) },
   });
   latestKiv = KIV;
@@ -49,15 +52,15 @@ function openPageInNewEntry(changeCall: (() => void) | undefined): void {
   changeCall?.();
   window.dispatchEvent(new Event("popstate"));
 }
-const beginVisit = (KIV: Kiv, patient?: string, isNextCaller = true) =>
+const startBooking = (KIV: Kiv, patient?: string, isNextCaller = true) =>
   openPageInNewEntry(KIV.prepareBooking?.({ patient, isForNextCaller: isNextCaller }));
 
 test("restores an interrupted phone call when staff go back to it", async () => {
-  const KIV = await staffKiv();
+  const KIV = await createStaffKiv();
   const { localStorage } = KIV;
   const first = window.history.state.call;
   localStorage.set({ searchByPrescription: prescription, drafts: {} });
-  beginVisit(KIV);
+  startBooking(KIV);
   const second = window.history.state.call;
   expect([localStorage.get("searchByPrescription"), localStorage.memory.get("bookingFiles")]).toEqual([
     undefined,
@@ -65,7 +68,7 @@ test("restores an interrupted phone call when staff go back to it", async () => 
   ]);
   expect(localStorage.has("drafts")).toBe(true);
 
-  // Another history entry of the same phone call.
+  // Adds another history entry to the same phone call.
   window.history.pushState(null, "");
   window.dispatchEvent(new Event("popstate"));
   expect(window.history.state.call).toBe(second);
@@ -81,20 +84,20 @@ test.each([
   ["restored for their patient when staff go back", 0, ["RX", "", ""]],
   ["deleted after all prescribed services are booked", 1, ["", "", ""]],
 ])("a prescription's codes are %s", async (_, booked, expected) => {
-  const KIV = await staffKiv();
+  const KIV = await createStaffKiv();
   createPrescriptionDraftStorage(KIV, "5").complete("RX");
   saveFoundPrescription(KIV, { ...prescription, activities: [{ activityid: "1" }] });
   savePrescribedServiceBookedStatus(KIV, ["1"], { userid: "5", idnumber: "A" }, booked as 0 | 1);
-  for (const patient of ["6", "5"]) beginVisit(KIV, patient);
-  const read = (patient: string) => createPrescriptionDraftStorage(KIV, patient).load().code;
-  expect(["5", "6", ""].map(read)).toEqual(expected);
-  // The patient has another prescription now.
+  for (const patient of ["6", "5"]) startBooking(KIV, patient);
+  const loadCode = (patient: string) => createPrescriptionDraftStorage(KIV, patient).load().code;
+  expect(["5", "6", ""].map(loadCode)).toEqual(expected);
+  // Staff clear the fields, because the patient has another prescription now.
   for (const name of ["code", "idnumber"]) createPrescriptionDraftStorage(KIV, "5").save({ [name]: "" });
-  expect(read("5")).toBe("");
+  expect(loadCode("5")).toBe("");
 });
 
-const link = { booking_requestid: "9", activityid: "1", insuranceid: "2", areaid: "3" };
-const clean = { reservation_tags: "spring" };
+const linkParameters = { booking_requestid: "9", activityid: "1", insuranceid: "2", areaid: "3" };
+const otherParameters = { reservation_tags: "spring" };
 
 const goBackTo = ([state, url]: readonly [unknown, string]) => {
   window.history.replaceState(state, "", url);
@@ -103,84 +106,95 @@ const goBackTo = ([state, url]: readonly [unknown, string]) => {
 const getCurrentEntry = () => [window.history.state, window.location.href] as const;
 const getAnsweredRequestId = (KIV: Kiv) => getWebsiteRequestOfBooking(KIV).booking_requestid;
 
-test("only the booking that a request's link has opened answers the request", async () => {
-  const KIV = await staffKiv({ ...link, ...clean });
-  const opened = getCurrentEntry();
+test("a website request is answered only by the booking that its link has opened", async () => {
+  const KIV = await createStaffKiv({ ...linkParameters, ...otherParameters });
+  const openedEntry = getCurrentEntry();
   for (const isNextCaller of [true, false]) {
-    beginVisit(KIV, "5", isNextCaller);
+    startBooking(KIV, "5", isNextCaller);
     expect([getAnsweredRequestId(KIV), KIV.querystring, window.location.search]).toEqual([
       undefined,
-      clean,
+      otherParameters,
       "?reservation_tags=spring",
     ]);
-    goBackTo(opened);
-    expect([getAnsweredRequestId(KIV), getCurrentEntry()[1]]).toEqual(["9", opened[1]]);
-    // The code that handles history changes also updates the URL's parameters.
-    Object.assign(KIV.querystring, link);
+    goBackTo(openedEntry);
+    expect([getAnsweredRequestId(KIV), getCurrentEntry()[1]]).toEqual(["9", openedEntry[1]]);
+    // Restores the URL's parameters, as the app does after a history change.
+    Object.assign(KIV.querystring, linkParameters);
   }
 });
 
-test("a request is used for the caller in its link, and for other patients only if staff choose it", async () => {
-  const KIV = await staffKiv({ ...link, lead_contact_id: "6", ...clean });
-  beginVisit(KIV, "5");
-  beginVisit(KIV, "6");
-  expect([getAnsweredRequestId(KIV), KIV.querystring]).toEqual(["9", { ...link, lead_contact_id: "6", ...clean }]);
-  beginVisit(KIV, "5");
-  const visits: PageChangeOptions[] = [];
+test("a website request is used for the caller in its link, and for other patients only if staff choose it", async () => {
+  const KIV = await createStaffKiv({ ...linkParameters, lead_contact_id: "6", ...otherParameters });
+  startBooking(KIV, "5");
+  startBooking(KIV, "6");
+  expect([getAnsweredRequestId(KIV), KIV.querystring]).toEqual([
+    "9",
+    { ...linkParameters, lead_contact_id: "6", ...otherParameters },
+  ]);
+  startBooking(KIV, "5");
+  const pageChanges: PageChangeOptions[] = [];
   KIV.changePage = (_page?: unknown, route?: unknown, options?: unknown) => {
     expect(route).toBe("query/userid%3D5%26insuranceid%3D2");
-    visits.push(options as PageChangeOptions);
+    pageChanges.push(options as PageChangeOptions);
   };
   window.history.replaceState(window.history.state, "", "#search/query/userid%3D5%26insuranceid%3D2%26activityid%3D7");
   startWebsiteRequestSearch(KIV);
   expect(getAnsweredRequestId(KIV)).toBeUndefined();
-  openPageInNewEntry(visits[0]?.beforeOpen);
-  expect([getAnsweredRequestId(KIV), KIV.querystring]).toEqual(["9", { ...link, lead_contact_id: "6", ...clean }]);
+  openPageInNewEntry(pageChanges[0]?.beforeOpen);
+  expect([getAnsweredRequestId(KIV), KIV.querystring]).toEqual([
+    "9",
+    { ...linkParameters, lead_contact_id: "6", ...otherParameters },
+  ]);
 });
 
-test("a link with only a caller contains no request, and does not affect the next phone call", async () => {
-  const KIV = await staffKiv({ lead_contact_id: "6", activityid: "1" });
+test("a link that only names the caller contains no website request, and does not affect the next phone call", async () => {
+  const KIV = await createStaffKiv({ lead_contact_id: "6", activityid: "1" });
   expect([KIV.localStorage.has("lastWebsiteRequest"), KIV.querystring.lead_contact_id]).toEqual([false, "6"]);
-  beginVisit(KIV, "5");
+  startBooking(KIV, "5");
   expect(KIV.querystring).toEqual({});
 });
 
-test("each request belongs to its own booking, and a booked request is not used again", async () => {
-  const first = await staffKiv({ ...link });
-  const opened = getCurrentEntry();
-  const KIV = await staffKiv({ ...link, booking_requestid: "10" }, first.localStorage.attributes);
+test("each website request belongs to its own booking, and is not used again after that booking", async () => {
+  const first = await createStaffKiv({ ...linkParameters });
+  const openedEntry = getCurrentEntry();
+  const KIV = await createStaffKiv({ ...linkParameters, booking_requestid: "10" }, first.localStorage.attributes);
   const second = getCurrentEntry();
-  const offered = () => KIV.localStorage.get("lastWebsiteRequest")?.booking_requestid;
-  expect([getAnsweredRequestId(KIV), offered()]).toEqual(["10", "10"]);
-  beginVisit(KIV, "5");
-  goBackTo(opened);
-  expect([getAnsweredRequestId(KIV), offered()]).toEqual(["9", "10"]);
+  const getOfferedRequestId = () => KIV.localStorage.get("lastWebsiteRequest")?.booking_requestid;
+  expect([getAnsweredRequestId(KIV), getOfferedRequestId()]).toEqual(["10", "10"]);
+  startBooking(KIV, "5");
+  goBackTo(openedEntry);
+  expect([getAnsweredRequestId(KIV), getOfferedRequestId()]).toEqual(["9", "10"]);
   goBackTo(second);
   // The first request is booked while staff are already working on the second one.
   deleteAnsweredWebsiteRequest(KIV, { booking_requestid: "9" });
-  expect([getAnsweredRequestId(KIV), offered()]).toEqual(["10", "10"]);
-  goBackTo(opened);
+  expect([getAnsweredRequestId(KIV), getOfferedRequestId()]).toEqual(["10", "10"]);
+  goBackTo(openedEntry);
   expect([getAnsweredRequestId(KIV), window.location.search]).toEqual([undefined, ""]);
   deleteAnsweredWebsiteRequest(KIV, { booking_requestid: "10" });
-  expect(offered()).toBeUndefined();
+  expect(getOfferedRequestId()).toBeUndefined();
 });
 
 test.each([
-  ["the same number of another kind of request", { lead_id: "10" }, { booking_requestid: "10" }, false],
   [
-    "one of its two numbers, as with several appointments",
+    "does not answer a request of another kind with the same number",
+    { lead_id: "10" },
+    { booking_requestid: "10" },
+    false,
+  ],
+  [
+    "answers the request if it contains one of its two numbers, as with several appointments",
     { booking_requestid: "9", lead_id: "7" },
     { lead_id: "7" },
     true,
   ],
   [
-    "both numbers of another request by the same caller",
+    "does not answer another request by the same caller",
     { booking_requestid: "9", lead_id: "7" },
     { booking_requestid: "10", lead_id: "7" },
     false,
   ],
-])("checks whether a booking with %s answers a request", async (_, lastWebsiteRequest, sentRequest, isAnswered) => {
-  const KIV = await staffKiv({}, { lastWebsiteRequest });
+])("a booking %s", async (_, lastWebsiteRequest, sentRequest, isAnswered) => {
+  const KIV = await createStaffKiv({}, { lastWebsiteRequest });
   deleteAnsweredWebsiteRequest(KIV, sentRequest);
   expect(KIV.localStorage.has("lastWebsiteRequest")).toBe(!isAnswered);
 });
@@ -201,40 +215,40 @@ test.each([
     },
     data: { requests: { s1: { booking_requestid } } },
   }));
-  const KIV = await staffKiv({}, { lastWebsiteRequest: link, changes });
+  const KIV = await createStaffKiv({}, { lastWebsiteRequest: linkParameters, changes });
   KIV.vent.trigger("session:ending", isSessionExpired);
   KIV.localStorage.switchOwner("", isSessionExpired);
   KIV.localStorage.switchOwner("202");
   expect(KIV.localStorage.has("lastWebsiteRequest")).toBe(isRequestKept);
 });
 
-test("a declined request stays with its phone call, and does not affect a newer request", async () => {
-  const first = await staffKiv({ ...link });
-  const opened = getCurrentEntry();
-  const KIV = await staffKiv({ ...link, booking_requestid: "10" }, first.localStorage.attributes);
+test("a declined website request stays with its phone call, and does not affect a newer request", async () => {
+  const first = await createStaffKiv({ ...linkParameters });
+  const openedEntry = getCurrentEntry();
+  const KIV = await createStaffKiv({ ...linkParameters, booking_requestid: "10" }, first.localStorage.attributes);
   const second = getCurrentEntry();
-  const offered = () =>
+  const getOfferedAndDeclinedIds = () =>
     (["lastWebsiteRequest", "declinedWebsiteRequest"] as const).map(
-      (place) => findUnbookedWebsiteRequest(KIV, place)?.booking_requestid,
+      (storageKey) => findUnbookedWebsiteRequest(KIV, storageKey)?.booking_requestid,
     );
-  goBackTo(opened);
+  goBackTo(openedEntry);
   setBookingAnswersWebsiteRequest(KIV, KIV.localStorage.get("callWebsiteRequest") ?? {}, false);
-  expect(offered()).toEqual(["10", "9"]);
+  expect(getOfferedAndDeclinedIds()).toEqual(["10", "9"]);
   goBackTo(second);
-  expect([getAnsweredRequestId(KIV), ...offered()]).toEqual(["10", "10", undefined]);
+  expect([getAnsweredRequestId(KIV), ...getOfferedAndDeclinedIds()]).toEqual(["10", "10", undefined]);
 });
 
-test("the choice on the summary applies to the whole phone call, also after going back", async () => {
-  const KIV = await staffKiv({ ...link, ...clean });
+test("the choice whether a booking answers the request applies to the whole phone call, also after going back", async () => {
+  const KIV = await createStaffKiv({ ...linkParameters, ...otherParameters });
   const slotListEntry = getCurrentEntry();
-  setBookingAnswersWebsiteRequest(KIV, link, false);
-  expect([getAnsweredRequestId(KIV), KIV.querystring]).toEqual([undefined, clean]);
+  setBookingAnswersWebsiteRequest(KIV, linkParameters, false);
+  expect([getAnsweredRequestId(KIV), KIV.querystring]).toEqual([undefined, otherParameters]);
   goBackTo(slotListEntry);
   expect([getAnsweredRequestId(KIV), window.location.search]).toEqual([undefined, "?reservation_tags=spring"]);
-  setBookingAnswersWebsiteRequest(KIV, link, true);
+  setBookingAnswersWebsiteRequest(KIV, linkParameters, true);
   goBackTo(slotListEntry);
   expect(getAnsweredRequestId(KIV)).toBe("9");
-  beginVisit(KIV, "5");
+  startBooking(KIV, "5");
   expect(getAnsweredRequestId(KIV)).toBeUndefined();
 });
 
@@ -245,28 +259,32 @@ test.each<[string, Record<string, string>, string, boolean]>([
     "booking_requestid 9",
     false,
   ],
-  ["a reload with the same website request continues the phone call", link, "booking_requestid 9", true],
-  ["a reload continues the phone call that answers the same website request", link, "7", true],
+  ["a reload with the same website request continues the phone call", linkParameters, "booking_requestid 9", true],
+  ["a reload continues the phone call that answers the same website request", linkParameters, "7", true],
   ["a link with another patient starts a phone call", { userid: "6" }, "userid 5", false],
   ["a link without a patient starts a phone call after a patient's link", {}, "userid 5", false],
   ["a link without a patient continues a phone call that no link has started", {}, "7", true],
 ])("%s", async (_, querystring, call, isSame) => {
-  const KIV = await staffKiv(querystring, { call, callWebsiteRequest: link, searchByPrescription: prescription });
+  const KIV = await createStaffKiv(querystring, {
+    call,
+    callWebsiteRequest: linkParameters,
+    searchByPrescription: prescription,
+  });
   expect([KIV.localStorage.get("call") === call, KIV.localStorage.has("searchByPrescription")]).toEqual([
     isSame,
     isSame,
   ]);
 });
 
-test("starts no other phone calls if the app was opened for one patient, and keeps only the latest ten", async () => {
-  const KIV = await staffKiv({ userid: "5" });
-  beginVisit(KIV);
+test("a patient's link belongs to a single phone call, and otherwise the latest ten phone calls are saved", async () => {
+  const KIV = await createStaffKiv({ userid: "5" });
+  startBooking(KIV);
   expect(KIV.localStorage.get("call")).toBe("userid 5");
   KIV.querystring = {};
   for (let calls = 1; calls <= 12; calls++) {
     vi.spyOn(Date, "now").mockReturnValue(Date.parse("2026-02-04") + calls);
     KIV.localStorage.set("searchByPrescription", prescription);
-    beginVisit(KIV);
+    startBooking(KIV);
   }
   expect(Object.keys(KIV.localStorage.get("calls") ?? {})).toHaveLength(10);
 });

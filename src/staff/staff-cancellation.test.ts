@@ -17,7 +17,7 @@ afterEach(() => void vi.useRealTimers());
 const settings = { dateFormat: "eu", timeFormat: 24, enablePayByLink: 1, onlineReservationPaymentRefund: 1 };
 const config = { getInstanceConfig: (name: string) => settings[name as "timeFormat"], getCurrencySymbol: () => "€" };
 
-const paid: ReservationFields = {
+const paidAppointment: ReservationFields = {
   resid: "5",
   start_date: "16/06/2026",
   startTime: "18:00",
@@ -34,15 +34,15 @@ const paid: ReservationFields = {
 
 test.each<[string, ReservationFields, string]>([
   ["half of the price", {}, "50 % €\u00a040.45"],
-  ["nothing any more", { startTime: "9:00" }, "Kiv Refund Percent 0 Dialog: staff"],
-  ["what was paid at the desk", { payment_mode: 2 }, "Kiv Admin Manual Refund Policy"],
+  ["nothing shortly before the appointment", { startTime: "9:00" }, "Kiv Refund Percent 0 Dialog: staff"],
+  ["a payment that was made at the front desk", { payment_mode: 2 }, "Kiv Admin Manual Refund Policy"],
   [
     "nothing after a payment by link",
     { is_refundable: false, payment_method: "conekta" },
     "Conekta Pay Link Refund Policy Cancellation Admin",
   ],
 ])("staff are told that the patient gets back %s", (_, otherFields, text) => {
-  expect(getStaffCancellationTexts(fakeKiv({ config }), { ...paid, ...otherFields })[1]).toBe(text);
+  expect(getStaffCancellationTexts(fakeKiv({ config }), { ...paidAppointment, ...otherFields })[1]).toBe(text);
 });
 
 test.each<[string, ReservationFields, number]>([
@@ -51,13 +51,13 @@ test.each<[string, ReservationFields, number]>([
   ["has received the payment at the desk", { refund_cancel_policy: [], payment_mode: 2 }, 0],
   ["has received no payment", { refund_cancel_policy: [], payment_status: 0 }, 0],
 ])("returns the refund in percent if the clinic %s", (_, otherFields, percent) => {
-  expect(getRefundPercent(fakeKiv({ config }), { ...paid, ...otherFields })).toBe(percent);
+  expect(getRefundPercent(fakeKiv({ config }), { ...paidAppointment, ...otherFields })).toBe(percent);
 });
 
 test.each<[string, ReservationFields]>([
   ["without a payment", { resid: "5" }],
-  ["before the payment has arrived", { ...paid, payment_status: 0 }],
-  ["if the clinic has no refund tiers for the appointment", { ...paid, is_partially_refundable: undefined }],
+  ["before the payment has arrived", { ...paidAppointment, payment_status: 0 }],
+  ["if the clinic has no refund tiers for the appointment", { ...paidAppointment, is_partially_refundable: undefined }],
 ])("staff see which other appointments are cancelled, but no refund %s", (_, fields) => {
   const bundle = { ...fields, bundle_set_info: [{}, {}, {}] };
   expect(getStaffCancellationTexts(fakeKiv({ config }), bundle)).toEqual(["with 2"]);
@@ -74,7 +74,7 @@ test.each([
   ["is not cancelled", 0, [0], "warning"],
   ["is cancelled", 4, [4], "success"],
   ["has an unknown state", undefined, [], "warning"],
-])("after a lost response, staff see that the appointment %s", async (_, is_pending, shown, type) => {
+])("after a lost response, staff see that the appointment %s", async (_, is_pending, shownStatuses, type) => {
   const alert = vi.fn();
   const KIV = fakeKiv({
     config,
@@ -87,9 +87,9 @@ test.each([
     ajaxRest: async () => (is_pending === undefined ? { result: "ERROR" } : { result: "OK", return: { is_pending } }),
   });
   KIV.commands.setHandlers({ "KIV:alert": alert });
-  const show = vi.fn<(now: ReservationFields) => void>();
-  void cancelAppointmentForPatient(KIV, paid, "", show);
+  const showAppointment = vi.fn<(currentRecord: ReservationFields) => void>();
+  void cancelAppointmentForPatient(KIV, paidAppointment, "", showAppointment);
   await vi.advanceTimersByTimeAsync(3000);
-  expect(show.mock.calls.map(([currentRecord]) => currentRecord.is_pending)).toEqual(shown);
+  expect(showAppointment.mock.calls.map(([currentRecord]) => currentRecord.is_pending)).toEqual(shownStatuses);
   expect(alert.mock.calls.map(([alertOptions]) => alertOptions.type)).toEqual([type]);
 });

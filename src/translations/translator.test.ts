@@ -9,7 +9,7 @@ import {
   t,
 } from "./translator.ts";
 
-test("the clinic's texts replace the app's texts, even more specific ones, but not sentences that contain a colon", async () => {
+test('a text of the clinic also replaces more specific texts of the app ("Send: code"), but no sentences that contain a colon', async () => {
   vi.stubGlobal("fetch", async () =>
     Response.json({
       Send: "Send",
