@@ -26,8 +26,8 @@ function parseArguments(code: string, start: number): string[] {
  * or nested calls.
  */
 function findPossibleTexts(expression: string): string[] {
-  const outermost = expression.replace(/[!=]==?\s*("[^"]*"|'[^']*')/g, "").replace(/[([][^()[\]]*[)\]]/g, "");
-  return (outermost.match(STRING_LITERAL) ?? []).map(unquote);
+  const outermostCode = expression.replace(/[!=]==?\s*("[^"]*"|'[^']*')/g, "").replace(/[([][^()[\]]*[)\]]/g, "");
+  return (outermostCode.match(STRING_LITERAL) ?? []).map(unquote);
 }
 
 /** Returns the texts in a list or record of translation keys. Names before a colon are property names, not keys. */
@@ -184,7 +184,7 @@ const isStaffOrPrescriptionText = (folder: string, key: string) =>
 it.each([
   ["en", /\bdoctor|\breferral|\breports?\b/i],
   ["it", /\bmedic[oi]\b|\bdottor|\bimpegnativ/i],
-])("mentions no doctor, referral or report in the texts for a clinic's customers: %s", (language, medical) => {
+])("mentions no doctor, referral or report in the texts for a clinic's customers: %s", (language, medicalPattern) => {
   const medicalKeys = [...englishByFolder.keys()].flatMap((folder) => {
     const customersFile = join(folder, `${language}_customers.json`);
     const texts = {
@@ -192,7 +192,7 @@ it.each([
       ...(files.includes(customersFile) && loadTranslations(customersFile)),
     };
     return Object.keys(texts).filter(
-      (key) => medical.test(texts[key] ?? "") && !isStaffOrPrescriptionText(folder, key),
+      (key) => medicalPattern.test(texts[key] ?? "") && !isStaffOrPrescriptionText(folder, key),
     );
   });
   expect(medicalKeys).toEqual([]);

@@ -299,9 +299,11 @@ describe("the demo patient's appointments", () => {
 
 it("accepts the clinic's own appointment and patient ids only in the requests that use them", async () => {
   const session = await signIn("operator@demo.example");
-  const { reserved_legacyid: legacyId, ...reserved } = getRecord(await rest("GET", "reservations/7018", session));
+  const { reserved_legacyid: legacyId, ...reservedAppointment } = getRecord(
+    await rest("GET", "reservations/7018", session),
+  );
   const otherAppointmentPath = `reservations/${legacyId}`;
-  expect(reserved).toMatchObject({ memberid: "1003", reserved: 1 });
+  expect(reservedAppointment).toMatchObject({ memberid: "1003", reserved: 1 });
   expect(await rest("DELETE", "reservations/7018", session)).toMatchObject({ result: "ERROR" });
   expect(await rest("DELETE", "reserved/7018", session)).toMatchObject({ result: "ERROR" });
   expect(await rest("DELETE", `reserved/${legacyId}`, session)).toMatchObject({ result: "OK" });

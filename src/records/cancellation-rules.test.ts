@@ -45,14 +45,14 @@ it.each<[string, ReservationFields, boolean, boolean]>([
   ["can be cancelled only by staff if the platform marks it as not cancellable", { is_cancellable: "0" }, false, true],
   ["can be cancelled only by staff after it has begun", { start_date: "15/06/2026" }, false, true],
   ["cannot be cancelled again", { is_pending: "3" }, false, false],
-])("an appointment %s", (_, fields, patient, staff) => {
+])("an appointment %s", (_, fields, isPatientAllowed, isStaffAllowed) => {
   const KIV = createClinicKiv("", "1");
   const reservation = { ...appointment, ...fields };
   expect([
     canPatientCancel(KIV, reservation),
     canStaffCancel(KIV, reservation),
     canStaffCancel(createClinicKiv(), reservation),
-  ]).toEqual([patient, staff, false]);
+  ]).toEqual([isPatientAllowed, isStaffAllowed, false]);
 });
 
 it.each([

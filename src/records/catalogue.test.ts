@@ -101,11 +101,11 @@ it("fetches a doctor's reviews with the newest rating", async () => {
       { review },
     ],
   });
-  const entry = { name: "MARIA", date: "01/02/2026" };
+  const commonFields = { name: "MARIA", date: "01/02/2026" };
   expect(await KIV.request("resource:review", 5, 2)).toEqual([
-    { ...entry, text: "Good", avg_rating: 90 },
-    { ...entry, text: "", avg_rating: "80" },
-    entry,
+    { ...commonFields, text: "Good", avg_rating: 90 },
+    { ...commonFields, text: "", avg_rating: "80" },
+    commonFields,
   ]);
   expect(ajax.mock.calls[0]?.[0]).toMatchObject({
     fetch_fn: "search_reviews_data",

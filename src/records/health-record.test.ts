@@ -185,31 +185,31 @@ describe("opening the health record", () => {
 });
 
 describe("waiting for the clinic's system", () => {
-  const wait = async (seconds: number) => void (await vi.advanceTimersByTimeAsync(seconds * 1000));
+  const advanceSeconds = async (seconds: number) => void (await vi.advanceTimersByTimeAsync(seconds * 1000));
 
   it("polls every ten seconds until a family member's documents have arrived", async () => {
     mockResponse({
       result: "OK",
       return: { dossier_syncd: NOW_S, parents_info: { "31": { dossier_syncd: NOW_S - 9000 } } },
     });
-    const done = vi.fn();
-    user._confirmDossierSyncronization("31").then(done);
-    await wait(20);
+    const onSynced = vi.fn();
+    user._confirmDossierSyncronization("31").then(onSynced);
+    await advanceSeconds(20);
     expect(ajaxRest).toHaveBeenCalledTimes(2);
     expect(ajaxRest).toHaveBeenCalledWith(expect.objectContaining({ background: true, loading: { enabled: false } }));
-    expect(done).not.toHaveBeenCalled();
+    expect(onSynced).not.toHaveBeenCalled();
     mockResponse({ result: "OK", return: { parents_info: { "31": { dossier_syncd: NOW_S + 15 } } } });
-    await wait(10);
-    expect(done).toHaveBeenCalled();
+    await advanceSeconds(10);
+    expect(onSynced).toHaveBeenCalled();
     expect(getFamilyMember("31")).toMatchObject({ fname: "Leo", dossier_syncd: NOW_S + 15 });
   });
 
   it("stops waiting for appointments after two minutes", async () => {
     mockResponse({ result: "OK", return: { reservations_syncd: NOW_S - 9000 } });
-    const failed = vi.fn();
-    user.notifyOnReservationsSynced().catch(failed);
-    await wait(120);
-    expect(failed).toHaveBeenCalledWith({ type: "maxExecutionTime" });
+    const onFailed = vi.fn();
+    user.notifyOnReservationsSynced().catch(onFailed);
+    await advanceSeconds(120);
+    expect(onFailed).toHaveBeenCalledWith({ type: "maxExecutionTime" });
     expect(user.isReservationsSynced()).toBe(false);
   });
 });

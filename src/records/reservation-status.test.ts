@@ -88,15 +88,15 @@ describe("an appointment's status", () => {
   });
 
   it("adds the check-in only to the tag of a paid appointment", () => {
-    const paid = { ...futureStart, payment_status: 2, checked_in: 5 };
-    expect(status.getReservationStatusTag(KIV, paid)).toMatchObject({
+    const paidAppointment = { ...futureStart, payment_status: 2, checked_in: 5 };
+    expect(status.getReservationStatusTag(KIV, paidAppointment)).toMatchObject({
       status_text: "Paid - Checkin Status Checkedin",
       new_status: "APPOINTMENT_STATUS_TAG_PAID_CHECKED_IN",
     });
-    expect(status.getReservationStatusTag(KIV, { ...paid, payment_mode: 2 }).new_status).toBe(
+    expect(status.getReservationStatusTag(KIV, { ...paidAppointment, payment_mode: 2 }).new_status).toBe(
       "APPOINTMENT_STATUS_TAG_PAID_MANUALLY_CHECKED_IN",
     );
-    expect(createReservationStatusInfo(KIV, paid).status_text).toBe("Paid");
+    expect(createReservationStatusInfo(KIV, paidAppointment).status_text).toBe("Paid");
   });
 
   it("shows the check-out to the doctor", () => {
@@ -108,15 +108,15 @@ describe("an appointment's status", () => {
   });
 
   it("uses grey for past successful appointments, and keeps warnings", () => {
-    const past = { start_date: "15/06/2026", startTime: "11:59" };
+    const pastStart = { start_date: "15/06/2026", startTime: "11:59" };
     const getStatusClass = (fields: ReservationFields) =>
-      status.getReservationStatusTag(KIV, { ...past, ...fields }).status_class;
+      status.getReservationStatusTag(KIV, { ...pastStart, ...fields }).status_class;
     expect([
       getStatusClass({ is_pending: 0 }),
       getStatusClass({ payment_status: 2 }),
       getStatusClass({ is_pending: 1 }),
     ]).toEqual(["gray", "gray", "warning"]);
-    expect(createReservationStatusInfo(KIV, { ...past, is_pending: 0 })).toMatchObject({
+    expect(createReservationStatusInfo(KIV, { ...pastStart, is_pending: 0 })).toMatchObject({
       status_class: "gray",
       status_color: "#85ca19",
     });
@@ -131,10 +131,10 @@ describe("an appointment's status", () => {
     expect(createReservationStatusInfo(KIV, { ...futureStart, is_pending: 6 })).not.toHaveProperty(
       "reservation_status",
     );
-    const paid = { ...futureStart, payment_status: 2, activityPrice: 50 };
-    const { print_reservation_paid_stamp = "", price } = createReservationStatusInfo(KIV, paid);
+    const paidAppointment = { ...futureStart, payment_status: 2, activityPrice: 50 };
+    const { print_reservation_paid_stamp = "", price } = createReservationStatusInfo(KIV, paidAppointment);
     expect(price).toBe(50);
-    expect(createReservationStatusInfo(KIV, { ...paid, online_activityPrice: "40" }).price).toBe("40");
+    expect(createReservationStatusInfo(KIV, { ...paidAppointment, online_activityPrice: "40" }).price).toBe("40");
     const page = document.createElement("div");
     page.innerHTML = print_reservation_paid_stamp;
     expect(page.querySelectorAll("*")).toHaveLength(1);
@@ -244,9 +244,11 @@ describe("an appointment's time", () => {
     ["2026-11-02T05:00:00Z", true],
   ])(
     "distinguishes the clinic's today from yesterday on a day of 25 hours: at %s, the appointment was before today: %s",
-    (now, isBefore) => {
+    (now, isBeforeToday) => {
       vi.setSystemTime(new Date(now));
-      expect(status.isReservationBeforeToday(KIV, { start_date: "01/11/2026", startTime: "03:00" })).toBe(isBefore);
+      expect(status.isReservationBeforeToday(KIV, { start_date: "01/11/2026", startTime: "03:00" })).toBe(
+        isBeforeToday,
+      );
     },
   );
 });

@@ -96,14 +96,16 @@ describe("the phone's own services", () => {
     ["Android", [], [], 1, undefined],
   ])(
     "a map on %s with the installed apps %j can be opened in %j",
-    async (userAgent, installed: string[], labels: string[], pressedButton, url) => {
+    async (userAgent, installedApps: string[], expectedApps: string[], pressedButton, url) => {
       window.KIV_globals = { fromMobileApp: true };
       mockNavigator({ userAgent });
       const confirm = vi.fn(async () => pressedButton);
       const openInSystem = vi.fn();
-      const apps = { isInstalled: async (schema: string) => installed.includes(schema) };
+      const apps = { isInstalled: async (schema: string) => installedApps.includes(schema) };
       await openRightMap(fakeKiv({ bridge: { apps, dialogs: { confirm }, openInSystem } }), 45, 9, "St Mary");
-      expect(confirm).toHaveBeenCalledWith(expect.objectContaining({ buttons: [...labels, "App Maps Dialog Cancel"] }));
+      expect(confirm).toHaveBeenCalledWith(
+        expect.objectContaining({ buttons: [...expectedApps, "App Maps Dialog Cancel"] }),
+      );
       expect(openInSystem.mock.calls).toEqual(url ? [[url]] : []);
     },
   );

@@ -84,8 +84,8 @@ describe("numbers", () => {
 
   it("calculates and formats distances", () => {
     expect(getDistanceFromLatLonInKm(41.9028, 12.4964, 45.4642, 9.19)).toBeCloseTo(477, 0);
-    const here = { latitude: 45, longitude: 9 };
-    expect(myPositionIn(here, here, 0)).toBe(false);
+    const position = { latitude: 45, longitude: 9 };
+    expect(myPositionIn(position, position, 0)).toBe(false);
     expect([0.2345, 0.9995, 1, 12.34, 0].map(formatDistanceToPrint)).toEqual([
       "235 m ",
       "1000 m ",
@@ -97,7 +97,7 @@ describe("numbers", () => {
 
   it("formats prices, percentages and distances in the page's language", () => {
     const KIV = fakeKiv({ config: { getCurrencySymbol: () => "€" } });
-    const texts = () => [
+    const getTexts = () => [
       formatPrice(KIV, "9.50"),
       formatPrice(KIV, 120),
       formatPrice(KIV, "from 9.50"),
@@ -105,9 +105,9 @@ describe("numbers", () => {
       formatDiscountOrSurcharge(KIV, "+", 1, 2.9),
       formatDistanceToPrint(1.52),
     ];
-    expect(texts()).toEqual(["€\u00a09.50", "€\u00a0120", "€\u00a0from 9.50", "-12.5%", "+€\u00a02.90", "1.5 km "]);
+    expect(getTexts()).toEqual(["€\u00a09.50", "€\u00a0120", "€\u00a0from 9.50", "-12.5%", "+€\u00a02.90", "1.5 km "]);
     document.documentElement.lang = "it";
-    expect(texts()).toEqual(["€\u00a09,50", "€\u00a0120", "€\u00a0from 9.50", "-12,5%", "+€\u00a02,90", "1,5 km "]);
+    expect(getTexts()).toEqual(["€\u00a09,50", "€\u00a0120", "€\u00a0from 9.50", "-12,5%", "+€\u00a02,90", "1,5 km "]);
     document.documentElement.lang = "";
   });
 

@@ -21,10 +21,10 @@ it.each([
     retryLoad: (load: () => unknown) => load(),
     log: doNothing,
   });
-  const show = vi.fn(showScreen);
-  const screenLoad = showLazyScreen(KIV, load, show);
+  const showMock = vi.fn(showScreen);
+  const screenLoad = showLazyScreen(KIV, load, showMock);
   if (leavesPage) markPageAsLeft();
   await screenLoad;
   expect(showFailedPage).toHaveBeenCalledTimes(failedPageCount);
-  if (leavesPage) expect(show).not.toHaveBeenCalled();
+  if (leavesPage) expect(showMock).not.toHaveBeenCalled();
 });

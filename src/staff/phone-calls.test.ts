@@ -58,10 +58,10 @@ const startBooking = (KIV: Kiv, patient?: string, isNextCaller = true) =>
 test("restores an interrupted phone call when staff go back to it", async () => {
   const KIV = await createStaffKiv();
   const { localStorage } = KIV;
-  const first = window.history.state.call;
+  const firstCall = window.history.state.call;
   localStorage.set({ searchByPrescription: prescription, drafts: {} });
   startBooking(KIV);
-  const second = window.history.state.call;
+  const secondCall = window.history.state.call;
   expect([localStorage.get("searchByPrescription"), localStorage.memory.get("bookingFiles")]).toEqual([
     undefined,
     undefined,
@@ -71,8 +71,8 @@ test("restores an interrupted phone call when staff go back to it", async () => 
   // Adds another history entry to the same phone call.
   window.history.pushState(null, "");
   window.dispatchEvent(new Event("popstate"));
-  expect(window.history.state.call).toBe(second);
-  window.history.replaceState({ call: first }, "");
+  expect(window.history.state.call).toBe(secondCall);
+  window.history.replaceState({ call: firstCall }, "");
   window.dispatchEvent(new Event("popstate"));
   expect([localStorage.get("searchByPrescription"), localStorage.memory.get("bookingFiles")]).toEqual([
     prescription,
@@ -155,20 +155,20 @@ test("a link that only names the caller contains no website request, and does no
 });
 
 test("each website request belongs to its own booking, and is not used again after that booking", async () => {
-  const first = await createStaffKiv({ ...linkParameters });
-  const openedEntry = getCurrentEntry();
-  const KIV = await createStaffKiv({ ...linkParameters, booking_requestid: "10" }, first.localStorage.attributes);
-  const second = getCurrentEntry();
+  const previousKiv = await createStaffKiv({ ...linkParameters });
+  const firstEntry = getCurrentEntry();
+  const KIV = await createStaffKiv({ ...linkParameters, booking_requestid: "10" }, previousKiv.localStorage.attributes);
+  const secondEntry = getCurrentEntry();
   const getOfferedRequestId = () => KIV.localStorage.get("lastWebsiteRequest")?.booking_requestid;
   expect([getAnsweredRequestId(KIV), getOfferedRequestId()]).toEqual(["10", "10"]);
   startBooking(KIV, "5");
-  goBackTo(openedEntry);
+  goBackTo(firstEntry);
   expect([getAnsweredRequestId(KIV), getOfferedRequestId()]).toEqual(["9", "10"]);
-  goBackTo(second);
+  goBackTo(secondEntry);
   // The first request is booked while staff are already working on the second one.
   deleteAnsweredWebsiteRequest(KIV, { booking_requestid: "9" });
   expect([getAnsweredRequestId(KIV), getOfferedRequestId()]).toEqual(["10", "10"]);
-  goBackTo(openedEntry);
+  goBackTo(firstEntry);
   expect([getAnsweredRequestId(KIV), window.location.search]).toEqual([undefined, ""]);
   deleteAnsweredWebsiteRequest(KIV, { booking_requestid: "10" });
   expect(getOfferedRequestId()).toBeUndefined();
@@ -223,18 +223,18 @@ test.each([
 });
 
 test("a declined website request stays with its phone call, and does not affect a newer request", async () => {
-  const first = await createStaffKiv({ ...linkParameters });
-  const openedEntry = getCurrentEntry();
-  const KIV = await createStaffKiv({ ...linkParameters, booking_requestid: "10" }, first.localStorage.attributes);
-  const second = getCurrentEntry();
+  const previousKiv = await createStaffKiv({ ...linkParameters });
+  const firstEntry = getCurrentEntry();
+  const KIV = await createStaffKiv({ ...linkParameters, booking_requestid: "10" }, previousKiv.localStorage.attributes);
+  const secondEntry = getCurrentEntry();
   const getOfferedAndDeclinedIds = () =>
     (["lastWebsiteRequest", "declinedWebsiteRequest"] as const).map(
       (storageKey) => findUnbookedWebsiteRequest(KIV, storageKey)?.booking_requestid,
     );
-  goBackTo(openedEntry);
+  goBackTo(firstEntry);
   setBookingAnswersWebsiteRequest(KIV, KIV.localStorage.get("callWebsiteRequest") ?? {}, false);
   expect(getOfferedAndDeclinedIds()).toEqual(["10", "9"]);
-  goBackTo(second);
+  goBackTo(secondEntry);
   expect([getAnsweredRequestId(KIV), ...getOfferedAndDeclinedIds()]).toEqual(["10", "10", undefined]);
 });
 

@@ -345,16 +345,19 @@ test("a desktop shows the notice from the URL as plain text, and its menus work 
 
   const press = (key: string) =>
     document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true }));
-  const toggle = find("[data-e2eid=language-menu]");
-  toggle?.focus();
+  const languageMenuButton = find("[data-e2eid=language-menu]");
+  languageMenuButton?.focus();
   press("ArrowDown");
   press("ArrowUp");
   expect(document.activeElement?.getAttribute("value")).toBe("it");
   press("Escape");
-  expect([document.activeElement === toggle, toggle?.getAttribute("aria-expanded")]).toEqual([true, "false"]);
+  expect([document.activeElement === languageMenuButton, languageMenuButton?.getAttribute("aria-expanded")]).toEqual([
+    true,
+    "false",
+  ]);
 
   // An open menu stays open when a page has finished loading.
-  toggle?.click();
+  languageMenuButton?.click();
   KIV.trigger("hideHeader", true);
   expect(find("[data-e2eid=language-menu]")?.getAttribute("aria-expanded")).toBe("true");
 

@@ -125,16 +125,16 @@ test.each<[string, FakeKivOptions, string]>([
     },
     "downloads",
   ],
-])("%s", (_name, state, expected) => {
-  expect(getItemNames(buildMainMenu(createClinicKiv(state)))).toBe(expected);
+])("%s", (_name, options, expected) => {
+  expect(getItemNames(buildMainMenu(createClinicKiv(options)))).toBe(expected);
 });
 
 test("the appointments item opens the calendar for operators", () => {
   const members = { ...signedIn, isAdminLoggedIn: returnTrue, getLoggedUserDataField: () => 1 };
-  const [operators, patients] = [createClinicKiv({ members }), createClinicKiv({ members: signedIn })].map((KIV) =>
-    buildMainMenu(KIV).find(({ config }) => config === "myReservations"),
+  const [operatorItem, patientItem] = [createClinicKiv({ members }), createClinicKiv({ members: signedIn })].map(
+    (KIV) => buildMainMenu(KIV).find(({ config }) => config === "myReservations"),
   );
-  expect([operators?.page, patients?.page]).toEqual(["agenda", "reservations"]);
+  expect([operatorItem?.page, patientItem?.page]).toEqual(["agenda", "reservations"]);
 });
 
 const getAccountMenuNames = (KIV: Kiv) =>
@@ -172,8 +172,8 @@ test.each<[string, FakeKivOptions, (string | null)[]]>([
     { config: { isInternalKiv: returnTrue }, members: { ...signedIn, isAdminLoggedIn: returnTrue } },
     [],
   ],
-])("account menu: %s", (_name, state, expected) => {
-  expect(getAccountMenuNames(createClinicKiv(state))).toEqual(expected);
+])("account menu: %s", (_name, options, expected) => {
+  expect(getAccountMenuNames(createClinicKiv(options))).toEqual(expected);
 });
 
 test.each([

@@ -241,12 +241,12 @@ test.each<[string, { page: string; expiredUserid?: string; isTyping?: boolean; s
   KIV.getCurrentPage = () => page;
   KIV.refreshKIV = vi.fn();
   if (isTyping) document.body.dispatchEvent(new Event("beforeinput", { bubbles: true }));
-  const shared = KIV.permanentLocalStorage;
-  shared.attributes = { sessionid: "s2", userid: 7, ...store };
-  const newValue = JSON.stringify(shared.attributes);
+  const sharedStore = KIV.permanentLocalStorage;
+  sharedStore.attributes = { sessionid: "s2", userid: 7, ...store };
+  const newValue = JSON.stringify(sharedStore.attributes);
   // The other window writes to the storage several times, also without changing the session.
   for (const oldValue of ["{}", newValue]) {
-    window.dispatchEvent(new StorageEvent("storage", { key: shared.id, oldValue, newValue }));
+    window.dispatchEvent(new StorageEvent("storage", { key: sharedStore.id, oldValue, newValue }));
   }
   expect(vi.mocked(KIV.refreshKIV).mock.calls.length > 0).toBe(isContinued);
 });
