@@ -69,6 +69,12 @@ describe("sessions", () => {
     }
     platform.control({ advance: 100 });
     expect(await rest("GET", "users/1001", session)).toMatchObject({ exception: "VELQUIN_NOT_LOGGED_IN" });
+
+    const idleSession = await signIn("patient@demo.example");
+    platform.control({ advance: 599 });
+    expect(await rest("GET", "users/1001", idleSession)).toMatchObject({ result: "OK" });
+    platform.control({ advance: 1 });
+    expect(await rest("GET", "users/1001", idleSession)).toMatchObject({ exception: "VELQUIN_NOT_LOGGED_IN" });
   });
 
   it("let a doctor find an expected patient until the appointment ends", async () => {

@@ -26,18 +26,20 @@ test.each([
   [
     "returns the position as soon as the device has found it",
     (...[onSuccess]: PositionArguments) => onSuccess({ coords: coordinates } as GeolocationPosition),
+    0,
     coordinates,
   ],
   [
-    "returns undefined if the device refuses access to its position",
+    "returns undefined as soon as the device refuses access to its position",
     (...[, onError]: PositionArguments) => onError?.({} as GeolocationPositionError),
+    0,
     undefined,
   ],
-  ["returns undefined after the timeout if the user has not allowed access yet", () => {}, undefined],
-])("%s", async (_, getCurrentPosition, expected) => {
+  ["returns undefined after the timeout if the user has not allowed access yet", () => {}, 10_000, undefined],
+])("%s", async (_, getCurrentPosition, waitMs, expected) => {
   vi.useFakeTimers();
   vi.stubGlobal("navigator", { geolocation: { getCurrentPosition } });
   const position = locateDevice(fakeKiv({ config: { isMobileApp: () => false } }), { timeout: 10_000 });
-  await vi.advanceTimersByTimeAsync(expected ? 0 : 10_000);
+  await vi.advanceTimersByTimeAsync(waitMs);
   await expect(position).resolves.toEqual(expected);
 });
