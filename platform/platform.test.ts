@@ -26,7 +26,7 @@ const fetchStartResponse = async (cookieHeader: string) => {
   return ((await response.json()) as ResponseBody).return;
 };
 
-it("has an Italian translation of all its messages, and translates the settings of an Italian clinic", async () => {
+it("has an Italian translation of all its messages, and uses it for an Italian request or an Italian clinic", async () => {
   const folder = new URL("./resources/", import.meta.url);
   const sentences = readdirSync(folder).flatMap((file) => {
     const code = readFileSync(new URL(file, folder), "utf8").replace(/appMistake\([^)]*\)/g, "");
@@ -34,6 +34,11 @@ it("has an Italian translation of all its messages, and translates the settings 
   });
   expect(sentences.length).toBeGreaterThan(100);
   expect(sentences.filter((sentence) => translateToItalian(sentence) === sentence)).toEqual([]);
+
+  const { msg: englishMessage } = await rest("GET", "reservations");
+  const { msg: italianMessage } = await rest("GET", "reservations?lang=it");
+  expect(englishMessage).toBeTruthy();
+  expect([italianMessage, italianMessage === englishMessage]).toEqual([translateToItalian(englishMessage), false]);
 
   platform.control({ settings: { defaultLanguage: "it" } });
   const { instance } = (await fetchStartResponse("")) as { instance: { configs: Record<string, object> } };
