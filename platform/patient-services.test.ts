@@ -16,7 +16,7 @@ const { call, rest, signIn } = createTestClient(() => platform);
 const callFunction = async (method: string, name: string, fields: Record<string, string>, sessionid = "") => {
   const data = new URLSearchParams(fields).toString();
   const path = `/json.php?fn=${name}&sessionid=${sessionid}`;
-  return (await (method === "GET" ? call(method, `${path}&${data}`) : call(method, path, { data }))).answer;
+  return (await (method === "GET" ? call(method, `${path}&${data}`) : call(method, path, { data }))).body;
 };
 
 it("returns results only with the right code, ID number and password", async () => {

@@ -47,19 +47,19 @@ it("has an Italian translation of all its messages, and uses it for an Italian r
 
 describe("sessions", () => {
   it("continue with their cookie alone until the user signs out", async () => {
-    const { answer, cookie } = await login("patient@demo.example");
+    const { body, cookie } = await login("patient@demo.example");
     const sessionCookie = cookie?.split(";")[0] ?? "";
-    expect(sessionCookie).toBe(`sessionid=${answer.sessionid}`);
+    expect(sessionCookie).toBe(`sessionid=${body.sessionid}`);
     expect(await fetchStartResponse(sessionCookie)).toMatchObject({
-      sessionid: answer.sessionid,
+      sessionid: body.sessionid,
       logged_user: { id: "1001", parents: { 1002: "Leo Rinaldi" } },
     });
     expect(await fetchStartResponse("")).not.toHaveProperty("logged_user");
 
-    const logoutResponse = await call("GET", `/json.php?fn=logout&sessionid=${answer.sessionid}`);
+    const logoutResponse = await call("GET", `/json.php?fn=logout&sessionid=${body.sessionid}`);
     expect(logoutResponse).toMatchObject({ answer: { result: "OK" }, cookie: expect.stringContaining("Max-Age=0") });
     expect(await fetchStartResponse(sessionCookie)).not.toHaveProperty("logged_user");
-    expect(await rest("GET", "users/1001", answer.sessionid)).toMatchObject({ exception: "VELQUIN_NOT_LOGGED_IN" });
+    expect(await rest("GET", "users/1001", body.sessionid)).toMatchObject({ exception: "VELQUIN_NOT_LOGGED_IN" });
   });
 
   it("expire when idle unless they are extended, and always at the absolute limit", async () => {
@@ -122,12 +122,8 @@ it("accepts several kinds of user names, and returns the exception that explains
     ["+39 320 555 1001", password, undefined],
   ];
   for (const [user, secret, exception] of cases) {
-    const { answer, cookie } = await login(user, secret);
-    expect([user, answer.result, answer.exception]).toEqual([
-      user,
-      exception === undefined ? "OK" : "ERROR",
-      exception,
-    ]);
+    const { body, cookie } = await login(user, secret);
+    expect([user, body.result, body.exception]).toEqual([user, exception === undefined ? "OK" : "ERROR", exception]);
     expect(Boolean(cookie)).toBe(exception === undefined);
   }
 });
@@ -142,8 +138,8 @@ it("names unknown paths, functions and parameters in the response, and logs them
     ["/json.php?fn=start_new_kiv&isMobile=0&sessionid=1", "sessionid"],
   ];
   for (const [path, unknownName] of cases) {
-    const { answer } = await call("GET", path);
-    expect(answer).toMatchObject({ result: "EXCEPTION", msg: expect.stringContaining(unknownName) });
+    const { body } = await call("GET", path);
+    expect(body).toMatchObject({ result: "EXCEPTION", msg: expect.stringContaining(unknownName) });
   }
   expect(platform.log().filter((entry) => entry.mistake)).toHaveLength(cases.length);
 });
@@ -380,7 +376,7 @@ it("recovers a password by code, and asks for a last name when several people sh
     rest("PUT", "users/1015/_password", recoveryResponse.sessionid, { password: newPassword });
   expect(await changePassword("short")).toMatchObject({ return: { min_length: true, upper: true, numeric: true } });
   expect(await changePassword("Linden-tree-3")).toMatchObject({ result: "OK" });
-  expect((await login("GLLMRT75P69G224F", "Linden-tree-3")).answer.result).toBe("OK");
+  expect((await login("GLLMRT75P69G224F", "Linden-tree-3")).body.result).toBe("OK");
 });
 
 it("repeating a password request reports that the message was already sent, if the clinic uses no codes", async () => {
@@ -394,7 +390,7 @@ it("repeating a password request reports that the message was already sent, if t
 });
 
 describe("the control endpoint", () => {
-  const sendControl = async (data: object) => (await call("POST", "/_control", { data })).answer;
+  const sendControl = async (data: object) => (await call("POST", "/_control", { data })).body;
 
   it("changes settings, makes matching requests fail and resets the clinic", async () => {
     await sendControl({ settings: { loginFirst: 1, price: null }, start: { template: "province" } });

@@ -13,7 +13,7 @@ afterAll(() => platform.close());
 
 const callFunction = async (name: string, data: Record<string, string>, sessionid = "") =>
   (await call("POST", `/json.php?fn=${name}&sessionid=${sessionid}`, { data: new URLSearchParams(data).toString() }))
-    .answer;
+    .body;
 
 const anna = { fname: "Anna", lname: "Rinaldi", birthday: "12/04/1984" };
 const newPerson = { fname: "Zoe", lname: "Prati", birthday: "01/02/1990", privacy: "true" };

@@ -33,18 +33,18 @@ export const createTestClient = (getPlatform: () => Platform) => {
       headers: sessionid ? { authorization: `Bearer ${sessionid}` } : {},
       ...(data === undefined ? {} : { body: typeof data === "string" ? data : JSON.stringify(data) }),
     });
-    return { answer: (await response.json()) as ResponseBody, cookie: response.headers.get("set-cookie"), response };
+    return { body: (await response.json()) as ResponseBody, cookie: response.headers.get("set-cookie"), response };
   };
 
   const rest = async (method: string, path: string, sessionid = "", data?: object | string) =>
-    (await call(method, `/api/v3/demo/${path}`, { sessionid, data })).answer;
+    (await call(method, `/api/v3/demo/${path}`, { sessionid, data })).body;
 
   const login = (user: string, secret = demoPassword) =>
     call("POST", "/json.php?fn=login&sessionid=", {
       data: new URLSearchParams({ user, password: secret }).toString(),
     });
 
-  const signIn = async (user: string) => String((await login(user)).answer.sessionid);
+  const signIn = async (user: string) => String((await login(user)).body.sessionid);
 
   return { call, rest, login, signIn };
 };

@@ -67,8 +67,8 @@ it("signs in the user who requested the payment link, also for a relative's appo
   const tokenRequest = { entity: "Reservation", entity_id: appointment?.resid, reason: 21 };
   const { token } = (await rest("POST", "token", anna, tokenRequest)).return as { token: string };
   const link = `/token.php?service=user&fn=loginUserWithAuthMode&token=${token}&auth_mode=from_payment`;
-  const { answer } = await call("GET", link);
-  expect(getRecord(answer)).toMatchObject({ id: "1001" });
+  const { body } = await call("GET", link);
+  expect(getRecord(body)).toMatchObject({ id: "1001" });
 });
 
 it("returns from a payment page to the URL that the app requested", async () => {

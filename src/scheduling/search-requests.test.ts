@@ -48,7 +48,7 @@ describe("search requests", () => {
   });
 
   it("sends services that are booked together, each with its own doctor", async () => {
-    const { KIV, next } = fakeKivWithSlotList();
+    const { KIV, takeNextRequest } = fakeKivWithSlotList();
     const criteria = {
       all_activityids: ["5", "7"],
       all_typologyids: ["1", "1"],
@@ -58,7 +58,7 @@ describe("search requests", () => {
     const request = buildMultipleAvailabilitiesRequest(KIV, criteria);
     const areaStates = { [noAreaRequestKey]: { nextResults: 9, providerSessionId: "p" } };
     const responsesPromise = searchMultipleAvailabilitiesByArea(KIV, request, areaStates);
-    const { query, data, respond } = next();
+    const { query, data, respond } = takeNextRequest();
     expect(data).toEqual({
       activities: [{ activityid: "5" }, { activityid: "7", resourceids: ["12"] }],
       nextResults: 9,

@@ -77,7 +77,7 @@ export function fakeKivWithSlotList(
     getCurrentRoute: () => "availabilities/query/activityid=12",
     getCurrentPage: () => "availabilities",
     pages: { availabilities: { backTitle: "KIV Change Search" } },
-    checkAjaxResponse: (answer: unknown) => answer,
+    checkAjaxResponse: (response: unknown) => response,
     clearResponseCacheItemsByJsonFn: () => {},
     navigate: () => {},
     changePage: (...visit: unknown[]) => openedPages.push(visit),
@@ -116,10 +116,10 @@ export function fakeKivWithSlotList(
   KIV.startSubApp("AvailabilitiesApp");
 
   /** Removes and returns the oldest request that is still waiting. */
-  const next = (): FakeSlotRequest => {
+  const takeNextRequest = (): FakeSlotRequest => {
     const request = requests.shift();
     if (!request) throw new Error("No request is waiting");
     return request;
   };
-  return { KIV, requests, next, alerts, openedPages };
+  return { KIV, requests, takeNextRequest, alerts, openedPages };
 }

@@ -12,7 +12,7 @@ async function search(KIV: Kiv, legacyid: string): Promise<void> {
   const response = await searchLegacyUsers(KIV, { legacyid }, { handlesNoResponse: true });
   if (response.exception === NO_RESPONSE_EXCEPTION) {
     KIV.execute("KIV:alert", { type: "danger", msg: t("KIV Searched Patient Not Loaded") });
-    throw new Error("The patient of the address is not known yet");
+    throw new Error("The patient of the URL is not known yet");
   }
   const [patient] = getResponseItems(response.return);
   overrideParameter(KIV, "userid", String(patient?.memberid ?? patient?.userid ?? ""));

@@ -102,26 +102,26 @@ export function createFakeCatalogue(offers: readonly Offer[]) {
     };
   };
 
-  const kinds: WidgetClasses = {
+  const widgetClasses: WidgetClasses = {
     Insurance: createWidgetClass("insuranceid"),
     TypologyActivity: createWidgetClass("activityid"),
     Area: createWidgetClass("areaid"),
     Resource: createWidgetClass("resourceid"),
   };
   /** Removes the first pending request for this field from the list and returns it. */
-  const take = (field?: IdField): FakeListRequest => {
+  const takeRequest = (field?: IdField): FakeListRequest => {
     const requestIndex = requests.findIndex((request) => !field || request.field === field);
     const [request] = requestIndex < 0 ? [] : requests.splice(requestIndex, 1);
     if (!request) throw new Error(`Nothing has asked for ${field}`);
     return request;
   };
-  const answerAll = async () => {
+  const respondToAll = async () => {
     for (let round = 0; requests.length > 0; round += 1) {
       if (round > 200) throw new Error("The widgets never come to rest");
-      await take().respond();
+      await takeRequest().respond();
     }
   };
-  return { kinds, requests, take, answerAll, getOfferedIds };
+  return { widgetClasses, requests, takeRequest, respondToAll, getOfferedIds };
 }
 
 /**

@@ -26,11 +26,13 @@ function openSlotList(...setup: Parameters<typeof fakeKivWithSlotList>) {
 const otherInsurance = { insurance_comparison_insuranceid: "1", insurance_comparison_insurance_title: "Self" };
 
 test("shows the list before the comparison is loaded, and offers the comparison only if it has slots", async () => {
-  const { run, next, getState, alerts } = openSlotList();
+  const { run, takeNextRequest, getState, alerts } = openSlotList();
   run(store.fetchAvailabilities);
-  await next().respond(createSlotResponse([createSlot("2026-03-09 09:00")], { additional_data: otherInsurance }));
+  await takeNextRequest().respond(
+    createSlotResponse([createSlot("2026-03-09 09:00")], { additional_data: otherInsurance }),
+  );
   expect(getState()).toMatchObject({ isSearching: false, comparisonBanner: false });
-  const comparisonRequest = next();
+  const comparisonRequest = takeNextRequest();
   expect(comparisonRequest.query).toMatchObject({ activityid: "12", insuranceid: "1" });
   expect(comparisonRequest.query).not.toHaveProperty("insurance_tags");
   await comparisonRequest.respond(createSlotResponse([createSlot("2026-03-02 09:00")]));
@@ -39,21 +41,23 @@ test("shows the list before the comparison is loaded, and offers the comparison 
     comparedAvailabilities: { firstStartDate: "02/03/2026", emptyAvailabilities: false },
   });
   run(store.nextWeek);
-  await next().respond(createSlotResponse([createSlot("2026-03-16 09:00")], { additional_data: otherInsurance }));
-  expect(next).toThrow();
+  await takeNextRequest().respond(
+    createSlotResponse([createSlot("2026-03-16 09:00")], { additional_data: otherInsurance }),
+  );
+  expect(takeNextRequest).toThrow();
 
   // In the comparison, both lists begin with their first slot.
   run(store.initComparedSlot);
-  const ownInsuranceRequest = next();
+  const ownInsuranceRequest = takeNextRequest();
   expect(ownInsuranceRequest.query).toMatchObject({ insuranceid: "6", start_date: "09/03/2026" });
   await ownInsuranceRequest.respond(createSlotResponse([createSlot("2026-03-09 09:00")]));
   const { currentData, comparedData } = getState().comparedSlots;
   expect([currentData, comparedData].map(([group]) => group?.startDate)).toEqual(["09/03/2026", "02/03/2026"]);
-  expect(next).toThrow();
+  expect(takeNextRequest).toThrow();
 
   run(store.fetchNextComparedSlots);
-  await next().respond(createSlotResponse([]));
-  await next().respond(createSlotResponse([]));
+  await takeNextRequest().respond(createSlotResponse([]));
+  await takeNextRequest().respond(createSlotResponse([]));
   expect(alerts).toMatchObject([{ msg: "Kiv No Later Availabilities" }]);
 });
 
@@ -65,10 +69,14 @@ test.each([
     createSlotResponse([createSlot("2026-03-02 09:00")], { fallbacked: 1 }),
   ],
 ])("offers no comparison if its search %s", async (_, response) => {
-  const { run, next, getState, alerts } = openSlotList({ searchAvailabilitiesFallback: { enabled: 1, behaviour: 1 } });
+  const { run, takeNextRequest, getState, alerts } = openSlotList({
+    searchAvailabilitiesFallback: { enabled: 1, behaviour: 1 },
+  });
   run(store.fetchAvailabilities);
-  await next().respond(createSlotResponse([createSlot("2026-03-09 09:00")], { additional_data: otherInsurance }));
-  await next().respond(response);
+  await takeNextRequest().respond(
+    createSlotResponse([createSlot("2026-03-09 09:00")], { additional_data: otherInsurance }),
+  );
+  await takeNextRequest().respond(response);
   expect(getState()).toMatchObject({ comparisonBanner: false, comparedAvailabilities: { searchParams: null } });
   expect(alerts).toEqual([]);
 });
@@ -77,22 +85,26 @@ test.each([
   ["a patient can send a request", false],
   ["staff see no comparison", true],
 ])("with an insurance that only accepts requests, %s", async (_, isStaff) => {
-  const { run, next, requests, getState } = openSlotList({}, { isAdminLoggedIn: () => isStaff });
+  const { run, takeNextRequest, requests, getState } = openSlotList({}, { isAdminLoggedIn: () => isStaff });
   run(store.fetchAvailabilities);
   const additionalData = { ...otherInsurance, insurance_comparison_is_deferred: "1" };
-  await next().respond(createSlotResponse([createSlot("2026-03-09 09:00")], { additional_data: additionalData }));
+  await takeNextRequest().respond(
+    createSlotResponse([createSlot("2026-03-09 09:00")], { additional_data: additionalData }),
+  );
   expect(requests).toEqual([]);
   expect(getState().deferredComparisonData !== null).toBe(!isStaff);
   expect(getState().comparisonBanner).toBe(!isStaff);
 });
 
 test("shows the first compared slot to staff even if its doctor has no score", async () => {
-  const { run, next, getState } = openSlotList({}, { isAdminLoggedIn: () => true });
+  const { run, takeNextRequest, getState } = openSlotList({}, { isAdminLoggedIn: () => true });
   const getShownRows = () => JSON.stringify(getState().slots.data);
   const scoredDoctor = { resourceid: "1", resource_score: 5 };
   run(store.fetchAvailabilities);
-  await next().respond(createSlotResponse([createSlot("2026-03-09 09:00")], { additional_data: otherInsurance }));
-  await next().respond(
+  await takeNextRequest().respond(
+    createSlotResponse([createSlot("2026-03-09 09:00")], { additional_data: otherInsurance }),
+  );
+  await takeNextRequest().respond(
     createSlotResponse([
       createSlot("2026-03-02 09:15", { resourceid: "2" }),
       createSlot("2026-03-03 09:30", scoredDoctor),
@@ -106,11 +118,11 @@ test("shows the first compared slot to staff even if its doctor has no score", a
 });
 
 test("a request from a comparison names both insurances", async () => {
-  const { KIV, run, next } = openSlotList();
+  const { KIV, run, takeNextRequest } = openSlotList();
   run(store.fetchAvailabilities);
   const additionalData = { ...otherInsurance, insurance_comparison_is_deferred: 1 };
   const slot = createSlot("2026-03-09 09:00", { insurance_title: "Regional" });
-  await next().respond(createSlotResponse([slot], { additional_data: additionalData }));
+  await takeNextRequest().respond(createSlotResponse([slot], { additional_data: additionalData }));
   run(store.deferredComparisonButtonClicked);
   expect(KIV.localStorage.get("deferredObject")).toMatchObject({
     insuranceid: "1",

@@ -65,11 +65,11 @@ describe("a search", () => {
   });
 
   it("ignores the response to an outdated search", async () => {
-    const { run, next, getShownTimes } = openSlotList();
+    const { run, takeNextRequest, getShownTimes } = openSlotList();
     run(store.fetchAvailabilities);
-    const firstRequest = next();
+    const firstRequest = takeNextRequest();
     run(store.goToDateResults, new Date(2026, 4, 4));
-    const secondRequest = next();
+    const secondRequest = takeNextRequest();
     expect(secondRequest.query.start_date).toBe("04/05/2026");
     await secondRequest.respond(createWeekResponse("2026-05-04 09:00"));
     await firstRequest.respond(createWeekResponse("2026-03-02 09:00"));
@@ -77,7 +77,7 @@ describe("a search", () => {
   });
 
   it("continues if a history entry has no comparison to show", async () => {
-    const { run, next, getState, getShownTimes } = openSlotList();
+    const { run, takeNextRequest, getState, getShownTimes } = openSlotList();
     run(store.fetchAvailabilities);
     // The history state after the page was reloaded while it showed the slots of another insurance.
     for (const historyState of [null, { isCompared: true }]) {
@@ -86,14 +86,14 @@ describe("a search", () => {
       expect(getState()).toMatchObject({ isSearching: true, currentAvailabilitiesView: store.DEFAULT_VIEW });
     }
     window.history.replaceState(null, "");
-    await next().respond(createWeekResponse("2026-03-02 09:00"));
+    await takeNextRequest().respond(createWeekResponse("2026-03-02 09:00"));
     expect(getShownTimes()).toEqual(["02/03 09:00"]);
   });
 
   it("shows no error of a search that the patient has left", async () => {
-    const { KIV, run, next, requests, alerts } = openSlotList({ areaid: "3" });
+    const { KIV, run, takeNextRequest, requests, alerts } = openSlotList({ areaid: "3" });
     run(store.fetchAvailabilities);
-    const abandonedRequest = next();
+    const abandonedRequest = takeNextRequest();
     store.loadAvailabilitiesSearch(KIV, { activityid: "13" }, false);
     await abandonedRequest.respond({ result: "ERROR", exception: "NO_ANSWER", msg: "Offline" });
     expect([alerts, requests]).toEqual([[], []]);
@@ -121,28 +121,31 @@ describe("a search", () => {
     vi.useFakeTimers({ toFake: ["setTimeout"] });
     const busyResponse = createErrorResponse("VELQUIN_MAX_API_THROUGHPUT_REACHED");
     const retryRules = { search_availabilities: { enableRetryClient: 1, maxRetryClientAttempts: 2 } };
-    const { run, next, requests, getState } = openSlotList({}, { apiConcurrentTroughputLimit: retryRules });
+    const { run, takeNextRequest, requests, getState } = openSlotList({}, { apiConcurrentTroughputLimit: retryRules });
     const respondBusy = async (request: FakeSlotRequest) => {
       void request.respond(busyResponse);
       await vi.advanceTimersByTimeAsync(5000);
     };
     run(store.fetchAvailabilities);
-    await respondBusy(next());
+    await respondBusy(takeNextRequest());
     expect(getState()).toMatchObject({ retryDialog: true, isSearching: false });
     run(store.newRetryAttempts);
-    await respondBusy(next());
-    await respondBusy(next());
+    await respondBusy(takeNextRequest());
+    await respondBusy(takeNextRequest());
     expect(requests).toHaveLength(0);
     expect(getState()).toMatchObject({ retryDialog: false, isSearching: false, slots: { data: [] } });
     vi.useRealTimers();
   });
 
   it("offers other locations if the chosen one has no slots", async () => {
-    const { run, next, getState, getShownTimes, openedPages } = openSlotList({ areaid: "3", start_date: "01/03/2026" });
+    const { run, takeNextRequest, getState, getShownTimes, openedPages } = openSlotList({
+      areaid: "3",
+      start_date: "01/03/2026",
+    });
     run(store.fetchAvailabilities);
-    await next().respond(createSlotResponse([]));
+    await takeNextRequest().respond(createSlotResponse([]));
     expect(getState()).toMatchObject({ isSearching: false, neighbourDialog: false });
-    const neighbourRequest = next();
+    const neighbourRequest = takeNextRequest();
     expect(neighbourRequest.query).toMatchObject({ activityid: "12", bypass_availabilities_fallback: true });
     for (const name of ["areaid", "start_date"]) expect(neighbourRequest.query).not.toHaveProperty(name);
     await neighbourRequest.respond(createSlotResponse([createSlot("2026-03-05 09:00", { areaid: "8" })]));
@@ -151,7 +154,7 @@ describe("a search", () => {
     run(store.showNeighbourSolutions);
     expect(getShownTimes()).toEqual(["05/03 09:00"]);
     run(store.nextWeek);
-    expect(next().query.start_date).toBe("12/03/2026");
+    expect(takeNextRequest().query.start_date).toBe("12/03/2026");
     run(store.backToDefaultView);
     expect(getState()).toMatchObject({
       currentAvailabilitiesView: store.DEFAULT_VIEW,
@@ -165,9 +168,9 @@ describe("a search", () => {
 
   it("continues with other locations after the patient has agreed", async () => {
     const fallbackSettings = { searchAvailabilitiesFallback: { enabled: 1, behaviour: 1 } };
-    const { run, next, getShownTimes, alerts } = openSlotList({ areaid: "3" }, fallbackSettings);
+    const { run, takeNextRequest, getShownTimes, alerts } = openSlotList({ areaid: "3" }, fallbackSettings);
     const findElsewhere = (time: string) =>
-      next().respond(createSlotResponse([createSlot(time, { areaid: "8" })], { fallbacked: 1 }));
+      takeNextRequest().respond(createSlotResponse([createSlot(time, { areaid: "8" })], { fallbacked: 1 }));
     run(store.fetchAvailabilities);
     await findElsewhere("2026-03-05 09:00");
     expect(getShownTimes()).toEqual([]);
@@ -182,7 +185,7 @@ describe("a search", () => {
 });
 
 it("offers a request if the clinic arranges the service itself, and asks visitors to sign in for it", async () => {
-  const { KIV, run, next, requests, getState, openedPages } = openSlotList(
+  const { KIV, run, takeNextRequest, requests, getState, openedPages } = openSlotList(
     { areaid: ["3"] },
     {},
     { isLoggedIn: () => false },
@@ -196,7 +199,7 @@ it("offers a request if the clinic arranges the service itself, and asks visitor
     "area:entities:new": createListHandler({ areaid: 3, areaTitle: "Borgo" }),
   });
   run(store.fetchAvailabilities);
-  await next().respond(createSlotResponse([], { additional_data: { kivBookability: "2" } }));
+  await takeNextRequest().respond(createSlotResponse([], { additional_data: { kivBookability: "2" } }));
   const querystring = { activityTitle: "Home visit", areaTitle: "Borgo" };
   await vi.waitFor(() => expect(getState()).toMatchObject({ deferredBanner: true, querystring }), 5000);
   expect(requests).toHaveLength(0);
@@ -207,23 +210,25 @@ it("offers a request if the clinic arranges the service itself, and asks visitor
 });
 
 it("saves the search of a visitor who has to sign in before sending a request", async () => {
-  const { KIV, run, next, openedPages } = openSlotList(
+  const { KIV, run, takeNextRequest, openedPages } = openSlotList(
     { areaid: ["3"], activityTitle: "Visit" },
     {},
     { isLoggedIn: () => false },
   );
   run(store.fetchAvailabilities);
-  await next().respond(createSlotResponse([], { additional_data: { kivBookability: "2", show_summary_page: 0 } }));
+  await takeNextRequest().respond(
+    createSlotResponse([], { additional_data: { kivBookability: "2", show_summary_page: 0 } }),
+  );
   run(store.sendDeferredRequest);
   await vi.waitFor(() => expect(openedPages).toHaveLength(1));
   expect(KIV.localStorage.get("deferredAutoRequestRoute")).toBe("search/query/activityid=12");
 });
 
 it("offers a request if only the second searched location accepts requests", async () => {
-  const { run, next, getState } = openSlotList({ areaid: ["3", "4"], activityTitle: "Home visit" });
+  const { run, takeNextRequest, getState } = openSlotList({ areaid: ["3", "4"], activityTitle: "Home visit" });
   run(store.fetchAvailabilities);
-  await next().respond(createErrorResponse("VELQUIN_CHECK_NO_AVAILABILITIES"));
-  await next().respond(createSlotResponse([], { additional_data: { kivBookability: "2" } }));
+  await takeNextRequest().respond(createErrorResponse("VELQUIN_CHECK_NO_AVAILABILITIES"));
+  await takeNextRequest().respond(createSlotResponse([], { additional_data: { kivBookability: "2" } }));
   expect(getState().deferredBanner).toBe(true);
 });
 
@@ -241,7 +246,7 @@ describe("paging", () => {
   async function openWithSlots(...times: string[]) {
     const page = openSlotList();
     const respondWithSlots = async (...slotTimes: string[]) => {
-      const request = page.next();
+      const request = page.takeNextRequest();
       await request.respond(createWeekResponse(...slotTimes));
       return request.query.start_date;
     };
@@ -252,7 +257,7 @@ describe("paging", () => {
 
   it("searches from the day after the shown week, and returns to the same page", async () => {
     // The clocks change on 29 March.
-    const { run, respondWithSlots, getPage, getShownTimes, next } = await openWithSlots("2026-03-27 09:00");
+    const { run, respondWithSlots, getPage, getShownTimes, takeNextRequest } = await openWithSlots("2026-03-27 09:00");
     run(store.nextWeek);
     expect(await respondWithSlots("2026-04-05 09:00")).toBe("03/04/2026");
     expect([getPage(), getShownTimes()]).toEqual([2, ["05/04 09:00"]]);
@@ -264,7 +269,7 @@ describe("paging", () => {
     expect(await respondWithSlots("2026-03-27 09:00")).toBe("27/03/2026");
     run(store.prevWeek);
     expect(getPage()).toBe(1);
-    expect(next).toThrow();
+    expect(takeNextRequest).toThrow();
   });
 
   it("keeps the shown week if there is no later one", async () => {
@@ -307,13 +312,13 @@ describe("paging", () => {
   it("starts at the day of the appointment that is being moved", async () => {
     vi.useFakeTimers({ toFake: ["Date"], now: new Date(2026, 2, 2, 9) });
     onTestFinished(() => void vi.useRealTimers());
-    const { KIV, next } = fakeKivWithSlotList();
+    const { KIV, takeNextRequest } = fakeKivWithSlotList();
     KIV.localStorage.set("rescheduleReservation", { resid: "77", start_date: "18/03/2026" });
     const startSearch = async (...requestsAndSlots: [expectedStartDate: string | undefined, time?: string][]) => {
       store.loadAvailabilitiesSearch(KIV, { reservationid: "77" }, false);
       void KIV.AvailabilitiesApp.store?.dispatch(store.fetchAvailabilities(KIV));
       for (const [expectedStartDate, time] of requestsAndSlots) {
-        const request = next();
+        const request = takeNextRequest();
         expect(request.query.start_date).toBe(expectedStartDate);
         await request.respond(time ? createWeekResponse(time) : createWeekResponse());
       }
@@ -322,7 +327,7 @@ describe("paging", () => {
     const pageStore = await startSearch(["18/03/2026", "2026-03-19 09:00"]);
     for (const expectedStartDate of ["11/03/2026", "04/03/2026", "02/03/2026"]) {
       void pageStore?.dispatch(store.prevWeek(KIV));
-      const request = next();
+      const request = takeNextRequest();
       expect(request.query.start_date).toBe(expectedStartDate);
       await request.respond(createWeekResponse(`${expectedStartDate.split("/").reverse().join("-")} 10:00`));
     }
@@ -350,38 +355,38 @@ describe("a chosen slot", () => {
     const { store: pageStore } = page.KIV.AvailabilitiesApp;
     if (!pageStore) throw new Error("The page has no store");
     void pageStore.dispatch(store.fetchAvailabilities(page.KIV));
-    await page.next().respond(createSlotResponse([createSlot("2026-03-02 08:00"), slot]));
+    await page.takeNextRequest().respond(createSlotResponse([createSlot("2026-03-02 08:00"), slot]));
     void pageStore.dispatch(store.selectAvailability(page.KIV, slot.id));
     return { ...page, trigger, pageStore };
   }
 
   it("is locked and opens the summary, unless it is taken or the patient has left", async () => {
     const freeSlotApp = await chooseSlot();
-    const lockRequest = freeSlotApp.next();
+    const lockRequest = freeSlotApp.takeNextRequest();
     expect(lockRequest).toMatchObject({ path: "availabilities/_lock", data: { resourceid: "7", startTime: "09:00" } });
     expect(lockRequest.data).not.toHaveProperty("city");
     await lockRequest.respond({ result: "OK" });
     expect(freeSlotApp.trigger).toHaveBeenCalledWith("availabilities:summary", slot.id);
 
     const takenSlotApp = await chooseSlot();
-    await takenSlotApp.next().respond(createErrorResponse());
+    await takenSlotApp.takeNextRequest().respond(createErrorResponse());
     expect(takenSlotApp.pageStore.getState().lockRequestErrorDialog).toBe(true);
     expect(takenSlotApp.trigger).not.toHaveBeenCalled();
 
     const leftApp = await chooseSlot();
     leftApp.KIV.AvailabilitiesApp.onStop?.();
-    await leftApp.next().respond({ result: "OK" });
+    await leftApp.takeNextRequest().respond({ result: "OK" });
     expect(leftApp.trigger).not.toHaveBeenCalled();
   });
 
   it("is available on the summary even if a refresh has removed it from the list", async () => {
-    const { KIV, pageStore, next } = await chooseSlot();
-    const lockRequest = next();
+    const { KIV, pageStore, takeNextRequest } = await chooseSlot();
+    const lockRequest = takeNextRequest();
     const getRowCount = () => store.getWeekRows(pageStore.getState()).length;
     const dateSpy = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 3_600_000);
     const refresh = async (response: SlotResponse) => {
       void pageStore.dispatch(refreshSlots(KIV));
-      await next().respond(response);
+      await takeNextRequest().respond(response);
     };
     await refresh(createErrorResponse("NO_ANSWER"));
     expect([getRowCount(), store.findSlotOrSolution(pageStore.getState(), slot.id)]).toEqual([1, slot]);
@@ -410,15 +415,15 @@ describe("a chosen slot", () => {
   it("replaces the appointment's slot after the patient has confirmed", async () => {
     const rescheduleReservation = { resid: "77", start_date: "20/03/2026", startTime: "10:00" };
     const openRescheduling = () => chooseSlot({ reservationid: "77", userid: "6" }, {}, { rescheduleReservation });
-    const { KIV, pageStore, next, openedPages } = await openRescheduling();
+    const { KIV, pageStore, takeNextRequest, openedPages } = await openRescheduling();
     expect(pageStore.getState()).toMatchObject({
       querystring: { start_date: "20/03/2026" },
       rescheduling: { confirmDialog: true, nextReservation: { startTime: "09:00" } },
     });
     void pageStore.dispatch(confirmUpdate(KIV));
     void pageStore.dispatch(confirmUpdate(KIV));
-    const moveRequest = next();
-    expect(next).toThrow();
+    const moveRequest = takeNextRequest();
+    expect(takeNextRequest).toThrow();
     expect(moveRequest).toMatchObject({ path: "reservations/77", data: { start_date: "02/03/2026" } });
     await moveRequest.respond({
       result: "OK",
@@ -430,48 +435,48 @@ describe("a chosen slot", () => {
 
     const lostResponseApp = await openRescheduling();
     void lostResponseApp.pageStore.dispatch(confirmUpdate(lostResponseApp.KIV));
-    await lostResponseApp.next().respond(noResponse);
+    await lostResponseApp.takeNextRequest().respond(noResponse);
     const movedAppointment = {
       resid: "77",
       start_date: slot.start_date,
       startTime: "9:00 am",
       resourceid: slot.resourceid,
     };
-    await lostResponseApp.next().respond({ result: "OK", return: movedAppointment });
+    await lostResponseApp.takeNextRequest().respond({ result: "OK", return: movedAppointment });
     expect(lostResponseApp.openedPages).toEqual([["77", "6", { type: "success", msg: "Kiv Move Arrived" }]]);
 
     const unknownResultApp = await openRescheduling();
     void unknownResultApp.pageStore.dispatch(confirmUpdate(unknownResultApp.KIV));
-    await unknownResultApp.next().respond(noResponse);
-    await unknownResultApp.next().respond(noResponse);
+    await unknownResultApp.takeNextRequest().respond(noResponse);
+    await unknownResultApp.takeNextRequest().respond(noResponse);
     expect(unknownResultApp.openedPages).toEqual([]);
     expect(unknownResultApp.alerts).toMatchObject([{ type: "warning", msg: "Kiv Change Unknown" }]);
 
     pendingChanges.clear();
     const cancelledApp = await openRescheduling();
     void cancelledApp.pageStore.dispatch(confirmUpdate(cancelledApp.KIV));
-    await cancelledApp.next().respond(createErrorResponse());
+    await cancelledApp.takeNextRequest().respond(createErrorResponse());
     const cancelledResponse = {
       result: "OK",
       return: { ...movedAppointment, startTime: "10:00", is_pending: 3 },
     } as const;
-    await cancelledApp.next().respond(cancelledResponse);
-    await cancelledApp.next().respond(cancelledResponse);
+    await cancelledApp.takeNextRequest().respond(cancelledResponse);
+    await cancelledApp.takeNextRequest().respond(cancelledResponse);
     expect(cancelledApp.openedPages).toEqual([["77", "6", { type: "warning", msg: "Kiv Move Cancelled" }]]);
     expect(cancelledApp.alerts).toEqual([]);
 
     const conflictApp = await openRescheduling();
     void conflictApp.pageStore.dispatch(confirmUpdate(conflictApp.KIV));
-    await conflictApp.next().respond(createErrorResponse("VELQUIN_RESERVATION_CONFLICT"));
-    await conflictApp.next().respond({ result: "OK", return: { ...movedAppointment, startTime: "10:00" } });
+    await conflictApp.takeNextRequest().respond(createErrorResponse("VELQUIN_RESERVATION_CONFLICT"));
+    await conflictApp.takeNextRequest().respond({ result: "OK", return: { ...movedAppointment, startTime: "10:00" } });
     expect(conflictApp.alerts).toHaveLength(1);
     expect(conflictApp.pageStore.getState().rescheduling).toMatchObject({ confirmDialog: false, loading: false });
-    expect(conflictApp.next().path).toBe("availabilities");
+    expect(conflictApp.takeNextRequest().path).toBe("availabilities");
   });
 
   it("cannot be chosen again while staff are moving the appointment to it", async () => {
     const rescheduleReservation = { resid: "77", start_date: "20/03/2026", startTime: "10:00" };
-    const { KIV, pageStore, next } = await chooseSlot(
+    const { KIV, pageStore, takeNextRequest } = await chooseSlot(
       { reservationid: "77" },
       { isAdminLoggedIn: () => true },
       { rescheduleReservation },
@@ -479,22 +484,22 @@ describe("a chosen slot", () => {
     const done = pageStore.dispatch(confirmUpdate(KIV));
     void pageStore.dispatch(store.selectAvailability(KIV, slot.id));
     expect(pageStore.getState().rescheduling.confirmDialog).toBe(false);
-    await next().respond(createErrorResponse());
-    await next().respond({ result: "OK", return: rescheduleReservation });
+    await takeNextRequest().respond(createErrorResponse());
+    await takeNextRequest().respond({ result: "OK", return: rescheduleReservation });
     await done;
   });
 
   it("is checked after a lost response, and the alert says whether the appointment was moved", async () => {
     const previousAppointment = { resid: "77", start_date: "20/03/2026", startTime: "10:00" };
-    const { KIV, pageStore, next, alerts } = await chooseSlot(
+    const { KIV, pageStore, takeNextRequest, alerts } = await chooseSlot(
       { reservationid: "77" },
       {},
       { rescheduleReservation: previousAppointment },
     );
     const loseResponse = async () => {
       void pageStore.dispatch(confirmUpdate(KIV));
-      await next().respond(noResponse);
-      await next().respond(noResponse);
+      await takeNextRequest().respond(noResponse);
+      await takeNextRequest().respond(noResponse);
     };
     for (const [currentAppointment, msg] of [
       [previousAppointment, "Kiv Change Not Made"],
@@ -504,23 +509,23 @@ describe("a chosen slot", () => {
       await loseResponse();
       window.dispatchEvent(new Event("online"));
       await undefined;
-      await next().respond({ result: "OK", return: currentAppointment });
+      await takeNextRequest().respond({ result: "OK", return: currentAppointment });
       expect(alerts.at(-1)).toMatchObject({ type: "warning", msg: expect.stringContaining(msg) });
     }
     await loseResponse();
     void pageStore.dispatch(confirmUpdate(KIV));
     // Checks the appointment first, before it is moved again.
-    const checkRequest = await vi.waitFor(next);
+    const checkRequest = await vi.waitFor(takeNextRequest);
     await checkRequest.respond({ result: "OK", return: previousAppointment });
-    const moveRequest = next();
+    const moveRequest = takeNextRequest();
     window.dispatchEvent(new Event("online"));
-    expect(next).toThrow();
+    expect(takeNextRequest).toThrow();
     await moveRequest.respond({ result: "OK" });
   });
 
   it("opens the appointment's page if it was cancelled while the response was lost", async () => {
     const rescheduleReservation = { resid: "77", start_date: "20/03/2026", startTime: "10:00" };
-    const { KIV, pageStore, next, openedPages } = await chooseSlot(
+    const { KIV, pageStore, takeNextRequest, openedPages } = await chooseSlot(
       { reservationid: "77" },
       {},
       { rescheduleReservation },
@@ -530,7 +535,7 @@ describe("a chosen slot", () => {
     void pageStore.dispatch(confirmUpdate(KIV));
     const cancelledResponse = { result: "OK", return: { ...rescheduleReservation, is_pending: 3 } } as const;
     for (const response of [noResponse, cancelledResponse, cancelledResponse, cancelledResponse]) {
-      void next().respond(response);
+      void takeNextRequest().respond(response);
       await vi.advanceTimersByTimeAsync(5000);
     }
     expect(openedPages).toMatchObject([["77", undefined, { msg: "Kiv Move Cancelled" }]]);
@@ -555,13 +560,13 @@ describe("a chosen slot", () => {
     ["it was moved meanwhile", "movable", undefined, { result: "OK", return: currentAppointment }],
   ])("offers new times only for an appointment that can be moved: %s", async (_, expectedStatus, msg, response) => {
     const rescheduleReservation = { resid: "77", start_date: "20/03/2026" };
-    const { KIV, pageStore, next, openedPages } = await chooseSlot(
+    const { KIV, pageStore, takeNextRequest, openedPages } = await chooseSlot(
       { reservationid: "77" },
       {},
       { rescheduleReservation },
     );
     const statusPromise = refreshOrAbortRescheduling(KIV, "77", "6");
-    await next().respond(response);
+    await takeNextRequest().respond(response);
     expect(await statusPromise).toBe(expectedStatus);
     expect(openedPages).toEqual(msg ? [["77", "6", { type: "warning", msg }]] : []);
     const { start_date } = pageStore.getState().rescheduling.prevReservation;
@@ -570,9 +575,13 @@ describe("a chosen slot", () => {
 
   it("never turns an appointment into one for another service", async () => {
     const rescheduleReservation = { resid: "77", activityid: "13", start_date: "20/03/2026", startTime: "10:00" };
-    const { KIV, pageStore, next, alerts } = await chooseSlot({ reservationid: "77" }, {}, { rescheduleReservation });
+    const { KIV, pageStore, takeNextRequest, alerts } = await chooseSlot(
+      { reservationid: "77" },
+      {},
+      { rescheduleReservation },
+    );
     void pageStore.dispatch(confirmUpdate(KIV));
-    expect(next).toThrow();
+    expect(takeNextRequest).toThrow();
     expect(alerts).toMatchObject([{ msg: "Kiv Move Other Service" }]);
   });
 });

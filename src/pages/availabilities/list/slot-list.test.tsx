@@ -44,7 +44,7 @@ async function renderSlotList({
   page = fakeKivWithSlotList(),
   responseFields,
 }: SlotListOptions) {
-  const { KIV, next } = page;
+  const { KIV, takeNextRequest } = page;
   loadAvailabilitiesSearch(KIV, query, isMultiple);
   const { store } = KIV.AvailabilitiesApp;
   if (!store) throw new Error("There is no store");
@@ -56,7 +56,7 @@ async function renderSlotList({
       </KivProvider>
     </Provider>,
   );
-  await act(() => next().respond(createSlotResponse(slots, responseFields)));
+  await act(() => takeNextRequest().respond(createSlotResponse(slots, responseFields)));
   // Rows outside the visible area are rendered a moment later.
   await act(() => new Promise((resolve) => setTimeout(resolve, 50)));
   return { ...page, store };
@@ -83,15 +83,15 @@ test.each<[string, object, string[]]>([
 
 test("shows the first day of the search until the user goes to an earlier one", async () => {
   const query = { activityid: "12", start_date: "20/03/2026" };
-  const { KIV, store, next } = await renderSlotList({ slots: createSlotsOfDay(1, "2026-03-20"), query });
+  const { KIV, store, takeNextRequest } = await renderSlotList({ slots: createSlotsOfDay(1, "2026-03-20"), query });
   screen.getByText(/^Only times from/);
   act(() => void store.dispatch(goToDateResults(KIV, new Date(2026, 2, 9))));
-  await act(() => next().respond(createSlotResponse(createSlotsOfDay(1, "2026-03-09"))));
+  await act(() => takeNextRequest().respond(createSlotResponse(createSlotsOfDay(1, "2026-03-09"))));
   expect(screen.queryByText(/^Only times from/)).toBeNull();
 });
 
 test("on a wide screen, the sixth slot of a day first expands the row, and can be selected afterwards", async () => {
-  const { next, requests } = await renderSlotList({
+  const { takeNextRequest, requests } = await renderSlotList({
     slots: [...createSlotsOfDay(7), ...createSlotsOfDay(2, "2026-03-03")],
   });
   expect(screen.getAllByRole("group").map((column) => within(column).queryAllByRole("button").length)).toEqual([
@@ -102,7 +102,7 @@ test("on a wide screen, the sixth slot of a day first expands the row, and can b
   clickButton("Fewer times");
   clickButton("More times");
   clickButton("13:00");
-  expect(next()).toMatchObject({ path: "availabilities/_lock", data: { startTime: "13:00" } });
+  expect(takeNextRequest()).toMatchObject({ path: "availabilities/_lock", data: { startTime: "13:00" } });
 });
 
 test.each([
@@ -161,7 +161,7 @@ describe("on a phone", () => {
   });
 
   test("with several doctors, each row shows one day at a time and continues in the next week", async () => {
-    const { next, requests } = await renderSlotList({
+    const { takeNextRequest, requests } = await renderSlotList({
       slots: [
         ...createSlotsOfDay(1),
         ...createSlotsOfDay(2, "2026-03-04"),
@@ -176,7 +176,7 @@ describe("on a phone", () => {
     row.getByText("Wednesday 4 March");
     expect(getShownTimes()).toEqual(["08:00", "09:00", "08:00"]);
     fireEvent.click(row.getByRole("button", { name: "Next day" }));
-    expect(next().query).toMatchObject({ start_date: "09/03/2026" });
+    expect(takeNextRequest().query).toMatchObject({ start_date: "09/03/2026" });
   });
 
   test("a refreshed list still shows the same day with all its slots", async () => {
@@ -185,13 +185,13 @@ describe("on a phone", () => {
       ...createSlotsOfDay(7, "2026-03-04"),
       ...createSlotsOfDay(1, "2026-03-02", { resourceid: "8" }),
     ];
-    const { KIV, next } = await renderSlotList({ slots: createFreeSlots() });
+    const { KIV, takeNextRequest } = await renderSlotList({ slots: createFreeSlots() });
     const row = within(screen.getAllByRole("article")[0] as HTMLElement);
     fireEvent.click(row.getByRole("button", { name: "Next day" }));
     fireEvent.click(row.getByRole("button", { name: "More times" }));
     vi.setSystemTime(Date.now() + 600_000);
     act(() => void Promise.all([...KIV.partRefreshes].map((refresh) => refresh(() => true))));
-    const refreshRequest = await vi.waitFor(next, { timeout: 5000 });
+    const refreshRequest = await vi.waitFor(takeNextRequest, { timeout: 5000 });
     await act(() =>
       refreshRequest.respond(createSlotResponse(createFreeSlots().slice(0, -2).concat(createFreeSlots().slice(-1)))),
     );
@@ -241,7 +241,7 @@ describe("rescheduling an appointment", () => {
     ["asks for no confirmation if the search is for another appointment", "78", {}, false],
     ["asks staff for confirmation", "77", { isAdminLoggedIn: () => true }, true],
   ])("%s", async (_, reservationid, members, needsConfirmation) => {
-    const { next, requests } = await renderSlotList({
+    const { takeNextRequest, requests } = await renderSlotList({
       slots: createSlotsOfDay(2, "2026-03-05", {
         resourceName: "Dr. Elena Marchetti",
         areaTitle: "Porta Nuova",
@@ -252,7 +252,7 @@ describe("rescheduling an appointment", () => {
     });
     await act(async () => clickButton("09:00"));
     if (!needsConfirmation) {
-      expect(next().path).toBe("availabilities/_lock");
+      expect(takeNextRequest().path).toBe("availabilities/_lock");
       return;
     }
     expect(requests).toHaveLength(0);
@@ -267,7 +267,7 @@ describe("rescheduling an appointment", () => {
     // Clicks the buttons again, which must not send a second change. They are disabled for patients while the change is
     // being sent. For staff, the dialog has already closed.
     for (const button of screen.queryAllByRole("button", { name: /^(Keep|Move)/ })) fireEvent.click(button);
-    expect(next()).toMatchObject({ path: "reservations/77" });
+    expect(takeNextRequest()).toMatchObject({ path: "reservations/77" });
     expect(requests).toHaveLength(0);
   });
 
@@ -277,10 +277,10 @@ describe("rescheduling an appointment", () => {
     await renderSlotList({ slots: createSlotsOfDay(2, "2026-03-05"), query, page: createReschedulePage(linkMembers) });
     screen.getByRole("button", { name: "Change search" });
     cleanup();
-    const { next } = await renderSlotList({ slots: [], query, page: createReschedulePage(linkMembers) });
+    const { takeNextRequest } = await renderSlotList({ slots: [], query, page: createReschedulePage(linkMembers) });
     // The first search starts on the appointment's own day. It finds nothing, so the list searches from today on, where
     // there are no slots, either.
-    await act(() => next().respond(createSlotResponse([])));
+    await act(() => takeNextRequest().respond(createSlotResponse([])));
     screen.getByRole("button", { name: "Keep 08:00" });
   });
 

@@ -58,7 +58,7 @@ function openSearch(
   const { KIV } = page;
   KIV.SearchApp.entity = entity;
   updateBookingDraft(KIV, { appointmentCriteria: addedServiceIds.map((activityid) => ({ activityid })) });
-  initWidgetFlow(KIV, entity, catalogue.kinds, { areaid: "", ...criteria });
+  initWidgetFlow(KIV, entity, catalogue.widgetClasses, { areaid: "", ...criteria });
   search(KIV, encodeFormData(criteria));
   return { ...page, ...catalogue };
 }
@@ -68,13 +68,13 @@ beforeEach(() => {
 });
 
 test("each selection filters the later lists, and the only item is selected automatically", async () => {
-  const { KIV, answerAll, route } = openSearch();
-  await answerAll();
+  const { KIV, respondToAll, route } = openSearch();
+  await respondToAll();
   expect(getListedIds(KIV, "TypologyActivity")).toEqual(["a1", "a2", "a3"]);
   expect(getListedIds(KIV, "Area")).toEqual([]);
 
   await selectItem(KIV, "TypologyActivity", "a3");
-  await answerAll();
+  await respondToAll();
   expect(getSelectedIds(KIV)).toEqual({ insuranceid: "", activityid: "a3", areaid: "south", resourceid: "" });
   expect(getListedIds(KIV, "Resource")).toEqual(["r2", "r3"]);
   expect(route()).toContain("search/activity/query/");
@@ -83,18 +83,18 @@ test("each selection filters the later lists, and the only item is selected auto
 });
 
 test("clears an automatically selected doctor together with the location", async () => {
-  const { KIV, answerAll } = openSearch();
-  await answerAll();
+  const { KIV, respondToAll } = openSearch();
+  await respondToAll();
   await selectItem(KIV, "TypologyActivity", "a1");
-  await answerAll();
+  await respondToAll();
   await selectItem(KIV, "Area", "north");
-  await answerAll();
+  await respondToAll();
   expect(getSelectedIds(KIV)).toMatchObject({ areaid: "north", resourceid: "r1" });
   // The app has selected the doctor, so that selection does not filter the locations.
   expect(getListedIds(KIV, "Area")).toEqual(["north", "south"]);
   await KIV.execute("KIV:widget:deselect", "Area");
   await waitForPromises();
-  await answerAll();
+  await respondToAll();
   expect(getSelectedIds(KIV)).toMatchObject({ areaid: "", resourceid: "" });
 });
 
@@ -106,20 +106,20 @@ test.each<[string, Record<string, string>, string]>([
   ],
   ["is kept if it comes from a link, even after a selection and a reload", { province: "Verona" }, "Verona"],
 ])("a province without a widget %s", async (_, criteria, province) => {
-  const { KIV, kinds, answerAll, requests, route } = openSearch(everyCriterion, { criteria });
+  const { KIV, widgetClasses, respondToAll, requests, route } = openSearch(everyCriterion, { criteria });
   const isFilteredByProvince = () => requests.every(({ query }) => (query.province ?? "") === province);
   expect(isFilteredByProvince()).toBe(true);
-  await answerAll();
+  await respondToAll();
   await selectItem(KIV, "TypologyActivity", "a2");
-  await answerAll();
+  await respondToAll();
   expect(getSelectedIds(KIV).areaid).toBe("south");
 
-  initWidgetFlow(KIV, "activity", kinds);
+  initWidgetFlow(KIV, "activity", widgetClasses);
   search(KIV, route().replace(/.*query\//, ""));
-  await answerAll();
+  await respondToAll();
   await selectItem(KIV, "TypologyActivity", "a1");
   expect([isFilteredByProvince(), KIV.searchObject?.get("province")]).toEqual([true, province]);
-  await answerAll();
+  await respondToAll();
   // The user has not selected a location.
   expect(getSelectedIds(KIV).areaid).toBe(criteria.areaid ?? "");
 });
@@ -128,62 +128,65 @@ test("shows the selected item while its list is reloading", async () => {
   const offers: Offer[] = ["north", "south"].flatMap((place) =>
     ["r1", "r2"].map((doctor): Offer => ["i1", "a1", place, doctor]),
   );
-  const { KIV, answerAll, requests } = openSearch({ areas: optionalSetting, resources: optionalSetting }, { offers });
-  await answerAll();
+  const { KIV, respondToAll, requests } = openSearch(
+    { areas: optionalSetting, resources: optionalSetting },
+    { offers },
+  );
+  await respondToAll();
   await selectItem(KIV, "Resource", "r2");
-  await answerAll();
+  await respondToAll();
   await selectItem(KIV, "Area", "south");
   expect(requests.map(({ field }) => field)).toContain("resourceid");
   const shownText = document.querySelector("#resource_widget-region .qv-criterion--retired .js-list")?.textContent;
   expect(shownText).toContain("r2");
-  await answerAll();
+  await respondToAll();
 });
 
 test("the doctor of a link filters the services until the user clears the doctor", async () => {
-  const { KIV, answerAll } = openSearch(everyCriterion, { criteria: { resourceid: "r2" } });
-  await answerAll();
+  const { KIV, respondToAll } = openSearch(everyCriterion, { criteria: { resourceid: "r2" } });
+  await respondToAll();
   expect(getListedIds(KIV, "TypologyActivity")).toEqual(["a1", "a3"]);
   await selectItem(KIV, "TypologyActivity", "a1");
-  await answerAll();
+  await respondToAll();
   expect(getSelectedIds(KIV).resourceid).toBe("r2");
   await KIV.execute("KIV:widget:deselect", "Resource");
   await waitForPromises();
-  await answerAll();
+  await respondToAll();
   expect(getListedIds(KIV, "TypologyActivity")).toEqual(["a1", "a2", "a3"]);
   expect(getSelectedIds(KIV)).toMatchObject({ activityid: "a1", resourceid: "" });
 });
 
 test("ignores a list that was requested for an earlier selection", async () => {
-  const { KIV, answerAll, take } = openSearch();
-  await answerAll();
+  const { KIV, respondToAll, takeRequest } = openSearch();
+  await respondToAll();
   await selectItem(KIV, "Insurance", "i1");
-  const firstRequest = take("activityid");
+  const firstRequest = takeRequest("activityid");
   await selectItem(KIV, "Insurance", "i2");
-  const secondRequest = take("activityid");
+  const secondRequest = takeRequest("activityid");
   await secondRequest.respond();
   await firstRequest.respond();
   expect(getListedIds(KIV, "TypologyActivity")).toEqual(["a1", "a3"]);
-  await answerAll();
+  await respondToAll();
   expect(getSelectedIds(KIV)).toMatchObject({ insuranceid: "i2", activityid: "" });
 });
 
 test("ignores a list if the selection was cleared in the meantime", async () => {
-  const { KIV, answerAll, take } = openSearch();
-  await answerAll();
+  const { KIV, respondToAll, takeRequest } = openSearch();
+  await respondToAll();
   await selectItem(KIV, "TypologyActivity", "a3");
-  const areas = take("areaid");
+  const areas = takeRequest("areaid");
   await KIV.execute("KIV:widget:deselect", "TypologyActivity");
   await areas.respond();
-  await answerAll();
+  await respondToAll();
   expect(getSelectedIds(KIV)).toMatchObject({ activityid: "", areaid: "" });
   expect(document.querySelector("#area_widget-region")?.children).toHaveLength(0);
 });
 
 test("changes nothing on another page after the user has left the search", async () => {
-  const { KIV, answerAll, take, routes } = openSearch();
-  await answerAll();
+  const { KIV, respondToAll, takeRequest, routes } = openSearch();
+  await respondToAll();
   await selectItem(KIV, "TypologyActivity", "a1");
-  const areas = take("areaid");
+  const areas = takeRequest("areaid");
   const routeCount = routes.length;
   KIV.mainRegion.reset();
   await areas.respond();
@@ -195,50 +198,50 @@ test("changes nothing on another page after the user has left the search", async
 
 test("does not wait for a failed list, and requests it again after the next selection", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-  const { KIV, take } = openSearch();
+  const { KIV, takeRequest } = openSearch();
   const isWaiting = () => !KIV.searchAppLayout?.find(".js-waiting")?.classList.contains("qv-hide");
   expect(isWaiting()).toBe(false);
   vi.advanceTimersByTime(1000);
   expect(isWaiting()).toBe(true);
   vi.useRealTimers();
-  await take("insuranceid").respond();
-  await take("activityid").fail();
+  await takeRequest("insuranceid").respond();
+  await takeRequest("activityid").fail();
   expect(isWaiting()).toBe(false);
   await selectItem(KIV, "Insurance", "i2");
-  await take("activityid").respond();
+  await takeRequest("activityid").respond();
   expect(getListedIds(KIV, "TypologyActivity")).toEqual(["a1", "a3"]);
 });
 
 test("requests a failed list again after a click on its button", async () => {
-  const { KIV, take } = openSearch();
+  const { KIV, takeRequest } = openSearch();
   const clearAlert = vi.fn();
   KIV.commands.setHandlers({ "KIV:clearAlert": clearAlert });
-  await take("insuranceid").respond();
-  await take("activityid").fail();
+  await takeRequest("insuranceid").respond();
+  await takeRequest("activityid").fail();
   KIV.widgets.TypologyActivity?.region.el.querySelector("button")?.click();
   expect(clearAlert).toHaveBeenCalledOnce();
-  await take("activityid").respond();
+  await takeRequest("activityid").respond();
   expect(getListedIds(KIV, "TypologyActivity")).toHaveLength(3);
 });
 
 test("blocks the search if a list is refused, but still loads the other widgets", async () => {
-  const { KIV, take } = openSearch();
+  const { KIV, takeRequest } = openSearch();
   const onBlockedChange = vi.fn();
   KIV.on("search:button:visibility", onBlockedChange);
-  await take("insuranceid").respond({ result: "ERROR" });
+  await takeRequest("insuranceid").respond({ result: "ERROR" });
   expect(onBlockedChange).toHaveBeenLastCalledWith(true);
-  await take("activityid").respond();
+  await takeRequest("activityid").respond();
   expect(getListedIds(KIV, "TypologyActivity")).toHaveLength(3);
 });
 
 test("keeps the alert about an insurance without services until another insurance is selected", async () => {
   const criteria = { insuranceid: "i1", activityid: "a1" };
-  const { KIV, take, answerAll } = openSearch(everyCriterion, { criteria });
+  const { KIV, takeRequest, respondToAll } = openSearch(everyCriterion, { criteria });
   const clearAlert = vi.fn();
-  await take("insuranceid").respond();
+  await takeRequest("insuranceid").respond();
   KIV.commands.setHandlers({ "KIV:search:clearAlert": clearAlert });
-  await take("activityid").respond({ return: { results: [] } } as never);
-  await answerAll();
+  await takeRequest("activityid").respond({ return: { results: [] } } as never);
+  await respondToAll();
   expect(getSelectedIds(KIV).activityid).toBe("");
   expect(clearAlert).not.toHaveBeenCalled();
   await selectItem(KIV, "Insurance", "i2");
@@ -247,13 +250,13 @@ test("keeps the alert about an insurance without services until another insuranc
 
 test("restores the search from the URL, without items that the clinic no longer offers", async () => {
   const criteria = { insuranceid: "i1", activityid: "a1", areaid: "gone", resourceid: "r2" };
-  const { KIV, answerAll } = openSearch(everyCriterion, { criteria: { ...criteria, areaid: "south" } });
-  await answerAll();
+  const { KIV, respondToAll } = openSearch(everyCriterion, { criteria: { ...criteria, areaid: "south" } });
+  await respondToAll();
   expect(getSelectedIds(KIV)).toEqual({ ...criteria, areaid: "south" });
   expect(getWidget(KIV, "Resource").collection.selected?.id).toBe("r2");
 
   const outdatedSearch = openSearch(everyCriterion, { criteria: { activityid: "a1", areaid: "gone" } });
-  await outdatedSearch.answerAll();
+  await outdatedSearch.respondToAll();
   expect(getSelectedIds(outdatedSearch.KIV).areaid).toBe("");
 });
 
@@ -283,20 +286,20 @@ test.each([
   ["resource", { ...everyCriterion, insurances: { default: 1 } }],
 ] as const)("restores all criteria of the %s search from the URL, with the settings %j", async (entity, settings) => {
   const criteria = { insuranceid: "i1", activityid: "a1", areaid: "south", resourceid: "r2" };
-  const { KIV, answerAll } = openSearch(settings, { entity, criteria });
-  await answerAll();
+  const { KIV, respondToAll } = openSearch(settings, { entity, criteria });
+  await respondToAll();
   expect(getSelectedIds(KIV)).toEqual(criteria);
 });
 
 test("waits for the check of free slots, and ignores it after another selection", async () => {
   const resolveChecks: ((hasSlots: boolean) => void)[] = [];
-  const { KIV, answerAll } = openSearch();
-  await answerAll();
+  const { KIV, respondToAll } = openSearch();
+  await respondToAll();
   await selectItem(KIV, "TypologyActivity", "a1");
-  await answerAll();
+  await respondToAll();
   getWidget(KIV, "Resource").beforeUserSelect = () => new Promise<boolean>((resolve) => resolveChecks.push(resolve));
-  await selectItem(KIV, "Area", "north").then(answerAll);
-  await KIV.execute("KIV:widget:deselect", "Area").then(answerAll);
+  await selectItem(KIV, "Area", "north").then(respondToAll);
+  await KIV.execute("KIV:widget:deselect", "Area").then(respondToAll);
   const items = getWidget(KIV, "Resource").collection;
   const [firstDoctor, secondDoctor] = items.models;
   if (!firstDoctor || !secondDoctor) throw new Error("Two doctors are needed");
@@ -306,29 +309,29 @@ test("waits for the check of free slots, and ignores it after another selection"
   await secondSelection;
   resolveChecks[0]?.(true);
   await firstSelection;
-  await answerAll();
+  await respondToAll();
   expect(getSelectedIds(KIV).resourceid).toBe(secondDoctor.id);
 });
 
 test("lists the doctor of a link at once, but no services before a compulsory insurance is selected", async () => {
   const settings = { ...everyCriterion, insurances: { default: 1 } };
-  const { KIV, answerAll } = openSearch(settings, { members: { querystring: { resourceid: "r2" } } });
-  await answerAll();
+  const { KIV, respondToAll } = openSearch(settings, { members: { querystring: { resourceid: "r2" } } });
+  await respondToAll();
   expect([getListedIds(KIV, "Resource"), getListedIds(KIV, "TypologyActivity")]).toEqual([["r2"], []]);
   expect(KIV.widgetUpdater.isSearchBlocked()).toBe(true);
 });
 
 test("loads no other list before a compulsory insurance is selected", async () => {
-  const { KIV, answerAll, requests } = openSearch({ ...everyCriterion, insurances: { default: 1 } });
-  await answerAll();
+  const { KIV, respondToAll, requests } = openSearch({ ...everyCriterion, insurances: { default: 1 } });
+  await respondToAll();
   expect(KIV.widgetUpdater.isSearchBlocked()).toBe(true);
   expect(getListedIds(KIV, "TypologyActivity")).toEqual([]);
   await selectItem(KIV, "Insurance", "i1");
   expect(requests.map(({ field }) => field)).toEqual(["activityid"]);
-  await answerAll();
-  await selectItem(KIV, "TypologyActivity", "a1").then(answerAll);
+  await respondToAll();
+  await selectItem(KIV, "TypologyActivity", "a1").then(respondToAll);
   expect(KIV.widgetUpdater.isSearchBlocked()).toBe(false);
-  await KIV.execute("KIV:widget:deselect", "Insurance").then(answerAll);
+  await KIV.execute("KIV:widget:deselect", "Insurance").then(respondToAll);
   expect(getSelectedIds(KIV)).toEqual({ insuranceid: "", activityid: "", areaid: "", resourceid: "" });
   expect(KIV.widgetUpdater.isSearchBlocked()).toBe(true);
 });
@@ -352,7 +355,7 @@ test.each(randomRuns)(
     vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
     const random = createRandomGenerator(seed);
     const pickRandom = <Value>(values: Value[]) => values[Math.floor(random() * values.length)];
-    const { KIV, requests, answerAll, getOfferedIds } = openSearch(everyCriterion, { entity });
+    const { KIV, requests, respondToAll, getOfferedIds } = openSearch(everyCriterion, { entity });
     for (let step = 0; step < 25; step += 1) {
       const request = random() < 0.6 ? pickRandom(requests) : undefined;
       const name = pickRandom(widgetNames) ?? "Area";
@@ -368,7 +371,7 @@ test.each(randomRuns)(
     }
     // Loads the lists again that have failed.
     KIV.widgetUpdater.retryAndUpdateWidgets();
-    await answerAll();
+    await respondToAll();
     const shownIds = Object.fromEntries(
       widgetNames.map((name) => [FIELDS_BY_WIDGET[name], getWidget(KIV, name).collection.selected?.id ?? ""]),
     );
@@ -388,14 +391,14 @@ test.each([
   ["loads no lists", {}, 0],
   ["loads the list of services for a third appointment that was not added before a reload", { activityid: "a3" }, 1],
 ])("with two added appointments, the search %s", async (_, criteria, requestCount) => {
-  const { KIV, requests, answerAll } = openSearch(
+  const { KIV, requests, respondToAll } = openSearch(
     { ...everyCriterion, kivAllowMultipleReservations: 1 },
     { criteria, addedServiceIds: ["a1", "a2"], offers: [["i2", "a3", "south", "r2"]] },
   );
   expect(requests.map(({ field }) => field)).toEqual(requestCount ? ["activityid"] : []);
-  await answerAll();
+  await respondToAll();
   expect(getSelectedIds(KIV).activityid).toBe(requestCount ? "a3" : "");
   document.querySelector<HTMLElement>("#enableNewSearch")?.click();
-  await answerAll();
+  await respondToAll();
   expect(getSelectedIds(KIV)).toMatchObject({ insuranceid: "", activityid: "a3", areaid: "" });
 });

@@ -40,7 +40,7 @@ const WIDGETS_BY_STEP_NAME: Record<string, WidgetName> = {
 async function openSearch(entity: EntryEntity) {
   const settings = { insurances: {}, areas: {}, resources: {}, dates: {}, times: {} };
   const { KIV, route } = createSearchKiv(settings);
-  const { kinds, answerAll } = createFakeCatalogue(clinicOffers);
+  const { widgetClasses, respondToAll } = createFakeCatalogue(clinicOffers);
   KIV.reqres.setHandlers({
     "workingtime:entities:new": () =>
       Object.assign(new Workingtimes(undefined, { KIV }), {
@@ -53,9 +53,9 @@ async function openSearch(entity: EntryEntity) {
   });
   KIV.SearchApp.entity = entity;
   const load = async (query: string) => {
-    initWidgetFlow(KIV, entity, { ...kinds, Date: DateWidget, Time });
+    initWidgetFlow(KIV, entity, { ...widgetClasses, Date: DateWidget, Time });
     search(KIV, query);
-    await answerAll();
+    await respondToAll();
   };
   await load("");
 
@@ -69,7 +69,7 @@ async function openSearch(entity: EntryEntity) {
       await KIV.execute("KIV:widget:select", name, item);
     }
     await waitForPromises();
-    await answerAll();
+    await respondToAll();
   };
   return {
     /** Runs steps that are written as one text, such as `location north, reload`. */
