@@ -25,16 +25,16 @@ const waitForRoute = (page: Page, route: string) =>
   page.waitForURL((currentUrl) => currentUrl.hash === `#${ANNA_ROUTE}${route}`);
 const ANNA_ROUTE = "dossier/user/1001";
 
-const isInViewport = (element: Locator) =>
-  element.evaluate((part) => {
-    const { top, bottom } = part.getBoundingClientRect();
+const isInViewport = (locator: Locator) =>
+  locator.evaluate((element) => {
+    const { top, bottom } = element.getBoundingClientRect();
     return top >= 0 && bottom <= window.innerHeight;
   });
 
 /** Marks health records as activated, so that the tests skip these steps. */
-const activateRecords = (...people: string[]) => {
+const activateRecords = (...userIds: string[]) => {
   const activatedFields = { dossier_privacy: 1, dossier_strong_auth: 1 };
-  app.platform.control({ people: Object.fromEntries(people.map((id) => [id, activatedFields])) });
+  app.platform.control({ people: Object.fromEntries(userIds.map((id) => [id, activatedFields])) });
 };
 
 async function enterCode(page: Page): Promise<void> {
@@ -56,16 +56,16 @@ const goTo = (page: Page, { query }: HealthRecordPageObject, route: string) =>
 
 test.each(versionsAndViewports)(
   "a patient activates %s and opens a result, starting from the menu",
-  async (_, recordPages, viewport) => {
-    const page = await app.open(`${recordPages.query}#login`, viewport);
+  async (_, pageObject, viewport) => {
+    const page = await app.open(`${pageObject.query}#login`, viewport);
     await app.signIn(page);
     await page.getByRole("link", { name: "Health record" }).or(button(page, "Health record")).first().click();
     await page.getByLabel(/I have read the terms/).waitFor();
     await expectAccessibleWithoutOverflow(page);
-    await recordPages.acceptTerms(page);
+    await pageObject.acceptTerms(page);
     await page.getByLabel("Report number").waitFor();
     await expectAccessibleWithoutOverflow(page);
-    await recordPages.enterWrongThenRightNumber(page);
+    await pageObject.enterWrongThenRightNumber(page);
     const code = page.getByLabel("Code", { exact: true });
     // The page is covered until the code has been sent.
     await page.getByText("We have sent a code").waitFor();
@@ -78,10 +78,10 @@ test.each(versionsAndViewports)(
     await page.keyboard.type(demoVerificationCode);
     await page.keyboard.press("Enter");
 
-    await waitForRoute(page, recordPages.episodeListRoute);
+    await waitForRoute(page, pageObject.episodeListRoute);
     await page.getByText("Cholesterol test").waitFor();
     await expectAccessibleWithoutOverflow(page);
-    await recordPages.openResult(page);
+    await pageObject.openResult(page);
     await button(page, "Open").waitFor();
     await expectAccessibleWithoutOverflow(page);
     await button(page, "Open").click();
@@ -89,7 +89,7 @@ test.each(versionsAndViewports)(
     await expectAccessibleWithoutOverflow(page);
 
     // Going back shows the previous pages, but never the code form.
-    for (const route of recordPages.backRoutes) {
+    for (const route of pageObject.backRoutes) {
       await page.goBack();
       await waitForRoute(page, route);
     }
@@ -97,11 +97,11 @@ test.each(versionsAndViewports)(
   },
 );
 
-test.each(healthRecordPageObjects)("each page of %s shows the same content after a reload", async (_, recordPages) => {
-  const page = await openHealthRecord(recordPages);
+test.each(healthRecordPageObjects)("each page of %s shows the same content after a reload", async (_, pageObject) => {
+  const page = await openHealthRecord(pageObject);
   await page.getByText("Cholesterol test").waitFor();
-  for (const [route, text] of Object.entries(recordPages.textsByRoute)) {
-    await goTo(page, recordPages, ANNA_ROUTE + route);
+  for (const [route, text] of Object.entries(pageObject.textsByRoute)) {
+    await goTo(page, pageObject, ANNA_ROUTE + route);
     await page.getByText(text).first().waitFor();
     await page.reload();
     await page.getByText(text).first().waitFor();
@@ -127,10 +127,10 @@ test("links to pages of the classic record open the corresponding pages of the n
 
 test.each(healthRecordPageObjects)(
   "when the session has expired, %s does not report a wrong code and opens the requested document after the sign-in",
-  async (_, recordPages) => {
-    const answer = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "Not logged in" } as const;
-    app.platform.control({ fail: [{ match: "_dossier_otp_verification", answer }] });
-    const page = await openHealthRecord(recordPages, "/documents/9201");
+  async (_, pageObject) => {
+    const response = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "Not logged in" } as const;
+    app.platform.control({ fail: [{ match: "_dossier_otp_verification", answer: response }] });
+    const page = await openHealthRecord(pageObject, "/documents/9201");
     await page.getByText("you were signed out").waitFor();
     await app.signIn(page);
     await enterCode(page);
@@ -172,56 +172,56 @@ test("in the phone app face recognition opens the record, and a renewed session 
 
 test.each(versionsAndViewports)(
   "a long list of %s keeps its scroll position when the patient returns",
-  async (_, recordPages, viewport) => {
+  async (_, pageObject, viewport) => {
     app.platform.control({ healthDocuments: 100 });
-    const page = await openHealthRecord(recordPages, "", viewport);
+    const page = await openHealthRecord(pageObject, "", viewport);
     const row = page.getByText("Dr. Elena Marchetti");
-    const isOpened = () => page.waitForURL(/(episodes|documents)\/\d+$/);
+    const waitForDetailPage = () => page.waitForURL(/(episodes|documents)\/\d+$/);
     await row.waitFor();
     expect(await isInViewport(row)).toBe(false);
     await row.click();
-    await isOpened();
+    await waitForDetailPage();
     await expect.poll(() => isInViewport(page.getByRole("heading", { level: 1 }))).toBe(true);
     await page.goBack();
     await row.waitFor();
     await expect.poll(() => isInViewport(row)).toBe(true);
     await page.goForward();
-    await isOpened();
+    await waitForDetailPage();
     // The back button of the page has the same effect as going back in the browser.
     await page.locator(viewport === phone ? ".qv-page-action-action" : ".ui-back-button").click();
     await row.waitFor();
     await expect.poll(() => isInViewport(row)).toBe(true);
-    if (recordPages === classicRecordPageObject) {
+    if (pageObject === classicRecordPageObject) {
       const [tab] = await Promise.all([page.context().waitForEvent("page"), row.click({ modifiers: ["Control"] })]);
       await tab.waitForURL(/episodes\/\d+$/);
     }
     await page.goForward();
-    await isOpened();
+    await waitForDetailPage();
   },
 );
 
 test.each(versionsAndViewports)(
   "the code leads back to the place in a long list of %s",
-  async (_, recordPages, viewport) => {
+  async (_, pageObject, viewport) => {
     app.platform.control({ healthDocuments: 100, sessionLimits: { idle: 7200, absolute: 7200 } });
-    const page = await openHealthRecord(recordPages, "", viewport);
+    const page = await openHealthRecord(pageObject, "", viewport);
     const row = page.getByText("Dr. Elena Marchetti");
-    const isOpened = () => page.waitForURL(/(episodes|documents)\/\d+$/);
+    const waitForDetailPage = () => page.waitForURL(/(episodes|documents)\/\d+$/);
     await row.click();
-    await isOpened();
+    await waitForDetailPage();
     // After half an hour, going back to the list requires a new code.
     await app.pass(31 * 60);
     await page.goBack();
     await enterCode(page);
     await expect.poll(() => isInViewport(row)).toBe(true);
     await row.click();
-    await isOpened();
+    await waitForDetailPage();
     // If the app was in the background for half an hour, the open page already requires the code.
     await app.hideAndReturn(page, 31 * 60);
     await enterCode(page);
-    await isOpened();
+    await waitForDetailPage();
     await page.locator(viewport === phone ? ".qv-page-action-action" : ".ui-back-button").click();
-    await waitForRoute(page, recordPages.episodeListRoute);
+    await waitForRoute(page, pageObject.episodeListRoute);
     await expect.poll(() => isInViewport(row)).toBe(true);
   },
 );
@@ -230,8 +230,8 @@ test("a list that is drawn again on the way back stays where it was", async () =
   app.platform.control({ healthDocuments: 100 });
   const page = await openHealthRecord(classicRecordPageObject, "", phone);
   // Emulates a phone's browser, because only there the browser's scroll anchoring could make the list jump.
-  const browser = await page.context().newCDPSession(page);
-  await browser.send("Emulation.setDeviceMetricsOverride", { ...phone, deviceScaleFactor: 1, mobile: true });
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send("Emulation.setDeviceMetricsOverride", { ...phone, deviceScaleFactor: 1, mobile: true });
   const row = page.getByText("Dr. Elena Marchetti");
   await row.click();
   await page.locator("[data-document]").click();
@@ -239,15 +239,15 @@ test("a list that is drawn again on the way back stays where it was", async () =
   await button(page, "Open").click();
   await page.locator(".document-viewer__paging").waitFor();
   await app.pass(31);
-  const back = page.locator(".qv-page-action-action");
-  await back.click();
+  const backButton = page.locator(".qv-page-action-action");
+  await backButton.click();
   await waitForRoute(page, "/documents/9212");
-  await back.click();
+  await backButton.click();
   await waitForRoute(page, "/episodes/8306");
   // Stops the clock, so that the refreshed list arrives while the first list is still protected from a double tap.
   app.platform.control({ delay: 300 });
   await page.clock.pauseAt(app.platform.clinic.now().getTime() + 60_000);
-  await back.click();
+  await backButton.click();
   const list = await page.locator(".qv-dossier--long").elementHandle();
   await expect.poll(() => list?.evaluate((element) => element.isConnected)).toBe(false);
   await page.clock.resume();
@@ -257,9 +257,9 @@ test("a list that is drawn again on the way back stays where it was", async () =
 
 test.each(healthRecordPageObjects)(
   "an open document of %s needs a new code after half an hour",
-  async (_, recordPages) => {
+  async (_, pageObject) => {
     app.platform.control({ sessionLimits: { idle: 7200, absolute: 7200 } });
-    const page = await openHealthRecord(recordPages, "/documents/9201");
+    const page = await openHealthRecord(pageObject, "/documents/9201");
     const openButton = button(page, "Open");
     await openButton.waitFor();
     await app.hideAndReturn(page, 31 * 60);
@@ -275,31 +275,28 @@ test.each(healthRecordPageObjects)(
   },
 );
 
-test.each(versionsAndViewports)(
-  "a patient pays for a document and opens it in %s",
-  async (_, recordPages, viewport) => {
-    const page = await openHealthRecord(recordPages, recordPages.getEpisodeRoute("8304"), viewport);
-    await page.getByText("No longer available").waitFor();
-    await expectAccessibleWithoutOverflow(page);
-    await recordPages.requestDocument(page);
-    await recordPages.startPayment(page);
-    await page.waitForURL(/#payment\/document\/9208/);
-    await button(page, "Add a card").click();
-    await page.getByLabel("Card number").fill("4000 0000 0000 1000");
-    await page.getByLabel("Name on the card").fill("Anna Rinaldi");
-    await page.getByLabel("Expiry date").pressSequentially("0931");
-    await page.getByLabel("Security code").fill("123");
-    await button(page, "Continue").click();
-    await button(page, /^Pay €/).click();
-    await waitForRoute(page, "/documents/9208");
-    await button(page, "Open").click();
-    await page.getByText("Restful sleep").waitFor({ state: "attached" });
-  },
-);
+test.each(versionsAndViewports)("a patient pays for a document and opens it in %s", async (_, pageObject, viewport) => {
+  const page = await openHealthRecord(pageObject, pageObject.getEpisodeRoute("8304"), viewport);
+  await page.getByText("No longer available").waitFor();
+  await expectAccessibleWithoutOverflow(page);
+  await pageObject.requestDocument(page);
+  await pageObject.startPayment(page);
+  await page.waitForURL(/#payment\/document\/9208/);
+  await button(page, "Add a card").click();
+  await page.getByLabel("Card number").fill("4000 0000 0000 1000");
+  await page.getByLabel("Name on the card").fill("Anna Rinaldi");
+  await page.getByLabel("Expiry date").pressSequentially("0931");
+  await page.getByLabel("Security code").fill("123");
+  await button(page, "Continue").click();
+  await button(page, /^Pay €/).click();
+  await waitForRoute(page, "/documents/9208");
+  await button(page, "Open").click();
+  await page.getByText("Restful sleep").waitFor({ state: "attached" });
+});
 
-test.each(healthRecordPageObjects)("%s also shows old episodes without categories", async (_, recordPages) => {
+test.each(healthRecordPageObjects)("%s also shows old episodes without categories", async (_, pageObject) => {
   activateRecords("1012");
-  const page = await app.open(`${recordPages.query}#dossier`, phone);
+  const page = await app.open(`${pageObject.query}#dossier`, phone);
   await app.signIn(page, "jacopo.villa");
   await enterCode(page);
   await page.getByText("Knee examination").waitFor();
@@ -307,11 +304,11 @@ test.each(healthRecordPageObjects)("%s also shows old episodes without categorie
   await page.getByText("There are no documents for this appointment").waitFor();
   await expectAccessibleWithoutOverflow(page);
   for (const id of ["8323", "8326"]) {
-    await goTo(page, recordPages, `dossier/user/1012${recordPages.episodeListRoute}`);
+    await goTo(page, pageObject, `dossier/user/1012${pageObject.episodeListRoute}`);
     await page.locator(`[data-episode="${id}"], [data-e2eid="episode-${id}"]`).click();
     // Clicks inside the document list, because the previous list has rows with the same name until the episode has
     // loaded.
-    if (recordPages === classicRecordPageObject)
+    if (pageObject === classicRecordPageObject)
       await page.locator("[data-document]").getByRole("link", { name: "Document" }).click();
     await button(page, "Open").click();
     await page.getByText(/arm/).first().waitFor({ state: "attached" });
@@ -320,9 +317,9 @@ test.each(healthRecordPageObjects)("%s also shows old episodes without categorie
 
 test.each(healthRecordPageObjects)(
   "a document opens automatically in %s when its late payment arrives",
-  async (_, recordPages) => {
+  async (_, pageObject) => {
     activateRecords("1017");
-    const page = await app.open(`${recordPages.query}#dossier/user/1017/documents/8202`, phone);
+    const page = await app.open(`${pageObject.query}#dossier/user/1017/documents/8202`, phone);
     await app.signIn(page, "petra.lenz");
     await enterCode(page);
     await button(page, /^Pay.*€ 60/).click();
@@ -334,10 +331,10 @@ test.each(healthRecordPageObjects)(
     await button(page, /^Pay €/).click();
     const pendingPaymentMessage = page.getByText(/After that you can open the document/);
     await pendingPaymentMessage.waitFor();
-    await goTo(page, recordPages, `dossier/user/1017${recordPages.getEpisodeRoute("8001")}`);
+    await goTo(page, pageObject, `dossier/user/1017${pageObject.getEpisodeRoute("8001")}`);
     await pendingPaymentMessage.waitFor();
     expect(await page.getByText(/€ 60/).count()).toBe(0);
-    await goTo(page, recordPages, "dossier/user/1017/documents/8202");
+    await goTo(page, pageObject, "dossier/user/1017/documents/8202");
     await pendingPaymentMessage.waitFor();
     app.platform.control({ advance: 60 });
     await button(page, "Open").waitFor();
@@ -347,16 +344,20 @@ test.each(healthRecordPageObjects)(
 
 test.each(healthRecordPageObjects)(
   "%s checks for a relative's new documents, and reports data that the clinic lacks",
-  async (_, recordPages) => {
-    const answer = { result: "ERROR", specific_error: "VELQUIN_DOSSIER_MISSING_USER_REQUIRED_DATA", msg: "" } as const;
+  async (_, pageObject) => {
+    const response = {
+      result: "ERROR",
+      specific_error: "VELQUIN_DOSSIER_MISSING_USER_REQUIRED_DATA",
+      msg: "",
+    } as const;
     app.platform.control({
       settings: { parentsDossierEnabled: 2 },
       start: { dossier: { integrated: 1 } },
-      fail: [{ match: "_dossier_strong_auth", answer }],
+      fail: [{ match: "_dossier_strong_auth", answer: response }],
     });
-    const page = await openHealthRecord(recordPages);
+    const page = await openHealthRecord(pageObject);
     await page.getByText("Cholesterol test").waitFor();
-    await goTo(page, recordPages, `dossier/user/1002${recordPages.episodeListRoute}`);
+    await goTo(page, pageObject, `dossier/user/1002${pageObject.episodeListRoute}`);
     const dialog = page.getByRole("dialog");
     const checkForDocuments = async () => {
       await button(page, "Check for new documents").click();
@@ -365,7 +366,7 @@ test.each(healthRecordPageObjects)(
     };
     await checkForDocuments();
     await page.getByText("The clinic does not have this information about Leo Rinaldi yet").waitFor();
-    if (recordPages === newerRecordPageObject) await page.keyboard.press("Escape");
+    if (pageObject === newerRecordPageObject) await page.keyboard.press("Escape");
     await checkForDocuments();
     await dialog.waitFor({ state: "detached" });
     await page.getByText("Vaccination").waitFor();
@@ -433,32 +434,32 @@ test("a file is downloaded, and the app shows a message when the clinic does not
 describe("a shared document", () => {
   test.each(versionsAndViewports)(
     "of %s is opened by a recipient with the passcode",
-    async (_, recordPages, viewport) => {
-      const page = await openHealthRecord(recordPages, "/documents/9201", viewport);
-      await recordPages.openLinkForm(page);
-      await page.getByLabel("Passcode").last().fill(recordPages.passcode);
+    async (_, pageObject, viewport) => {
+      const page = await openHealthRecord(pageObject, "/documents/9201", viewport);
+      await pageObject.openLinkForm(page);
+      await page.getByLabel("Passcode").last().fill(pageObject.passcode);
       await expectAccessibleWithoutOverflow(page);
       // The form keeps its values when the session expires while it is being sent.
-      const answer = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" } as const;
-      app.platform.control({ fail: [{ match: "POST downloads/9201/shares", answer }] });
+      const response = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" } as const;
+      app.platform.control({ fail: [{ match: "POST downloads/9201/shares", answer: response }] });
       await button(page, "Create a link").last().click();
       await page.waitForURL(/#login/);
       await app.signIn(page);
       await enterCode(page);
-      await expect.poll(() => page.getByLabel("Passcode").last().inputValue()).toBe(recordPages.passcode);
+      await expect.poll(() => page.getByLabel("Passcode").last().inputValue()).toBe(pageObject.passcode);
       await button(page, "Create a link").last().click();
-      const field = page.getByRole("dialog").locator("input[readonly]");
-      const link = new URL(await field.inputValue());
+      const linkField = page.getByRole("dialog").locator("input[readonly]");
+      const link = new URL(await linkField.inputValue());
 
       const recipientPage = await app.open(
-        `${recordPages.query ? `${recordPages.query}&` : "?"}${link.search.slice(1)}${link.hash}`,
+        `${pageObject.query ? `${pageObject.query}&` : "?"}${link.search.slice(1)}${link.hash}`,
         viewport,
       );
       await recipientPage.getByLabel("Passcode").fill("1111");
       await button(recipientPage, "Open").click();
       await recipientPage.getByText("This passcode is not right.").waitFor();
       await expectAccessibleWithoutOverflow(recipientPage);
-      await recipientPage.getByLabel("Passcode").fill(recordPages.passcode);
+      await recipientPage.getByLabel("Passcode").fill(pageObject.passcode);
       await button(recipientPage, "Open").click();
       await recipientPage.getByText("Cholesterol test result").waitFor();
       await expectAccessibleWithoutOverflow(recipientPage);
@@ -494,15 +495,19 @@ describe("no document of another person is shown", () => {
   const recordShownTexts = (page: Page) =>
     page.evaluate(() => {
       const shownTexts = new Set<string>();
-      const saveText = () => shownTexts.add(document.querySelector("#main-region")?.textContent ?? "");
-      new MutationObserver(saveText).observe(document.body, { childList: true, subtree: true, characterData: true });
+      const addShownText = () => shownTexts.add(document.querySelector("#main-region")?.textContent ?? "");
+      new MutationObserver(addShownText).observe(document.body, {
+        childList: true,
+        subtree: true,
+        characterData: true,
+      });
       Object.assign(window, { seenTexts: shownTexts });
     });
   const getShownTexts = (page: Page): Promise<string[]> =>
     page.evaluate(() => [...(window as unknown as { seenTexts: Set<string> }).seenTexts]);
 
-  test.each(healthRecordPageObjects)("after switching to a relative's record in %s", async (_, recordPages) => {
-    const page = await openHealthRecord(recordPages);
+  test.each(healthRecordPageObjects)("after switching to a relative's record in %s", async (_, pageObject) => {
+    const page = await openHealthRecord(pageObject);
     await page.getByText("Cholesterol test").waitFor();
     await recordShownTexts(page);
     await page.getByRole("button", { name: /Anna Rinaldi/ }).click();
@@ -521,17 +526,17 @@ describe("no document of another person is shown", () => {
     expect([leoTexts.includes("Cholesterol"), leoTexts.includes("Vaccination")]).toEqual([false, true]);
   });
 
-  test.each(healthRecordPageObjects)("for a guessed id or after signing out in %s", async (_, recordPages) => {
-    const page = await openHealthRecord(recordPages, "/documents/9201");
+  test.each(healthRecordPageObjects)("for a guessed id or after signing out in %s", async (_, pageObject) => {
+    const page = await openHealthRecord(pageObject, "/documents/9201");
     await button(page, "Open").waitFor();
-    await goTo(page, recordPages, "dossier/user/1012/documents/9231");
-    await waitForRoute(page, recordPages.episodeListRoute);
+    await goTo(page, pageObject, "dossier/user/1012/documents/9231");
+    await waitForRoute(page, pageObject.episodeListRoute);
     expect(await page.getByText("Knee").count()).toBe(0);
-    await goTo(page, recordPages, `${ANNA_ROUTE}/documents/9231`);
+    await goTo(page, pageObject, `${ANNA_ROUTE}/documents/9231`);
     await page.getByText("We could not find this document").waitFor();
-    await waitForRoute(page, recordPages.episodeListRoute);
+    await waitForRoute(page, pageObject.episodeListRoute);
 
-    await goTo(page, recordPages, `${ANNA_ROUTE}/documents/9201`);
+    await goTo(page, pageObject, `${ANNA_ROUTE}/documents/9201`);
     await button(page, "Open").waitFor();
     await getByTestId(page, "logged-user-menu").click();
     await getByTestId(page, "logout-button").click();
@@ -539,7 +544,7 @@ describe("no document of another person is shown", () => {
     await recordShownTexts(page);
     await page.goBack();
     await page.getByText("What do you need?").waitFor();
-    await goTo(page, recordPages, `${ANNA_ROUTE}/documents/9201`);
+    await goTo(page, pageObject, `${ANNA_ROUTE}/documents/9201`);
     await page.locator("input[type=password]").waitFor();
     expect((await getShownTexts(page)).join()).not.toContain("Cholesterol");
     await app.signIn(page, "jacopo.villa");

@@ -111,8 +111,8 @@ export const healthRecordPageObjects: [name: string, pageObject: HealthRecordPag
 
 /** Both versions of the health record on a phone and on a desktop, for `test.each`. */
 export const versionsAndViewports = healthRecordPageObjects.flatMap(
-  ([name, recordPages]): [string, HealthRecordPageObject, typeof phone][] => [
-    [`${name} on a phone`, recordPages, phone],
-    [`${name} on a desktop`, recordPages, desktop],
+  ([name, pageObject]): [string, HealthRecordPageObject, typeof phone][] => [
+    [`${name} on a phone`, pageObject, phone],
+    [`${name} on a desktop`, pageObject, desktop],
   ],
 );

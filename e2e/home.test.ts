@@ -54,9 +54,9 @@ test("the home page no longer shows a past or cancelled appointment as the next 
 });
 
 test("the phone app begins with pictures at the first start, and the arrow keys can change them", async () => {
-  const picture = (colour: string) =>
+  const createPictureUrl = (colour: string) =>
     `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 16"><rect width="9" height="16" fill="${colour}"/></svg>`)}`;
-  const firstTimeUserCarouselImages = [picture("#cde"), picture("#edc")];
+  const firstTimeUserCarouselImages = [createPictureUrl("#cde"), createPictureUrl("#edc")];
   app.platform.control({ settings: { typeOfCarousel: 1, firstTimeUserCarouselImages } });
   const page = await app.open("?forceMobileApp=1#home", phone);
   const pictures = page.getByRole("list", { name: "Pictures, one after the other" });
@@ -90,7 +90,7 @@ test("in the largest letters, a small phone still shows every name in the bottom
   // The phone app's five names in Italian need the most room.
   const page = await app.open("?lang=it&forceMobileApp=1#find_doctor", { width: 320, height: 640 });
   await page.addStyleTag({ content: "html { font-size: 200% }" });
-  const menu = getByTestId(page, "menu-bottom-bar");
-  const { x = Number.NaN, width = Number.NaN } = (await menu.boundingBox()) ?? {};
+  const menuButton = getByTestId(page, "menu-bottom-bar");
+  const { x = Number.NaN, width = Number.NaN } = (await menuButton.boundingBox()) ?? {};
   expect(x + width).toBeLessThanOrEqual(320);
 });

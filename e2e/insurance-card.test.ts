@@ -9,7 +9,7 @@ const AURORA_ID = 7;
 
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
 const cardField = (page: Page) => page.locator(".js-open-insurance-dialog button").first();
-const person = (page: Page, name: string) => page.getByRole("option", { name });
+const getPersonOption = (page: Page, name: string) => page.getByRole("option", { name });
 const dialog = (page: Page) => page.getByRole("dialog");
 
 /** Opens the summary of an appointment with this insurance, in a clinic that stores insurance cards. */
@@ -27,9 +27,9 @@ const simulateCamera = (page: Page) =>
   page.evaluate(() => {
     const canvas = Object.assign(document.createElement("canvas"), { width: 640, height: 480 });
     setInterval(() => {
-      const picture = canvas.getContext("2d");
-      if (picture) picture.fillStyle = "white";
-      picture?.fillRect(0, 0, 640, 480);
+      const context = canvas.getContext("2d");
+      if (context) context.fillStyle = "white";
+      context?.fillRect(0, 0, 640, 480);
     }, 50);
     navigator.mediaDevices.getUserMedia = async () => canvas.captureStream(20);
   });
@@ -47,7 +47,7 @@ test.each(sizes)(
     await dialog(page).waitFor({ state: "detached" });
     expect(await cardField(page).innerText()).toContain("40028831");
 
-    await person(page, "Leo Rinaldi").click();
+    await getPersonOption(page, "Leo Rinaldi").click();
     await cardField(page).getByText("Choose a card").waitFor();
     await cardField(page).click();
     await page.getByLabel("Name on the card").fill("Leo Rinaldi");

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { encodeQuery } from "../src/utilities/query.ts";
 import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
-const run = setUpBrowserTests({ clock: "2026-03-02T09:00:10Z" });
+const app = setUpBrowserTests({ clock: "2026-03-02T09:00:10Z" });
 
 const query = encodeQuery("activityid=102&activityTitle=Follow-up visit&insuranceid=1");
 const sessionPattern = /"sessionid\\*":\\*"[^"\\]/;
@@ -24,9 +24,9 @@ const getRemainingData = (page: Page) =>
   );
 
 async function bookAsAnna(viewport = desktop): Promise<Page> {
-  const page = await run.open(`?kiosk=7#availabilities/query/${query}`, viewport);
+  const page = await app.open(`?kiosk=7#availabilities/query/${query}`, viewport);
   await getByTestId(page, "availabilities-slot-btn").first().click();
-  await run.signIn(page);
+  await app.signIn(page);
   await page.getByRole("button", { name: "Write a note (optional)" }).click();
   await page.getByRole("dialog").getByRole("textbox").fill("My secret allergy");
   await page.getByRole("dialog").getByRole("button", { name: "Save" }).click();
@@ -45,7 +45,7 @@ test.each(sizes)(
       .filter({ hasText: /March, \d+:\d+.*Follow-up visit.*Tre Tigli \w+, Via/s })
       .waitFor();
     await expectAccessibleWithoutOverflow(page);
-    await run.pass(11);
+    await app.pass(11);
     await page.waitForURL(/#search/);
     await expect.poll(() => getRemainingData(page)).not.toMatch(sessionPattern);
     for (const trace of ["Anna", "Rinaldi", "1001", "allergy", "patient@"]) {
@@ -78,9 +78,9 @@ test.each([
 ])(
   "a kiosk does not call an appointment booked that the clinic still has to confirm: %s",
   async (criteria, slotButtonId) => {
-    const page = await run.open(`?kiosk=7#availabilities/query/${encodeQuery(criteria)}`);
+    const page = await app.open(`?kiosk=7#availabilities/query/${encodeQuery(criteria)}`);
     await getByTestId(page, slotButtonId).first().click();
-    await run.signIn(page, "petra.lenz");
+    await app.signIn(page, "petra.lenz");
     await getByTestId(page, "summary-book-btn").click();
     await page.getByText("The clinic will confirm it shortly.").waitFor();
     expect(await page.getByText("Your appointment is booked.").count()).toBe(0);
@@ -89,10 +89,10 @@ test.each([
 
 test.each([
   ["signs out", (page: Page) => page.getByRole("button", { name: "Esci" }).click(), "Sign in for yourself"],
-  ["walks away", () => run.pass(9 * 3600), "you were signed out"],
+  ["walks away", () => app.pass(9 * 3600), "you were signed out"],
 ])("after a user who %s, a kiosk returns to its own language", async (_, endSession, expectedMessage) => {
-  const page = await run.open("?kiosk=7#login");
-  await run.signIn(page);
+  const page = await app.open("?kiosk=7#login");
+  await app.signIn(page);
   await page.getByText("Doctors", { exact: true }).first().click();
   await page.waitForURL(/#find_doctor/);
   await getByTestId(page, "language-menu").click();
@@ -110,10 +110,10 @@ test.each([
 });
 
 test("a kiosk offers no files or external pages, and refers to the front desk when a booking is unconfirmed", async () => {
-  run.platform.control({ settings: { kivShowReservationPrintButton: 1 } });
+  app.platform.control({ settings: { kivShowReservationPrintButton: 1 } });
   const openAppointment = async (url: string) => {
-    const page = await run.open(`${url}#reservations/print/7001`);
-    await run.signIn(page);
+    const page = await app.open(`${url}#reservations/print/7001`);
+    await app.signIn(page);
     await page.getByRole("button", { name: "Cancel appointment" }).waitFor();
     return page;
   };
@@ -136,15 +136,15 @@ test.each([
   ["without signing in", ""],
   ["signed in", "petra.lenz"],
 ])("text that a person typed at a kiosk %s is deleted after the person has left", async (_, userName) => {
-  const page = await run.open(userName ? "?kiosk=7#login" : "?kiosk=7#contactus");
+  const page = await app.open(userName ? "?kiosk=7#login" : "?kiosk=7#contactus");
   if (userName) {
-    await run.signIn(page, userName);
+    await app.signIn(page, userName);
     await page.evaluate(() => location.assign("#contactus"));
   }
   const message = page.getByLabel("Your message");
   await message.fill("I found a lump");
   const presenceDialog = page.getByRole("dialog").filter({ hasText: "Are you still there?" });
-  await run.pass(181);
+  await app.pass(181);
   await presenceDialog.waitFor();
   expect(await presenceDialog.getByText("You are signed in as Petra Lenz.").count()).toBe(userName ? 1 : 0);
   await expectAccessibleWithoutOverflow(page);
@@ -157,27 +157,27 @@ test.each([
   await presenceDialog.waitFor({ state: "detached" });
   expect(await message.inputValue()).toBe("I found a lump");
 
-  await run.pass(181);
+  await app.pass(181);
   await presenceDialog.waitFor();
-  await run.pass(31);
+  await app.pass(31);
   await page.waitForURL(/#search/);
   await expect.poll(() => getRemainingData(page)).not.toMatch(sessionPattern);
   expect(await getRemainingData(page)).not.toMatch(/lump|Petra|Lenz|1017/);
   // The question is not shown again on a kiosk that nobody uses.
-  await run.pass(600);
+  await app.pass(600);
   expect(await presenceDialog.count()).toBe(0);
 });
 
 test("a kiosk does not ask for presence after a sign-out or a mere touch", async () => {
-  const page = await run.open("?kiosk=7#login");
+  const page = await app.open("?kiosk=7#login");
   // Uses a patient who prefers Italian. After signing out, the app restarts in the kiosk's language.
-  await run.signIn(page, "karin.moser");
+  await app.signIn(page, "karin.moser");
   await page.getByRole("button", { name: "Esci" }).click();
   await page.getByText("Sign in for yourself").waitFor();
   const presenceDialog = page.getByRole("dialog");
   const waitUntilInactive = async () => {
-    await run.pass(181);
-    await run.pass(1);
+    await app.pass(181);
+    await app.pass(1);
   };
   await waitUntilInactive();
   await page.getByText("What do you need?").click();
@@ -203,7 +203,7 @@ test.each([
 ])(
   "on a kiosk a change of language keeps a half-filled form, and leaving the page empties it: %s",
   async (route, label) => {
-    const page = await run.open(`?kiosk=7#${route}`);
+    const page = await app.open(`?kiosk=7#${route}`);
     const field = page.getByLabel(label).first();
     await field.fill("Leonora");
     for (const language of ["it", "en"]) {
@@ -222,73 +222,73 @@ test.each([
 );
 
 test("a kiosk does not ask for presence while a payment provider's frame is in use, because it cannot see typing there", async () => {
-  const page = await run.open("?kiosk=7#payment/pay/7202/userid/1017");
-  await run.signIn(page, "petra.lenz");
+  const page = await app.open("?kiosk=7#payment/pay/7202/userid/1017");
+  await app.signIn(page, "petra.lenz");
   const presenceDialog = page.getByRole("dialog").filter({ hasText: "Are you still there?" });
   await page.getByRole("button", { name: /4417/ }).click();
-  const number = page.frameLocator("#card-number iframe").locator("input");
-  await number.fill("4000 0000");
-  await run.pass(181);
-  await run.pass(31);
-  await number.pressSequentially(" 0000 1000");
+  const cardNumberField = page.frameLocator("#card-number iframe").locator("input");
+  await cardNumberField.fill("4000 0000");
+  await app.pass(181);
+  await app.pass(31);
+  await cardNumberField.pressSequentially(" 0000 1000");
   expect(await presenceDialog.count()).toBe(0);
   // After such a long time, the person who clicks on the page may be the next one, so the question comes first.
   const backButton = page.getByRole("button", { name: /^Back/ }).first();
   await backButton.click();
   await presenceDialog.getByRole("button", { name: "I am still here" }).click();
   await presenceDialog.waitFor({ state: "detached" });
-  expect(await number.inputValue()).toBe("4000 0000 0000 1000");
-  await run.pass(181);
+  expect(await cardNumberField.inputValue()).toBe("4000 0000 0000 1000");
+  await app.pass(181);
   await backButton.press("Enter");
   await presenceDialog.getByRole("button", { name: "I am still here" }).click();
   await presenceDialog.waitFor({ state: "detached" });
-  await number.waitFor();
+  await cardNumberField.waitFor();
   // The question is shown after ten minutes even if the card field is in use, because the card number would stay
   // visible.
-  await run.pass(610);
+  await app.pass(610);
   await presenceDialog.getByRole("button", { name: "I am still here" }).click();
   await presenceDialog.waitFor({ state: "detached" });
   // Without the provider's frame the usual time limit applies again.
   await page.getByRole("button", { name: /^Back/ }).first().click();
-  await run.pass(181);
+  await app.pass(181);
   await presenceDialog.waitFor();
 });
 
 test("on a kiosk a one-time user sees only one question at a time about staying signed in", async () => {
-  const page = await run.open("?kiosk=7#login");
-  await run.signIn(page, "eva.novak");
+  const page = await app.open("?kiosk=7#login");
+  await app.signIn(page, "eva.novak");
   await page.evaluate(() => location.assign("#contactus"));
   const message = page.getByLabel("Your message");
   await message.fill("I have moved");
   const presenceDialog = page.getByRole("dialog").filter({ hasText: "Are you still there?" });
   for (let minutes = 0; minutes < 16; minutes += 2) {
-    await run.pass(120);
+    await app.pass(120);
     await message.press("End");
   }
   // The three minutes without activity end shortly before the last minute of the session.
-  await run.pass(172);
-  await run.pass(10);
+  await app.pass(172);
+  await app.pass(10);
   await page.getByRole("button", { name: "Keep me signed in" }).click();
   await presenceDialog.waitFor({ state: "detached" });
-  await run.pass(62);
+  await app.pass(62);
   expect([await presenceDialog.count(), await message.inputValue()]).toEqual([0, "I have moved"]);
 });
 
 test("a kiosk does not show the name of a user who still has to enter the sign-in code", async () => {
-  run.platform.control({ settings: { externalUserOTPValidation: { enabled: 1 } } });
-  const page = await run.open("?kiosk=7#login");
-  await run.signIn(page, "petra.lenz");
+  app.platform.control({ settings: { externalUserOTPValidation: { enabled: 1 } } });
+  const page = await app.open("?kiosk=7#login");
+  await app.signIn(page, "petra.lenz");
   await page.getByText("Enter your sign-in code").waitFor();
-  await run.pass(181);
+  await app.pass(181);
   await page.getByRole("dialog").getByText("Are you still there?").waitFor();
   expect(await page.innerText("body")).not.toMatch(/Petra|Lenz/);
 });
 
 test("the next person at a kiosk sees who is signed in and can start a new session", async () => {
-  run.platform.control({ sessionLimits: { idle: 600 } });
-  const page = await run.open("?kiosk=7#login");
-  await run.signIn(page, "petra.lenz");
-  await run.pass(575);
+  app.platform.control({ sessionLimits: { idle: 600 } });
+  const page = await app.open("?kiosk=7#login");
+  await app.signIn(page, "petra.lenz");
+  await app.pass(575);
   await page.getByRole("dialog").getByText("You are signed in as Petra Lenz.").waitFor();
   await page.getByRole("button", { name: "I am somebody else" }).click();
   await page.waitForURL(/#login/);
@@ -297,9 +297,9 @@ test("the next person at a kiosk sees who is signed in and can start a new sessi
 });
 
 test("a kiosk signs nobody out during a booking, but does so after it", async () => {
-  const page = await run.open(`?kiosk=7#availabilities/query/${query}`);
+  const page = await app.open(`?kiosk=7#availabilities/query/${query}`);
   await getByTestId(page, "availabilities-slot-btn").first().click();
-  await run.signIn(page);
+  await app.signIn(page);
   let releaseBooking = () => {};
   const bookingReleased = new Promise<void>((resolve) => {
     releaseBooking = resolve;
@@ -313,12 +313,12 @@ test("a kiosk signs nobody out during a booking, but does so after it", async ()
   );
   await getByTestId(page, "summary-book-btn").click();
   await sentRequest;
-  await run.pass(181);
-  await run.pass(31);
+  await app.pass(181);
+  await app.pass(31);
   expect(await page.getByRole("dialog").filter({ hasText: "Are you still there?" }).count()).toBe(0);
   releaseBooking();
   await page.getByText("Your appointment is booked.").waitFor();
-  await run.pass(11);
+  await app.pass(11);
   await page.waitForURL(/#search/);
   await expect.poll(() => getRemainingData(page)).not.toMatch(sessionPattern);
 });
@@ -327,35 +327,35 @@ test("after a kiosk's confirmation the next page keeps new entries, but not the 
   const page = await bookAsAnna();
   await page.getByRole("navigation").getByRole("link", { name: "Doctors" }).click();
   await page.waitForURL(/#find_doctor/);
-  const name = page.getByRole("main").getByRole("textbox").first();
-  await name.fill("Marchetti");
+  const nameField = page.getByRole("main").getByRole("textbox").first();
+  await nameField.fill("Marchetti");
   await expect.poll(() => getRemainingData(page)).not.toMatch(sessionPattern);
-  await run.pass(11);
-  await run.pass(6);
-  expect([new URL(page.url()).hash, await name.inputValue()]).toEqual(["#find_doctor", "Marchetti"]);
+  await app.pass(11);
+  await app.pass(6);
+  expect([new URL(page.url()).hash, await nameField.inputValue()]).toEqual(["#find_doctor", "Marchetti"]);
   expect(await getRemainingData(page)).not.toMatch(/Anna|Rinaldi|allergy/);
-  expect(run.platform.log().some(({ call }) => call.includes("fn=logout"))).toBe(true);
+  expect(app.platform.log().some(({ call }) => call.includes("fn=logout"))).toBe(true);
 });
 
 test("a kiosk's user can sign in after going back to the previous person's login page", async () => {
-  const page = await run.open("?kiosk=7&loginFirst=1#login");
+  const page = await app.open("?kiosk=7&loginFirst=1#login");
   await page.getByText("Forgot your password?").click();
   await page.waitForURL(/#login\/forgot/);
   await page.getByRole("main").getByRole("textbox").fill("petra.lenz@demo.example");
-  await run.pass(181);
+  await app.pass(181);
   await page.getByRole("button", { name: "I am somebody else" }).click();
   await page.waitForURL(/#login$/);
   await page.getByText("Sign in for yourself").waitFor();
   await page.goBack();
-  await run.signIn(page);
+  await app.signIn(page);
   await page.getByText("What do you need?").waitFor();
 });
 
 test("a kiosk shows the button for signing out in large text too", async () => {
-  const page = await run.open(`?kiosk=7#availabilities/query/${query}`, phone);
+  const page = await app.open(`?kiosk=7#availabilities/query/${query}`, phone);
   await page.addStyleTag({ content: "html { font-size: 24px }" });
   await getByTestId(page, "availabilities-slot-btn").first().click();
-  await run.signIn(page);
+  await app.signIn(page);
   await getByTestId(page, "summary-book-btn").waitFor();
   await expectAccessibleWithoutOverflow(page);
   await page.getByRole("button", { name: "Sign out" }).click();
@@ -363,11 +363,11 @@ test("a kiosk shows the button for signing out in large text too", async () => {
 });
 
 test("on a kiosk a payment at the provider's page also ends with a confirmation", async () => {
-  const page = await run.open(
+  const page = await app.open(
     `?kiosk=7#availabilities/query/${encodeQuery("activityid=906&activityTitle=Posture analysis&insuranceid=1")}`,
   );
   await getByTestId(page, "availabilities-slot-btn").first().click();
-  await run.signIn(page, "petra.lenz");
+  await app.signIn(page, "petra.lenz");
   await getByTestId(page, "summary-book-btn").click();
   await page.waitForURL(/#payment/);
   await page.getByRole("button", { name: /^Pay €/ }).click();
@@ -375,20 +375,20 @@ test("on a kiosk a payment at the provider's page also ends with a confirmation"
   await page.getByRole("button", { name: /^Pay €/ }).click();
   await page.getByText("Your appointment is booked.").waitFor();
   await page.getByRole("listitem").filter({ hasText: "Posture analysis" }).getByText("Paid").waitFor();
-  await run.pass(11);
+  await app.pass(11);
   await page.waitForURL(/#search/);
   await expect.poll(() => getRemainingData(page)).not.toMatch(sessionPattern);
   expect(await getRemainingData(page)).not.toMatch(/Petra|Lenz|1017/);
 });
 
 test("a kiosk reports a cancelled payment only to the patient, not to the next user", async () => {
-  run.platform.control({ settings: { loginFirst: 1 }, sessionLimits: { idle: 1200, absolute: 3000 } });
+  app.platform.control({ settings: { loginFirst: 1 }, sessionLimits: { idle: 1200, absolute: 3000 } });
   const cancelPayment = async (seconds: number) => {
-    const page = await run.open("?kiosk=7#payment/pay/7206/userid/1017");
-    await run.signIn(page, "petra.lenz");
+    const page = await app.open("?kiosk=7#payment/pay/7206/userid/1017");
+    await app.signIn(page, "petra.lenz");
     await page.getByRole("button", { name: /^Pay €/ }).click();
     await page.getByRole("button", { name: "Cancel and go back" }).waitFor();
-    run.platform.control({ advance: seconds });
+    app.platform.control({ advance: seconds });
     await page.getByRole("button", { name: "Cancel and go back" }).click();
     return page;
   };
@@ -399,26 +399,26 @@ test("a kiosk reports a cancelled payment only to the patient, not to the next u
   // this page.
   await patientPage.getByRole("button", { name: "Pay now" }).click();
   await patientPage.getByRole("button", { name: /^Pay €/ }).waitFor();
-  await run.pass(11);
+  await app.pass(11);
   await patientPage.getByRole("button", { name: /^Pay €/ }).click();
   await patientPage.getByRole("button", { name: "Cancel and go back" }).click();
   await patientPage.getByRole("button", { name: "Pay now" }).waitFor();
-  await run.pass(11);
+  await app.pass(11);
   await patientPage.waitForURL(/#search/);
   expect(await getRemainingData(patientPage)).not.toMatch(/Petra|Lenz|1017|7206/);
 
   const nextUserPage = await cancelPayment(7200);
-  await run.signIn(nextUserPage);
+  await app.signIn(nextUserPage);
   await nextUserPage.waitForURL(/#search/);
-  await run.pass(11);
+  await app.pass(11);
   expect(await getRemainingData(nextUserPage)).toMatch(sessionPattern);
 });
 
 /** Opens the page of a payment provider for Petra, outside the app. */
 async function openPaymentProvider(viewport = desktop): Promise<Page> {
-  run.platform.control({ sessionLimits: { idle: 3600 } });
-  const page = await run.open("?kiosk=7#payment/pay/7206/userid/1017", viewport);
-  await run.signIn(page, "petra.lenz");
+  app.platform.control({ sessionLimits: { idle: 3600 } });
+  const page = await app.open("?kiosk=7#payment/pay/7206/userid/1017", viewport);
+  await app.signIn(page, "petra.lenz");
   await page.getByText("You are signed in as Petra Lenz.").waitFor();
   await page.getByRole("button", { name: /^Pay €/ }).click();
   await page.getByRole("button", { name: "Cancel and go back" }).waitFor();
@@ -433,7 +433,7 @@ test.each<[string, (page: Page) => Promise<unknown>]>([
   "when a user %s at a provider after some minutes, a kiosk asks who it is before it shows anything",
   async (_, returnToApp) => {
     const page = await openPaymentProvider();
-    await run.pass(240);
+    await app.pass(240);
     await returnToApp(page);
     const presenceDialog = page.getByRole("dialog").filter({ hasText: "You are signed in as Petra Lenz." });
     await presenceDialog.waitFor();
@@ -448,7 +448,7 @@ test.each<[string, (page: Page) => Promise<unknown>]>([
 
 test("a kiosk's patient can continue after a slow payment, but not after a very long time", async () => {
   const page = await openPaymentProvider(phone);
-  await run.pass(240);
+  await app.pass(240);
   await page.getByRole("button", { name: "Cancel and go back" }).click();
   await page.getByRole("button", { name: "I am still here" }).click();
   await page.getByText("not paid yet").waitFor();
@@ -461,7 +461,7 @@ test("a kiosk's patient can continue after a slow payment, but not after a very 
   expect(await getRemainingData(page)).not.toMatch(/Petra|Lenz|1017|7206/);
 
   const abandonedPage = await openPaymentProvider(phone);
-  await run.pass(900);
+  await app.pass(900);
   await abandonedPage.goBack();
   await abandonedPage.getByText("What do you need?").waitFor();
   await expect.poll(() => getRemainingData(abandonedPage)).not.toMatch(sessionPattern);
@@ -470,8 +470,8 @@ test("a kiosk's patient can continue after a slow payment, but not after a very 
 
 test("on a kiosk the chosen slot is kept after a cancelled external sign-in, but not after a very late one", async () => {
   const spid = { enabled: 2, spidIdpAvailable: ["demo-identity"], spidIdpLogos: {} };
-  run.platform.control({ settings: { singleSignOn: { serviceProvider: { spid } } } });
-  const page = await run.open(`?kiosk=7#availabilities/query/${query}`);
+  app.platform.control({ settings: { singleSignOn: { serviceProvider: { spid } } } });
+  const page = await app.open(`?kiosk=7#availabilities/query/${query}`);
   await getByTestId(page, "availabilities-slot-btn").first().click();
   const startSignIn = async () => {
     await page.getByRole("button", { name: "Sign in with SPID" }).click();
@@ -479,15 +479,15 @@ test("on a kiosk the chosen slot is kept after a cancelled external sign-in, but
     await page.getByRole("button", { name: "Go on as Anna Rinaldi" }).waitFor();
   };
   await startSignIn();
-  await run.pass(240);
+  await app.pass(240);
   await page.goBack();
   await page.getByRole("button", { name: "I am still here" }).click();
-  await run.signIn(page, "petra.lenz");
+  await app.signIn(page, "petra.lenz");
   await getByTestId(page, "summary-book-btn").waitFor();
 
   await page.getByRole("button", { name: "Sign out" }).click();
   await startSignIn();
-  await run.pass(900);
+  await app.pass(900);
   await page.getByRole("button", { name: "Go on as Anna Rinaldi" }).click();
   await page.getByText("What do you need?").waitFor();
   expect(await getRemainingData(page)).not.toMatch(sessionPattern);
@@ -498,10 +498,10 @@ test.each([
   ["unanswered", { status: 502, answer: "Bad gateway" }],
 ])("a kiosk ends the session although signing out is %s", async (_, failure) => {
   const page = await bookAsAnna(phone);
-  run.platform.control({ fail: [{ match: "fn=logout", ...failure }] });
+  app.platform.control({ fail: [{ match: "fn=logout", ...failure }] });
   expect(await page.getByRole("button", { name: "Menu" }).count()).toBe(0);
-  await run.pass(11);
-  await run.pass(6);
+  await app.pass(11);
+  await app.pass(6);
   await page.waitForURL(/#search/);
   await expect.poll(() => getRemainingData(page)).not.toMatch(sessionPattern);
 });
@@ -510,21 +510,21 @@ test("after signing out at a kiosk, the next person's session is not ended by th
   const page = await bookAsAnna();
   await page.getByRole("button", { name: "Sign out" }).click();
   await expect.poll(() => getRemainingData(page)).not.toMatch(sessionPattern);
-  const name = page.getByRole("main").getByLabel(/^Email or mobile/);
-  await name.fill("petra.lenz@demo.example");
-  await run.pass(11);
-  await run.pass(6);
-  expect(await name.inputValue()).toBe("petra.lenz@demo.example");
-  await run.signIn(page, "petra.lenz");
-  await run.pass(11);
+  const userNameField = page.getByRole("main").getByLabel(/^Email or mobile/);
+  await userNameField.fill("petra.lenz@demo.example");
+  await app.pass(11);
+  await app.pass(6);
+  expect(await userNameField.inputValue()).toBe("petra.lenz@demo.example");
+  await app.signIn(page, "petra.lenz");
+  await app.pass(11);
   expect(await getRemainingData(page)).toMatch(sessionPattern);
 });
 
 /** Books a service that must be paid in advance, and opens its payment. */
 async function bookPrepaid(criteria = "activityid=104", slotButtonId = "availabilities-slot-btn"): Promise<Page> {
-  const page = await run.open(`?kiosk=7#availabilities/query/${encodeQuery(`${criteria}&insuranceid=1`)}`);
+  const page = await app.open(`?kiosk=7#availabilities/query/${encodeQuery(`${criteria}&insuranceid=1`)}`);
   await getByTestId(page, slotButtonId).first().click();
-  await run.signIn(page);
+  await app.signIn(page);
   await getByTestId(page, "summary-book-btn").click();
   await getByTestId(page, "summary-book-dialog-proceed").waitFor();
   // Waits because a click directly after opening the dialog is ignored as part of a double click.
@@ -538,18 +538,18 @@ test("a kiosk says that a late advance payment is being confirmed, and then conf
   await page.getByRole("button", { name: /^Pay €/ }).click();
   await page.getByLabel("Card number").fill("4000 0000 0000 0008");
   // While the payment is being checked, the page must not say that it is missing.
-  run.platform.control({ delay: 1000 });
+  app.platform.control({ delay: 1000 });
   await page.getByRole("button", { name: /^Pay €/ }).click();
   await page.getByText("We have received your booking").waitFor();
   expect(await page.getByText(/not paid|will be cancelled/).count()).toBe(0);
-  run.platform.control({ delay: 0, advance: 60 });
+  app.platform.control({ delay: 0, advance: 60 });
   await page.getByText("Your appointment is booked.").waitFor();
 });
 
 test.each(sizes)(
   "on a kiosk with %s a test result is shown in the page and not in another window",
   async (_, viewport) => {
-    const page = await run.open("?kiosk=7&result_code=TT-4821&user_idnumber=RNLNNA84D52L781X#downloads", viewport);
+    const page = await app.open("?kiosk=7&result_code=TT-4821&user_idnumber=RNLNNA84D52L781X#downloads", viewport);
     const clickButton = (name: string) => page.getByRole("button", { name, exact: true }).click();
     await clickButton("Search");
     await page.getByLabel("Password", { exact: true }).fill("quercia-27");
@@ -574,13 +574,13 @@ test("a kiosk's last page says that an advance payment is still missing", async 
   await page.getByText("not paid yet").waitFor();
   await page.getByText(/Appointments not paid by \w+ \d+ \w+, \d+:\d+ will be cancelled\./).waitFor();
   await expectAccessibleWithoutOverflow(page);
-  await run.pass(11);
+  await app.pass(11);
   await page.waitForURL(/#search/);
 });
 
 test("when one of two appointments is paid, a kiosk says that the other payment is still missing", async () => {
-  const services = "all_typologyids[]=10&all_typologyids[]=30&all_activityids[]=104&all_activityids[]=304";
-  const page = await bookPrepaid(services, "availabilities-multiple-btn");
+  const criteria = "all_typologyids[]=10&all_typologyids[]=30&all_activityids[]=104&all_activityids[]=304";
+  const page = await bookPrepaid(criteria, "availabilities-multiple-btn");
   const payButtons = page.getByRole("button", { name: "Pay now", exact: true });
   await expect.poll(() => payButtons.count()).toBe(2);
   const payNext = async () => {

@@ -9,20 +9,20 @@ import { desktop, getByTestId, phone, setUpBrowserTests, waitForAnimations } fro
 
 const app = setUpBrowserTests();
 
-const PHONE_APP = "?forceMobileApp=1&dbName=demo";
+const PHONE_APP_QUERY = "?forceMobileApp=1&dbName=demo";
 const CLINIC_LINK = "?token=demo-kez111&auth_mode=from_kez111&forcePage=reservations&forceRoute=print/7003";
 
 const signInButton = (page: Page) => page.getByRole("main").getByRole("button", { name: "Sign in", exact: true });
 
 /** Creates a link with which Petra pays for an appointment. */
-function paymentLink(): string {
-  const payment = { entity: "reservation", entity_id: "7206", reason: tokenReasons.payReservation, userid: "1017" };
-  return `?token=${issueToken(app.platform.clinic, payment).token}&auth_mode=from_payment#payment/pay/7206/userid/1017`;
+function createPaymentLink(): string {
+  const tokenData = { entity: "reservation", entity_id: "7206", reason: tokenReasons.payReservation, userid: "1017" };
+  return `?token=${issueToken(app.platform.clinic, tokenData).token}&auth_mode=from_payment#payment/pay/7206/userid/1017`;
 }
 
-function documentLink(): string {
-  const payment = { entity: "download", entity_id: "8202", reason: tokenReasons.payDocument, userid: "1017" };
-  const { token } = issueToken(app.platform.clinic, payment);
+function createDocumentPaymentLink(): string {
+  const tokenData = { entity: "download", entity_id: "8202", reason: tokenReasons.payDocument, userid: "1017" };
+  const { token } = issueToken(app.platform.clinic, tokenData);
   return `?token=${token}&auth_mode=from_payment&pay_document=1#payment/document/8202/userid/1017`;
 }
 
@@ -58,7 +58,7 @@ test.each([0, 60, 300, 900])(
   async (delayMs) => {
     const sessionid = await createPatientSession();
     app.platform.control({ delay: 300 });
-    const page = await app.open(PHONE_APP, phone);
+    const page = await app.open(PHONE_APP_QUERY, phone);
     await startAppByLink(page, `clinicdemo://?sessionid=${sessionid}&forcePage=reservations`, delayMs);
     await page
       .getByRole("heading", { name: /appointments/i })
@@ -69,7 +69,7 @@ test.each([0, 60, 300, 900])(
 );
 
 test("returning from a payment starts the phone app and shows the result", async () => {
-  const page = await app.open(`${PHONE_APP}#login`, phone);
+  const page = await app.open(`${PHONE_APP_QUERY}#login`, phone);
   await app.signIn(page);
   await page.waitForURL(({ hash }) => !hash.startsWith("#login"));
   const paymentResult = "response=error&alertType=error&alertMsg=Card refused&resid=7007&userid=1001&type=reservation";
@@ -130,17 +130,17 @@ test.each([
   ["an invitation", () => "/demo/invitation", "Rita C.", "Forgot your password?", "Please sign in again."],
 ])(
   "after opening %s, the new user is signed in, and the other window says so",
-  async (_, link, name, expectedText, expectedMessage) => {
+  async (_, createLink, expectedName, expectedText, expectedMessage) => {
     const otherWindow = await app.open("#login");
     await app.signIn(otherWindow, "petra.lenz");
     await otherWindow.waitForURL(({ hash }) => !hash.startsWith("#login"));
     const page = await otherWindow.context().newPage();
-    await page.goto(`${app.platform.url}${await link()}`);
-    await page.getByRole("main").getByText(name).waitFor();
+    await page.goto(`${app.platform.url}${await createLink()}`);
+    await page.getByRole("main").getByText(expectedName).waitFor();
     await otherWindow.getByText(expectedText).waitFor();
     await otherWindow.getByText(expectedMessage).waitFor();
     await page.reload();
-    await page.getByRole("main").getByText(name).waitFor();
+    await page.getByRole("main").getByText(expectedName).waitFor();
   },
 );
 
@@ -163,20 +163,20 @@ test("no personal data are shown while an external sign-in cannot be checked", a
   await app.signIn(page, "petra.lenz");
   await page.waitForURL(({ hash }) => !hash.startsWith("#login"));
 
-  const signIn = /fn=login/;
-  await page.route(signIn, (route) => route.abort());
+  const signInPattern = /fn=login/;
+  await page.route(signInPattern, (route) => route.abort());
   await page.goto(`${app.platform.url}/kiv/index.php?oauthSession=${sessionid}#profile/edit`);
   const retryButton = page.getByRole("button", { name: "Try again now" });
   await retryButton.waitFor();
   expect(await page.textContent("body")).not.toMatch(/Petra|Lenz/);
-  await page.unroute(signIn);
+  await page.unroute(signInPattern);
   await retryButton.click();
   await page.getByRole("main").getByText("Anna Rinaldi").waitFor();
 });
 
 test("a link that opens the phone app replaces the signed-in user", async () => {
   const sessionid = await createPatientSession();
-  const page = await app.open(`${PHONE_APP}#login`, phone);
+  const page = await app.open(`${PHONE_APP_QUERY}#login`, phone);
   await app.signIn(page, "petra.lenz");
   await page.waitForURL(({ hash }) => !hash.startsWith("#login"));
   await startAppByLink(page, `clinicdemo://?sessionid=${sessionid}&forcePage=profile&forceRoute=profile/edit`);
@@ -244,8 +244,8 @@ test("the phone app stays signed in for days, and a notification shows the appoi
   await app.signIn(page);
   await page.evaluate(() => location.assign("#availabilities/query/activityid%3D102%26insuranceid%3D1"));
   await getByTestId(page, "availabilities-slot-btn").last().click();
-  const book = getByTestId(page, "summary-book-btn");
-  await book.waitFor();
+  const bookButton = getByTestId(page, "summary-book-btn");
+  await bookButton.waitFor();
   const countSignIns = () => app.platform.log().filter(({ call }) => call.includes("fn=login")).length;
   /**
    * Waits until the app sends no more requests. The platform's clock moves shortly before the phone's, and the app does
@@ -266,7 +266,7 @@ test("the phone app stays signed in for days, and a notification shows the appoi
     for (let seconds = 0; isRepeated && seconds < 20; seconds += 1) await app.pass(1);
     await route.continue();
   });
-  await book.click();
+  await bookButton.click();
   await page.getByText("Your appointment is booked.").waitFor();
   expect(await page.getByText("Please do not book it again").count()).toBe(0);
   expect(countSignIns()).toBe(2);
@@ -340,27 +340,27 @@ test.each([
   await page.reload();
   // Returning from the provider opens another URL.
   await page.getByRole("button", { name: "Tue 10 February, 08:30" }).click();
-  const pay = page.getByRole("button", { name: /^Pay €/ });
-  await page.getByRole("button", { name: "Pay now" }).or(pay).click();
-  await pay.click();
+  const payButton = page.getByRole("button", { name: /^Pay €/ });
+  await page.getByRole("button", { name: "Pay now" }).or(payButton).click();
+  await payButton.click();
   await page.getByLabel("Card number").fill("4000 0000 0000 1000");
   const returnRequest = page.waitForRequest(/payment_end/);
-  await pay.click();
+  await payButton.click();
   await page.getByText("Your payment has arrived.").waitFor();
 
-  const sameUrl = getUrl(page, (await returnRequest).url());
-  const newWindow = await app.openAnotherWindow(page, sameUrl);
-  const signIn = newWindow.getByRole("button", { name: "Sign in", exact: true });
-  await signIn.waitFor();
+  const newWindowUrl = getUrl(page, (await returnRequest).url());
+  const newWindow = await app.openAnotherWindow(page, newWindowUrl);
+  const newWindowSignInButton = newWindow.getByRole("button", { name: "Sign in", exact: true });
+  await newWindowSignInButton.waitFor();
   await newWindow.reload();
-  await signIn.waitFor();
+  await newWindowSignInButton.waitFor();
   // The window with the link stays signed in, because a payment may be in progress there.
   await page.reload();
   await page.getByRole("button", { name: "Cancel appointment" }).waitFor();
   await page.close();
-  await newWindow.goto(`${app.platform.url}/kiv/index.php${sameUrl}`);
+  await newWindow.goto(`${app.platform.url}/kiv/index.php${newWindowUrl}`);
   await newWindow.reload();
-  await signIn.waitFor();
+  await newWindowSignInButton.waitFor();
   await app.signIn(newWindow, "petra.lenz");
   await newWindow.getByText("Nutrition advice").first().waitFor();
   expect(await newWindow.textContent("main")).not.toContain("Rinaldi");
@@ -370,31 +370,31 @@ test.each([
   ["their own", "patient"],
   ["that of somebody else", "petra.lenz"],
 ])("opening the clinic's link, %s, does not change the session in other windows", async (_, userName) => {
-  const ownWindow = await app.open("#login");
-  await app.signIn(ownWindow, userName);
-  await ownWindow.evaluate(() => location.assign("#contactus"));
-  const message = ownWindow.getByLabel("Your message");
+  const signedInWindow = await app.open("#login");
+  await app.signIn(signedInWindow, userName);
+  await signedInWindow.evaluate(() => location.assign("#contactus"));
+  const message = signedInWindow.getByLabel("Your message");
   await message.fill("Where can I park?");
-  const linkWindow = await app.openAnotherWindow(ownWindow, CLINIC_LINK);
-  const appointment = linkWindow.getByRole("button", { name: "Cancel appointment" });
-  await appointment.waitFor();
+  const linkWindow = await app.openAnotherWindow(signedInWindow, CLINIC_LINK);
+  const cancelButton = linkWindow.getByRole("button", { name: "Cancel appointment" });
+  await cancelButton.waitFor();
   await linkWindow.reload();
-  await appointment.waitFor();
+  await cancelButton.waitFor();
   expect(await message.inputValue()).toBe("Where can I park?");
-  await ownWindow.reload();
-  await getByTestId(ownWindow, "logged-user-menu").click();
-  await getByTestId(ownWindow, "logout-button").click();
-  await signInButton(ownWindow).waitFor();
+  await signedInWindow.reload();
+  await getByTestId(signedInWindow, "logged-user-menu").click();
+  await getByTestId(signedInWindow, "logout-button").click();
+  await signInButton(signedInWindow).waitFor();
   await linkWindow.reload();
-  await appointment.waitFor();
+  await cancelButton.waitFor();
 });
 
 test("nobody is signed in after the browser was closed, even if a link was open", async () => {
-  const ownWindow = await app.open("#login");
-  await app.signIn(ownWindow);
-  const linkWindow = await app.openAnotherWindow(ownWindow, CLINIC_LINK);
+  const signedInWindow = await app.open("#login");
+  await app.signIn(signedInWindow);
+  const linkWindow = await app.openAnotherWindow(signedInWindow, CLINIC_LINK);
   await linkWindow.getByRole("button", { name: "Cancel appointment" }).waitFor();
-  const { cookies, origins } = await ownWindow.context().storageState();
+  const { cookies, origins } = await signedInWindow.context().storageState();
   expect(cookies.filter(({ expires }) => expires > 0)).toEqual([]);
   const newPage = await app.open("#maintenance");
   await newPage.evaluate((items) => {
@@ -409,9 +409,9 @@ test("nobody is signed in after the browser was closed, even if a link was open"
 });
 
 test("after paying by a link, the user is still the same, even if another link was opened meanwhile", async () => {
-  const page = await app.open(paymentLink(), phone);
-  const pay = page.getByRole("button", { name: /^Pay €/ });
-  await pay.click();
+  const page = await app.open(createPaymentLink(), phone);
+  const payButton = page.getByRole("button", { name: /^Pay €/ });
+  await payButton.click();
   await page.waitForURL(/providers/);
   const linkWindow = await app.openAnotherWindow(page, CLINIC_LINK);
   await linkWindow.getByRole("button", { name: "Cancel appointment" }).waitFor();
@@ -422,7 +422,7 @@ test("after paying by a link, the user is still the same, even if another link w
     await route.fulfill({ body: "Please go back to your bank's app." });
   });
   await enterCard(page);
-  await pay.click();
+  await payButton.click();
   await expect.poll(() => returnUrl).toContain("paid");
   // The bank's app may open another window.
   const bankWindow = await app.openAnotherWindow(page, returnUrl.replace(/^[^?]+/, ""));
@@ -443,32 +443,39 @@ test("a user who signs in next to a link's window stays signed in when the link'
   const linkWindow = await app.open(CLINIC_LINK);
   await linkWindow.getByRole("button", { name: "Cancel appointment" }).waitFor();
   await app.pass(1800);
-  const ownWindow = await app.openAnotherWindow(linkWindow, "#login");
-  await app.signIn(ownWindow);
+  const signedInWindow = await app.openAnotherWindow(linkWindow, "#login");
+  await app.signIn(signedInWindow);
   await app.pass(1900);
   await linkWindow.getByText("You were signed out because").waitFor();
-  await ownWindow.reload();
-  await getByTestId(ownWindow, "logged-user-menu").waitFor();
+  await signedInWindow.reload();
+  await getByTestId(signedInWindow, "logged-user-menu").waitFor();
   await linkWindow.getByRole("link", { name: "Create an account" }).click();
   await linkWindow.getByLabel("Choose a password").waitFor();
 });
 
 test.each([
-  ["a payment", "petra.lenz", () => paymentLink(), /^Pay €/, ["reservations", "reservations/print/7201"], "Pay now"],
+  [
+    "a payment",
+    "petra.lenz",
+    () => createPaymentLink(),
+    /^Pay €/,
+    ["reservations", "reservations/print/7201"],
+    "Pay now",
+  ],
   ["the clinic's own page", "patient", () => CLINIC_LINK, "Cancel appointment", [], "What do you need?"],
 ])(
   "a link for %s gives access only to its purpose",
-  async (_, userName, link, buttonName, otherRoutes, expectedText) => {
+  async (_, userName, createLink, buttonName, otherRoutes, expectedText) => {
     const unverifiedFields = { pwd_expired: 1, validated: "" };
     app.platform.control({ people: { "1001": unverifiedFields, "1017": unverifiedFields } });
-    const page = await app.open(link(), phone);
+    const page = await app.open(createLink(), phone);
     const allowedButton = page.getByRole("button", { name: buttonName });
     await allowedButton.waitFor();
     const openRoute = (route: string) => page.evaluate((targetRoute) => location.assign(targetRoute), `#${route}`);
-    const closedRoutes = ["password", "family/new", "payment_method", "advanced_options"].map(
-      (part) => `profile/${part}`,
+    const forbiddenRoutes = ["password", "family/new", "payment_method", "advanced_options"].map(
+      (section) => `profile/${section}`,
     );
-    for (const route of [...closedRoutes, "dossier", ...otherRoutes]) {
+    for (const route of [...forbiddenRoutes, "dossier", ...otherRoutes]) {
       await openRoute(route);
       await page.getByText("The clinic’s link opens only part of the app.").waitFor();
       await signInButton(page).waitFor();
@@ -494,7 +501,7 @@ test.each([
 );
 
 test("a payment link opens no other page when its route is changed", async () => {
-  const page = await app.open(paymentLink().replace(/#.*/, "#profile/password"), phone);
+  const page = await app.open(createPaymentLink().replace(/#.*/, "#profile/password"), phone);
   await page.getByText("The clinic’s link opens only part of the app.").waitFor();
 });
 
@@ -503,22 +510,22 @@ test.each([
   ["a desktop, for a relative", desktop, "patient", "Cardiology visit"],
 ])(
   "a patient who pays by a link, on %s, sees that appointment, can pay again, and signs in for other ones",
-  async (_, size, userName, ownAppointment) => {
-    const page = await app.open(paymentLink(), size);
-    const pay = page.getByRole("button", { name: /^Pay €/ });
+  async (_, viewport, userName, ownAppointment) => {
+    const page = await app.open(createPaymentLink(), viewport);
+    const payButton = page.getByRole("button", { name: /^Pay €/ });
     await page.getByRole("button", { name: "Pay later" }).click();
     const payAgainButton = page.getByRole("button", { name: "Pay now" });
     await page.getByRole("button", { name: "Change date" }).click();
     await signInButton(page).waitFor();
     await page.getByRole("button", { name: /^(Back|Go back)$/ }).click();
     await payAgainButton.click();
-    await pay.click();
+    await payButton.click();
     await page.getByRole("button", { name: "Cancel and go back" }).click();
     await page.getByText("You have not paid for the appointment yet.").waitFor();
     await payAgainButton.click();
-    await pay.click();
+    await payButton.click();
     await enterCard(page);
-    await pay.click();
+    await payButton.click();
     await page.getByText("Your payment has arrived.").waitFor();
     await page.getByText(/^Back to (my )?appointments$/).click();
     await app.signIn(page, userName);
@@ -536,7 +543,7 @@ test("a note for a booking outlasts another patient's payment link in the same t
   await page.getByRole("dialog").getByRole("button", { name: "Save" }).click();
   const note = page.getByRole("main").getByText("Two weeks of headache");
   await note.waitFor();
-  await page.goto(`${app.platform.url}/kiv/index.php${paymentLink()}`);
+  await page.goto(`${app.platform.url}/kiv/index.php${createPaymentLink()}`);
   await page.getByRole("button", { name: /^Pay €/ }).waitFor();
   await page.reload();
   await page.getByRole("button", { name: /^Pay €/ }).waitFor();
@@ -545,14 +552,14 @@ test("a note for a booking outlasts another patient's payment link in the same t
 });
 
 test("an expired payment link asks the patient to open it again", async () => {
-  const page = await app.open(paymentLink(), phone);
-  const pay = page.getByRole("button", { name: /^Pay €/ });
+  const page = await app.open(createPaymentLink(), phone);
+  const payButton = page.getByRole("button", { name: /^Pay €/ });
   const expiredMessage = page.getByText("Please open the clinic’s link again.");
-  await pay.waitFor();
+  await payButton.waitFor();
   await app.pass(7200);
   await expiredMessage.waitFor();
-  await page.goto(`${app.platform.url}/kiv/index.php${paymentLink()}`);
-  await pay.waitFor();
+  await page.goto(`${app.platform.url}/kiv/index.php${createPaymentLink()}`);
+  await payButton.waitFor();
   // A phone with little memory reloads the page when the user returns.
   app.platform.control({ advance: 7200 });
   await page.reload();
@@ -562,14 +569,14 @@ test("an expired payment link asks the patient to open it again", async () => {
 test("a patient who pays for a document by a link can pay again, and signs in to read it", async () => {
   const bill = documents(app.platform.clinic).get("8202");
   if (bill) bill.method = "redsys";
-  const page = await app.open(documentLink(), phone);
-  const pay = page.getByRole("button", { name: /^Pay €/ });
-  await pay.click();
+  const page = await app.open(createDocumentPaymentLink(), phone);
+  const payButton = page.getByRole("button", { name: /^Pay €/ });
+  await payButton.click();
   await page.getByRole("button", { name: "Cancel and go back" }).click();
   await page.getByRole("button", { name: "Pay later" }).waitFor();
-  await pay.click();
+  await payButton.click();
   await enterCard(page);
-  await pay.click();
+  await payButton.click();
   await page.getByText("Your payment has arrived.").waitFor();
   await page.getByText("Sign in to see your").waitFor();
 });
@@ -629,8 +636,8 @@ test.each([
 );
 
 test("an expired link opens its page after signing in", async () => {
-  const offer = "forcePage=reservations&forceRoute=print/7048&reason=e_wait";
-  const page = await app.open(`?token=used-up&auth_mode=from_kez111&${offer}`, phone);
+  const offerParameters = "forcePage=reservations&forceRoute=print/7048&reason=e_wait";
+  const page = await app.open(`?token=used-up&auth_mode=from_kez111&${offerParameters}`, phone);
   await page.getByText("This link no longer works.").waitFor();
   await app.signIn(page);
   await page.getByRole("button", { name: "Take the earlier time" }).waitFor();

@@ -10,30 +10,30 @@ import {
   sizes,
 } from "./setup.ts";
 
-const run = setUpBrowserTests();
+const app = setUpBrowserTests();
 
-const card = (page: Page, name: string) => getByTestId(page, `criterion-${name}`);
-const option = (page: Page, name: string) => page.getByRole("option", { name, exact: true }).click();
+const getCriterion = (page: Page, name: string) => getByTestId(page, `criterion-${name}`);
+const chooseOption = (page: Page, name: string) => page.getByRole("option", { name, exact: true }).click();
 
-async function chooseCriterion(page: Page, name: string, ...entries: string[]): Promise<void> {
-  await card(page, name).click();
-  for (const entry of entries) await option(page, entry);
+async function chooseCriterion(page: Page, name: string, ...optionNames: string[]): Promise<void> {
+  await getCriterion(page, name).click();
+  for (const optionName of optionNames) await chooseOption(page, optionName);
   await page.getByRole("dialog").waitFor({ state: "detached" });
 }
 
 /** Opens the search of a clinic without provinces, so that all locations are in one list. */
-const open = (viewport: typeof phone, settings: Record<string, unknown>, route = "#search") => {
+const openSearch = (viewport: typeof phone, settings: Record<string, unknown>, route = "#search") => {
   const allSettings = { kivSecondConfigurationTemplate: "", activateProvincesResearch: 0, ...settings };
-  run.platform.control({
+  app.platform.control({
     newSearch: true,
     settings: allSettings,
     people: { 201: { is_operator_use_localization_research: 1 } },
   });
-  return run.open(route, viewport);
+  return app.open(route, viewport);
 };
 
-test.each(sizes)("on %s a patient searches for several services at several locations", async (_, size) => {
-  const page = await open(size, { kivAllowMultipleReservations: 1, kivAllowMutipleAreaSelection: 1 });
+test.each(sizes)("on %s a patient searches for several services at several locations", async (_, viewport) => {
+  const page = await openSearch(viewport, { kivAllowMultipleReservations: 1, kivAllowMutipleAreaSelection: 1 });
   let releaseResponse = () => {};
   const responseReleased = new Promise<void>((resolve) => {
     releaseResponse = resolve;
@@ -44,21 +44,21 @@ test.each(sizes)("on %s a patient searches for several services at several locat
   });
   await chooseCriterion(page, "activities", "Cardiology", "Cardiology visit");
   await page.getByRole("button", { name: "Add another service" }).click();
-  await option(page, "Cardiology");
+  await chooseOption(page, "Cardiology");
   // A list that loads late does not close the open one.
   releaseResponse();
-  await card(page, "resources").waitFor({ state: "attached" });
-  await option(page, "Electrocardiogram");
+  await getCriterion(page, "resources").waitFor({ state: "attached" });
+  await chooseOption(page, "Electrocardiogram");
   await chooseCriterion(page, "areas", "Tre Tigli Centro");
   await page.getByRole("button", { name: "Add another place" }).click();
-  await option(page, "Tre Tigli Borgo");
+  await chooseOption(page, "Tre Tigli Borgo");
   const getRemoveButton = (name: string) => page.getByRole("button", { name: `Remove ${name}`, exact: true });
   await getRemoveButton("Tre Tigli Borgo").waitFor();
   await expectAccessibleWithoutOverflow(page);
 
   await page.reload();
   await getRemoveButton("Tre Tigli Borgo").click();
-  await card(page, "areas").filter({ hasText: "Tre Tigli Centro" }).waitFor();
+  await getCriterion(page, "areas").filter({ hasText: "Tre Tigli Centro" }).waitFor();
   await getRemoveButton("Cardiology: Electrocardiogram").waitFor();
   await getByTestId(page, "search-confirm-btn").click();
   await page.getByText("Total time", { exact: false }).first().waitFor();
@@ -67,25 +67,25 @@ test.each(sizes)("on %s a patient searches for several services at several locat
 });
 
 test("when a link names two locations, a message names the one that lacks the service", async () => {
-  const link = encodeQuery("activityid=801&areaid[]=1&areaid[]=2");
-  const page = await open(desktop, { kivAllowMutipleAreaSelection: 1 }, `#search/query/${link}`);
+  const query = encodeQuery("activityid=801&areaid[]=1&areaid[]=2");
+  const page = await openSearch(desktop, { kivAllowMutipleAreaSelection: 1 }, `#search/query/${query}`);
   await page.getByText("“Tre Tigli Borgo” does not fit your other answers.").waitFor();
-  await card(page, "areas").filter({ hasText: "Tre Tigli Centro" }).waitFor();
+  await getCriterion(page, "areas").filter({ hasText: "Tre Tigli Centro" }).waitFor();
 });
 
 test("a bundle shows its services and can be removed", async () => {
-  const page = await open(sizes[0]?.[1] as typeof phone, { includeBundles: 1 });
+  const page = await openSearch(sizes[0]?.[1] as typeof phone, { includeBundles: 1 });
   await chooseCriterion(page, "activities", "Dermatology", "Skin check with laboratory");
   await getByTestId(page, "bundle-30-302").getByText("cannot be booked together").waitFor();
   await expect.poll(() => getByTestId(page, "search-confirm-btn").getAttribute("aria-disabled")).toBe("true");
   await getByTestId(page, "bundle-delete").click();
-  await card(page, "activities").waitFor();
+  await getCriterion(page, "activities").waitFor();
   expect(page.url()).not.toContain("bundle_activityid");
 });
 
 /** Simulates the maps service. It knows only one street. */
-const maps = () => {
-  const place = (lat: number, lng: number) => ({ geometry: { location: { lat: () => lat, lng: () => lng } } });
+const simulateMapsService = () => {
+  const createPlace = (lat: number, lng: number) => ({ geometry: { location: { lat: () => lat, lng: () => lng } } });
   const places = {
     PlacesServiceStatus: { OK: "OK" },
     Autocomplete: class {
@@ -93,8 +93,8 @@ const maps = () => {
     },
     PlacesService: class {
       findPlaceFromQuery({ query }: { query: string }, callback: (results: unknown[], status: string) => void) {
-        const isKnown = query.includes("Via Mazzini");
-        callback(isKnown ? [place(45.44, 10.99)] : [], isKnown ? "OK" : "ZERO_RESULTS");
+        const isKnownStreet = query.includes("Via Mazzini");
+        callback(isKnownStreet ? [createPlace(45.44, 10.99)] : [], isKnownStreet ? "OK" : "ZERO_RESULTS");
       }
     },
   };
@@ -103,11 +103,11 @@ const maps = () => {
 
 test.each(sizes)(
   "on %s an operator chooses the patient first and searches near the patient's address",
-  async (_, size) => {
+  async (_, viewport) => {
     const settings = { kivSelectPatientBeforeSearchCriteria: 1, kivShowGeolocationFirstForOperators: 1 };
-    const page = await open(size, settings, "#login");
-    await page.context().addInitScript(maps);
-    await run.signIn(page, "operator");
+    const page = await openSearch(viewport, settings, "#login");
+    await page.context().addInitScript(simulateMapsService);
+    await app.signIn(page, "operator");
     // Waits for the page, because it still changes the browser's history, which would disturb `goto`.
     await page.getByText("Register a new patient").first().waitFor();
     await page.goto(page.url().replace(/#.*/, "#search"));
@@ -115,16 +115,16 @@ test.each(sizes)(
     await page.getByPlaceholder("Find a patient").fill("Rinaldi");
     await page.getByText("Anna Rinaldi").click();
     await chooseCriterion(page, "activities", "Cardiology", "Cardiology visit");
-    const address = getByTestId(page, "criterion-address");
-    await expect.poll(() => address.inputValue()).toContain("Via Mazzini 12");
+    const addressField = getByTestId(page, "criterion-address");
+    await expect.poll(() => addressField.inputValue()).toContain("Via Mazzini 12");
     await expect.poll(() => page.url()).toContain("latitude%3D45.44");
     await expectAccessibleWithoutOverflow(page);
 
     await page.reload();
     await getByTestId(page, "patient-criterion").getByText("Anna Rinaldi").waitFor();
-    await expect.poll(() => address.inputValue()).toContain("Via Mazzini 12");
+    await expect.poll(() => addressField.inputValue()).toContain("Via Mazzini 12");
     await page.getByRole("button", { name: "Choose a place from the list" }).click();
-    await card(page, "areas").waitFor();
+    await getCriterion(page, "areas").waitFor();
     await page.getByRole("button", { name: "Change patient" }).click();
     // The next caller is a new patient.
     await page.getByPlaceholder("Find a patient").fill("Novaretti");
@@ -135,15 +135,15 @@ test.each(sizes)(
     await page.getByLabel("Last name").fill("Novaretti");
     await page.getByRole("button", { name: "Save", exact: true }).click();
     await getByTestId(page, "patient-criterion").getByText("Pia Novaretti").waitFor();
-    await card(page, "activities").waitFor();
+    await getCriterion(page, "activities").waitFor();
   },
 );
 
 test("in the combined search field an operator can choose to search near the patient's address", async () => {
   const settings = { kivSelectPatientBeforeSearchCriteria: 1, kivSecondConfigurationTemplate: "area" };
-  const page = await open(desktop, { ...settings, kivShowGeolocationFirstForOperators: 1 }, "#login");
-  await page.context().addInitScript(maps);
-  await run.signIn(page, "operator");
+  const page = await openSearch(desktop, { ...settings, kivShowGeolocationFirstForOperators: 1 }, "#login");
+  await page.context().addInitScript(simulateMapsService);
+  await app.signIn(page, "operator");
   await page.getByText("Register a new patient").first().waitFor();
   await page.goto(page.url().replace(/#.*/, "#search/query/userid%3D1001"));
   await page.reload();

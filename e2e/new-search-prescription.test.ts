@@ -3,14 +3,14 @@ import { expect, test } from "vitest";
 import { writeBarcodeVideo } from "./barcode.ts";
 import { expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
-const code = "050A00123456789";
+const prescriptionCode = "050A00123456789";
 const idnumber = "RNLNNA84D52L781X";
-const run = setUpBrowserTests({ cameraVideo: writeBarcodeVideo(code) });
+const app = setUpBrowserTests({ cameraVideo: writeBarcodeVideo(prescriptionCode) });
 
-async function openForm(viewport: typeof phone): Promise<Page> {
+async function openPrescriptionForm(viewport: typeof phone): Promise<Page> {
   const settings = { kivSecondConfigurationTemplate: "", search_by_prescription_code_enabled: 1 };
-  run.platform.control({ newSearch: true, settings });
-  const page = await run.open("#search", viewport);
+  app.platform.control({ newSearch: true, settings });
+  const page = await app.open("#search", viewport);
   await page.getByRole("button", { name: "Yes", exact: true }).click();
   return page;
 }
@@ -19,12 +19,12 @@ async function openForm(viewport: typeof phone): Promise<Page> {
 async function expectPrescribedServices(page: Page): Promise<void> {
   await page.getByText("Only what this prescription covers").waitFor();
   await getByTestId(page, "criterion-activities").click();
-  const group = page.getByRole("option", { name: "Cardiology", exact: true });
-  await group
+  const serviceGroup = page.getByRole("option", { name: "Cardiology", exact: true });
+  await serviceGroup
     .or(page.getByRole("option", { name: "Electrocardiogram" }))
     .first()
     .waitFor();
-  if (await group.isVisible()) await group.click();
+  if (await serviceGroup.isVisible()) await serviceGroup.click();
   await page.getByRole("option", { name: "Electrocardiogram" }).waitFor();
   expect(
     await page
@@ -34,30 +34,33 @@ async function expectPrescribedServices(page: Page): Promise<void> {
   ).toBe(0);
 }
 
-test.each(sizes)("on %s a typed prescription code limits the search to the prescribed services", async (_, size) => {
-  const page = await openForm(size);
-  if (size === phone) await page.getByRole("button", { name: "Type the codes" }).click();
-  await page.getByRole("textbox", { name: "Prescription code" }).fill("050A00000000000");
-  await page.getByRole("textbox", { name: "ID number" }).fill(idnumber);
-  await expectAccessibleWithoutOverflow(page);
-  await getByTestId(page, "prescription-verify").click();
-  await page.getByText("We found no services for this prescription").waitFor();
-  await page.getByRole("textbox", { name: "Prescription code" }).fill(code);
-  await page.reload();
-  await getByTestId(page, "prescription-verify").click();
-  await expectPrescribedServices(page);
-  await page.getByRole("option", { name: "Electrocardiogram" }).click();
-  // The clinic's only insurance that accepts prescriptions.
-  await getByTestId(page, "criterion-insurances").filter({ hasText: "Regional health service" }).waitFor();
-});
+test.each(sizes)(
+  "on %s a typed prescription code limits the search to the prescribed services",
+  async (_, viewport) => {
+    const page = await openPrescriptionForm(viewport);
+    if (viewport === phone) await page.getByRole("button", { name: "Type the codes" }).click();
+    await page.getByRole("textbox", { name: "Prescription code" }).fill("050A00000000000");
+    await page.getByRole("textbox", { name: "ID number" }).fill(idnumber);
+    await expectAccessibleWithoutOverflow(page);
+    await getByTestId(page, "prescription-verify").click();
+    await page.getByText("We found no services for this prescription").waitFor();
+    await page.getByRole("textbox", { name: "Prescription code" }).fill(prescriptionCode);
+    await page.reload();
+    await getByTestId(page, "prescription-verify").click();
+    await expectPrescribedServices(page);
+    await page.getByRole("option", { name: "Electrocardiogram" }).click();
+    // The clinic's only insurance that accepts prescriptions.
+    await getByTestId(page, "criterion-insurances").filter({ hasText: "Regional health service" }).waitFor();
+  },
+);
 
 test("a phone's camera reads the prescription code", async () => {
-  const page = await openForm(phone);
+  const page = await openPrescriptionForm(phone);
   await page.context().grantPermissions(["camera"]);
   await page.getByRole("button", { name: "Scan your prescription" }).click();
   await page.getByText("The code was scanned").waitFor();
   await expectAccessibleWithoutOverflow(page);
-  expect(await getByTestId(page, "scan-code").inputValue()).toBe(code);
+  expect(await getByTestId(page, "scan-code").inputValue()).toBe(prescriptionCode);
   await getByTestId(page, "scan-confirm").click();
   await page.getByRole("textbox", { name: "ID number" }).fill(idnumber);
   await getByTestId(page, "scan-confirm").click();
@@ -65,10 +68,10 @@ test("a phone's camera reads the prescription code", async () => {
 });
 
 test("without a camera the scanner shows a message and accepts a typed code", async () => {
-  const page = await openForm(phone);
+  const page = await openPrescriptionForm(phone);
   await page.getByRole("button", { name: "Scan your prescription" }).click();
   await page.getByText("The app is not allowed to use the camera").waitFor();
-  await getByTestId(page, "scan-code").fill(code);
+  await getByTestId(page, "scan-code").fill(prescriptionCode);
   await getByTestId(page, "scan-confirm").click();
   await page.getByRole("heading", { name: "ID number" }).waitFor();
 });

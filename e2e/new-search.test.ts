@@ -2,33 +2,34 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
-const run = setUpBrowserTests();
+const app = setUpBrowserTests();
 
 const openSearch = (viewport: typeof phone, settings: Record<string, unknown> = {}, route = "#search") => {
-  run.platform.control({ newSearch: true, settings });
-  return run.open(route, viewport);
+  app.platform.control({ newSearch: true, settings });
+  return app.open(route, viewport);
 };
 
 /** Finds an option by its title, because an option also contains notes and synonyms. */
-const option = (page: Page, title: string) =>
+const getOption = (page: Page, title: string) =>
   page.getByRole("option").filter({ has: page.getByText(title, { exact: true }) });
 
-const card = (page: Page, name: string) => getByTestId(page, `criterion-${name}`);
+const getCriterion = (page: Page, name: string) => getByTestId(page, `criterion-${name}`);
 
 /** Opens a criterion and chooses an option, group by group. */
-async function chooseCriterion(page: Page, name: string, ...entries: string[]): Promise<void> {
-  await card(page, name).click();
-  for (const entry of entries) await option(page, entry).click();
+async function chooseCriterion(page: Page, name: string, ...optionNames: string[]): Promise<void> {
+  await getCriterion(page, name).click();
+  for (const optionName of optionNames) await getOption(page, optionName).click();
   // On a phone the list covers the whole screen, so the test waits until it has closed.
   await page.getByRole("dialog").waitFor({ state: "detached" });
 }
 
 const expectCriteria = async (page: Page, expected: Record<string, RegExp | string>) => {
-  for (const [name, text] of Object.entries(expected)) await card(page, name).filter({ hasText: text }).waitFor();
+  for (const [name, text] of Object.entries(expected))
+    await getCriterion(page, name).filter({ hasText: text }).waitFor();
 };
 
-const search = (page: Page) => getByTestId(page, "search-confirm-btn");
-const firstTime = (page: Page) =>
+const getSearchButton = (page: Page) => getByTestId(page, "search-confirm-btn");
+const getFirstSlot = (page: Page) =>
   page
     .getByRole("main")
     .getByText(/^\d\d:\d\d$/)
@@ -36,9 +37,9 @@ const firstTime = (page: Page) =>
 
 test.each(sizes)(
   "on %s a patient searches by service, location and day, and finds the same criteria after going back",
-  async (_, size) => {
-    const page = await openSearch(size, { kivSecondConfigurationTemplate: "" });
-    await card(page, "activities").click();
+  async (_, viewport) => {
+    const page = await openSearch(viewport, { kivSecondConfigurationTemplate: "" });
+    await getCriterion(page, "activities").click();
     await page.getByRole("combobox").fill("ecgx");
     await page.getByText("Nothing found. Try another word, or clear the field").waitFor();
     await page.getByRole("combobox").fill("ecg");
@@ -47,7 +48,7 @@ test.each(sizes)(
     await chooseCriterion(page, "provinces_areas", "Verona", "Tre Tigli Centro");
     // The calendar opens at the current month, even if a later day was chosen.
     for (const day of [/\b16\b/, /\b15\b/]) {
-      await card(page, "dates").click();
+      await getCriterion(page, "dates").click();
       await page.getByText("February 2026", { exact: true }).waitFor();
       await page.getByRole("button", { name: "Next month" }).click();
       await page.getByRole("button", { name: day }).click();
@@ -64,8 +65,8 @@ test.each(sizes)(
     await page.reload();
     await expectCriteria(page, chosenCriteria);
 
-    await search(page).click();
-    await firstTime(page).waitFor();
+    await getSearchButton(page).click();
+    await getFirstSlot(page).waitFor();
     await page.goBack();
     await expectCriteria(page, chosenCriteria);
   },
@@ -90,58 +91,58 @@ test("a search from a doctor's page finds only this doctor, even if the clinic g
   await expectCriteria(page, { resources: "Dr. Elena Marchetti" });
   await page.reload();
   await expectCriteria(page, { resources: "Dr. Elena Marchetti" });
-  await search(page).click();
-  await firstTime(page).waitFor();
+  await getSearchButton(page).click();
+  await getFirstSlot(page).waitFor();
   const resultList = page.getByRole("main");
   await resultList.getByText("Dr. Elena Marchetti").first().waitFor();
   expect(await resultList.innerText()).not.toContain("Dr. Giulia Conti");
 });
 
-test.each(sizes)("on %s one search field finds doctors and services", async (_, size) => {
-  const page = await openSearch(size);
-  await card(page, "COMBINED_CRITERION").click();
+test.each(sizes)("on %s one search field finds doctors and services", async (_, viewport) => {
+  const page = await openSearch(viewport);
+  await getCriterion(page, "COMBINED_CRITERION").click();
   await page.getByRole("combobox").fill("marche");
   await page.getByRole("option", { name: "Dr. Elena Marchetti" }).click();
   await chooseCriterion(page, "activities", "Cardiology", "Cardiology visit");
   await expectCriteria(page, { resources: "Dr. Elena Marchetti", activities: "Cardiology visit" });
-  await search(page).click();
-  await firstTime(page).waitFor();
+  await getSearchButton(page).click();
+  await getFirstSlot(page).waitFor();
   expect(decodeURIComponent(page.url())).toContain("resourceid=301");
 });
 
-test.each(sizes)("on %s a bundle of services is searched as one", async (_, size) => {
+test.each(sizes)("on %s a bundle of services is searched as one", async (_, viewport) => {
   const settings = { kivSecondConfigurationTemplate: "", includeBundles: 1 };
-  const page = await openSearch(size, settings);
+  const page = await openSearch(viewport, settings);
   await chooseCriterion(page, "activities", "Cardiology", "Heart check in one morning");
   await chooseCriterion(page, "provinces_areas", "Verona", "Tre Tigli Centro");
-  await search(page).click();
+  await getSearchButton(page).click();
   await page.getByText("Total time", { exact: false }).first().waitFor();
 });
 
 test("a list that could not be loaded can be loaded again, and the other criteria stay usable", async () => {
   const page = await openSearch(phone, { kivSecondConfigurationTemplate: "" });
-  await card(page, "activities").waitFor();
-  run.platform.control({ fail: [{ match: "GET insurances" }] });
+  await getCriterion(page, "activities").waitFor();
+  app.platform.control({ fail: [{ match: "GET insurances" }] });
   await chooseCriterion(page, "activities", "Cardiology", "Cardiology visit");
-  const retry = page.getByRole("button", { name: "Try again", exact: true });
-  await card(page, "resources").waitFor();
-  await retry.click();
-  await card(page, "insurances").waitFor();
+  const retryButton = page.getByRole("button", { name: "Try again", exact: true });
+  await getCriterion(page, "resources").waitFor();
+  await retryButton.click();
+  await getCriterion(page, "insurances").waitFor();
 });
 
 test("a visitor signs in before sending a request for an appointment", async () => {
   const page = await openSearch(phone, { kivSecondConfigurationTemplate: "" });
   await chooseCriterion(page, "activities", "Physiotherapy", "Home physiotherapy");
   await getByTestId(page, "search-deferred-btn").filter({ hasText: "Sign in" }).click();
-  await run.signIn(page);
+  await app.signIn(page);
   await page.getByRole("main").getByText("Home physiotherapy").first().waitFor();
   expect(page.url()).toContain("deferred");
 });
 
 test("the keyboard moves from one criterion to the next while its list is still loading", async () => {
   const page = await openSearch(desktop);
-  await card(page, "COMBINED_CRITERION").focus();
-  run.platform.control({ delay: 300 });
+  await getCriterion(page, "COMBINED_CRITERION").focus();
+  app.platform.control({ delay: 300 });
   await page.keyboard.press("Enter");
   await page.keyboard.type("glauc");
   await page.getByRole("option", { name: "Glaucoma check" }).waitFor();
@@ -150,16 +151,16 @@ test("the keyboard moves from one criterion to the next while its list is still 
   await page.locator("[data-criterion=insurances]:focus").waitFor();
   const insuranceCriterion = page.locator("[data-e2eid=criterion-insurances]:focus");
   await insuranceCriterion.waitFor();
-  const list = page.getByRole("option", { name: "Salus Mutua" });
+  const insuranceOption = page.getByRole("option", { name: "Salus Mutua" });
   for (const [keys, focusedElement] of [
     [["Escape"], insuranceCriterion],
     // The first Shift+Tab leads from the list to its own criterion, the second one to the previous criterion.
     [["Shift+Tab", "Shift+Tab"], page.locator("[data-e2eid=criterion-activities]:focus")],
   ] as const) {
     await insuranceCriterion.press("Enter");
-    await list.waitFor();
+    await insuranceOption.waitFor();
     for (const key of keys) await page.keyboard.press(key);
-    await list.waitFor({ state: "detached" });
+    await insuranceOption.waitFor({ state: "detached" });
     await focusedElement.waitFor();
   }
 });
@@ -167,20 +168,20 @@ test("the keyboard moves from one criterion to the next while its list is still 
 test("a click next to an open list closes the list and activates what was clicked", async () => {
   const page = await openSearch(desktop, { kivSecondConfigurationTemplate: "" });
   await chooseCriterion(page, "activities", "Cardiology", "Cardiology visit");
-  await card(page, "times").waitFor();
-  await card(page, "activities").click();
-  await card(page, "times").click();
-  await option(page, "Morning").click();
+  await getCriterion(page, "times").waitFor();
+  await getCriterion(page, "activities").click();
+  await getCriterion(page, "times").click();
+  await getOption(page, "Morning").click();
   await expectCriteria(page, { times: "Morning" });
-  await card(page, "activities").click();
-  await search(page).click();
-  await firstTime(page).waitFor();
+  await getCriterion(page, "activities").click();
+  await getSearchButton(page).click();
+  await getFirstSlot(page).waitFor();
 });
 
 test("a double tap opens a criterion or a group without choosing an option", async () => {
   const page = await openSearch(phone, { kivSecondConfigurationTemplate: "" });
-  await card(page, "activities").dblclick();
-  await option(page, "Cardiology").dblclick();
-  await option(page, "Electrocardiogram").click();
+  await getCriterion(page, "activities").dblclick();
+  await getOption(page, "Cardiology").dblclick();
+  await getOption(page, "Electrocardiogram").click();
   await expectCriteria(page, { activities: "Cardiology: Electrocardiogram" });
 });

@@ -2,10 +2,10 @@ import { expect, test } from "vitest";
 import { unsupportedMembers } from "../build/unsupported-features.ts";
 import { getByTestId, phone, setUpBrowserTests } from "./setup.ts";
 
-const run = setUpBrowserTests();
+const app = setUpBrowserTests();
 
 /** Objects whose newer members are removed. The test tools need the newer members of some others. */
-const testedObjects =
+const testedObjectsPattern =
   /^(Array|Object|Promise|Map|Set|String|RegExp|\w+Array|URL|URLSearchParams|AbortSignal|Response|Element|HTML\w*Element)$/;
 
 type Members = typeof unsupportedMembers;
@@ -14,19 +14,19 @@ type Members = typeof unsupportedMembers;
 const removeMembers = (members: Members) => {
   const globalObjects = globalThis as unknown as Record<string, (object & { prototype?: object }) | undefined>;
   for (const { owner, name, isStatic } of members) {
-    const object = globalObjects[owner];
-    if (object) Reflect.deleteProperty(object, name);
-    if (object?.prototype && !isStatic) Reflect.deleteProperty(object.prototype, name);
+    const globalObject = globalObjects[owner];
+    if (globalObject) Reflect.deleteProperty(globalObject, name);
+    if (globalObject?.prototype && !isStatic) Reflect.deleteProperty(globalObject.prototype, name);
   }
 };
-const removedMembers = unsupportedMembers.filter(({ owner }) => testedObjects.test(owner));
+const removedMembers = unsupportedMembers.filter(({ owner }) => testedObjectsPattern.test(owner));
 
 test("an appointment, a dialog and the receipt work with only the features of the oldest supported browsers", async () => {
-  const page = await run.open("#reservations/print/7008");
+  const page = await app.open("#reservations/print/7008");
   await page.context().addInitScript(removeMembers, removedMembers);
   await page.reload();
   expect(await page.evaluate(() => "canParse" in URL || "toSorted" in Array.prototype)).toBe(false);
-  await run.signIn(page);
+  await app.signIn(page);
   await getByTestId(page, "reservation-print-page").waitFor();
   await page.evaluate(() => Object.defineProperty(navigator, "pdfViewerEnabled", { value: false }));
   const download = page.waitForEvent("download");
@@ -37,11 +37,11 @@ test("an appointment, a dialog and the receipt work with only the features of th
 });
 
 test("a document opens with only the features of the oldest supported browsers", async () => {
-  run.platform.control({
+  app.platform.control({
     settings: { dossierOTPVerification: 0 },
     people: { 1001: { dossier_privacy: 1, dossier_strong_auth: 1 } },
   });
-  const page = await run.open("#dossier/user/1001/documents/9201/viewer");
+  const page = await app.open("#dossier/user/1001/documents/9201/viewer");
   await page.context().addInitScript(removeMembers, removedMembers);
   let isWorkerChanged = false;
   await page.context().route(/pdf\.worker/, async (route) => {
@@ -53,17 +53,17 @@ test("a document opens with only the features of the oldest supported browsers",
     });
   });
   await page.reload();
-  await run.signIn(page);
+  await app.signIn(page);
   await page.getByText("Total cholesterol 182 mg/dl").waitFor({ state: "attached" });
   await page.locator("canvas.document-viewer__whole").waitFor();
   expect(isWorkerChanged).toBe(true);
 });
 
 test("the keyboard focus stays in a phone's open menu without `inert`", async () => {
-  const page = await run.open("#login", phone);
+  const page = await app.open("#login", phone);
   await page.context().addInitScript(removeMembers, removedMembers);
   await page.reload();
-  await run.signIn(page);
+  await app.signIn(page);
   expect(await page.evaluate(() => "inert" in HTMLElement.prototype)).toBe(false);
   await getByTestId(page, "menu-bottom-bar").click();
   await getByTestId(page, "mobile-side-menu").waitFor();
@@ -87,15 +87,15 @@ const disableModulePreload = () => {
 };
 
 test("the page's code is preloaded only once in browsers without `modulepreload`", async () => {
-  const page = await run.open("", phone);
+  const page = await app.open("", phone);
   await page.addInitScript(disableModulePreload);
   const requestedPaths: string[] = [];
   page.on("request", (request) => requestedPaths.push(new URL(request.url()).pathname));
   await page.goto("about:blank");
-  await page.goto(`${run.platform.url}/kiv/index.php#availabilities/query/activityid%3D201`);
+  await page.goto(`${app.platform.url}/kiv/index.php#availabilities/query/activityid%3D201`);
   await getByTestId(page, "availabilities-slot-btn").first().waitFor();
   const preloadedPaths = requestedPaths.slice(0, requestedPaths.indexOf("/json.php")).join(" ");
   expect(preloadedPaths).toMatch(/\/kit-\S+\.js/);
-  const scriptPaths = requestedPaths.filter((url) => url.endsWith(".js"));
+  const scriptPaths = requestedPaths.filter((path) => path.endsWith(".js"));
   expect(scriptPaths).toEqual([...new Set(scriptPaths)]);
 });

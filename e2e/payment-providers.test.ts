@@ -9,12 +9,12 @@ const ACCEPTED_CARD = "4000 0000 0000 1000";
 const REFUSED_CARD = "4000 0000 0000 0002";
 const CHALLENGED_CARD = "4000 0000 0000 0003";
 /** The clinic learns of a payment with this card only after the patient has returned. */
-const LATE_CARD = "4000 0000 0000 0007";
-const VERY_LATE_CARD = "4000 0000 0000 0008";
+const LATE_PAYMENT_CARD = "4000 0000 0000 0007";
+const VERY_LATE_PAYMENT_CARD = "4000 0000 0000 0008";
 const BANK_CODE = "123456";
 
 /** The button has the same text in the app and on the providers' pages. */
-const PAY = /^Pay €/;
+const PAY_BUTTON_NAME = /^Pay €/;
 
 /** Opens a payment of Petra Lenz, who has an unpaid appointment for each payment method. */
 async function openPayment(resid: string, viewport = phone): Promise<Page> {
@@ -56,7 +56,7 @@ describe("cards", () => {
   it("a double click charges a stored card only once", async () => {
     const page = await openPayment("7201");
     await expectAccessibleWithoutOverflow(page);
-    await button(page, PAY).dblclick();
+    await button(page, PAY_BUTTON_NAME).dblclick();
     await expectPaid(page, "7201");
     expect(findCharges()).toHaveLength(1);
   });
@@ -69,7 +69,7 @@ describe("cards", () => {
     await expectAccessibleWithoutOverflow(page);
     await button(page, "Continue").click();
     await page.getByText(/0002/).waitFor();
-    await button(page, PAY).click();
+    await button(page, PAY_BUTTON_NAME).click();
     await page.getByText(/refused this card/).waitFor();
 
     await typeHostedCard(page, CHALLENGED_CARD);
@@ -78,7 +78,7 @@ describe("cards", () => {
     await button(page, "Confirm").click();
     await page.getByText(/0003/).waitFor();
     await page.getByText(/refused this card/).waitFor({ state: "detached" });
-    await button(page, PAY).click();
+    await button(page, PAY_BUTTON_NAME).click();
     await expectPaid(page, "7202");
     expect(findCharges().at(-1)?.body).not.toContain("&user_paymentid=");
     const storedData = await page.evaluate(() =>
@@ -99,7 +99,7 @@ describe("cards", () => {
     await page.getByLabel(/Save this card/).check();
     await button(page, "Continue").click();
     await button(page, /1000/).waitFor();
-    await button(page, PAY).click();
+    await button(page, PAY_BUTTON_NAME).click();
     await expectPaid(page, "7203");
   });
 });
@@ -135,26 +135,26 @@ it("a service that needs a card asks for it even if the clinic's menu hides the 
 
 describe("a payment page of the provider", () => {
   const pages: [method: string, resid: string, start: string | RegExp][] = [
-    ["CartaSi", "7205", PAY],
+    ["CartaSi", "7205", PAY_BUTTON_NAME],
     ["Redsys", "7206", "Pay with another card"],
-    ["Ingenico", "7207", PAY],
-    ["Transbank", "7208", PAY],
-    ["Conekta", "7212", PAY],
-    ["PayPal", "7215", PAY],
-    ["PayPal at a portal", "7215@clinic_verona", PAY],
+    ["Ingenico", "7207", PAY_BUTTON_NAME],
+    ["Transbank", "7208", PAY_BUTTON_NAME],
+    ["Conekta", "7212", PAY_BUTTON_NAME],
+    ["PayPal", "7215", PAY_BUTTON_NAME],
+    ["PayPal at a portal", "7215@clinic_verona", PAY_BUTTON_NAME],
   ];
   it.each(pages)("opens and returns to the appointment: %s", async (_method, resid, startButton) => {
     app.platform.control({ settings: { isPortal: Number(resid.includes("@")) } });
     const page = await openPayment(resid);
     await button(page, startButton).click();
     await page.getByLabel("Card number").fill(ACCEPTED_CARD);
-    await button(page, PAY).click();
+    await button(page, PAY_BUTTON_NAME).click();
     await expectPaid(page, resid);
   });
 
   it("can be cancelled", async () => {
     const page = await openPayment("7206");
-    await button(page, PAY).click();
+    await button(page, PAY_BUTTON_NAME).click();
     await button(page, "Cancel and go back").click();
     await page.waitForURL(/#reservations/);
     await page.getByText("You have not paid for the appointment yet.").waitFor();
@@ -164,10 +164,10 @@ describe("a payment page of the provider", () => {
 
     // After going back in the browser, the result of the payment is unknown.
     await button(page, "Pay now").click();
-    await button(page, PAY).click();
+    await button(page, PAY_BUTTON_NAME).click();
     await button(page, "Cancel and go back").waitFor();
     await page.goBack();
-    await button(page, PAY).click();
+    await button(page, PAY_BUTTON_NAME).click();
     await button(page, "Cancel and go back").click();
     await page.waitForURL(/#reservations/);
     await page.getByText("If you have already paid, please do not pay again").waitFor();
@@ -176,9 +176,9 @@ describe("a payment page of the provider", () => {
 
   it("opens in a frame, and the app does not ask for another payment until the clinic confirms this one", async () => {
     const page = await openPayment("7204");
-    await button(page, PAY).click();
+    await button(page, PAY_BUTTON_NAME).click();
     const frame = page.frameLocator("#paypal_hss_iframe");
-    await frame.getByLabel("Card number").fill(VERY_LATE_CARD);
+    await frame.getByLabel("Card number").fill(VERY_LATE_PAYMENT_CARD);
     await frame.getByRole("button", { name: /^Pay €/ }).click();
     await page.getByText("Payment being confirmed").waitFor();
     expect(await button(page, "Pay now").count()).toBe(0);
@@ -196,10 +196,10 @@ it.each([1200, 3600])(
   async (idleSeconds) => {
     app.platform.control({ people: { "1017": { onetime_user: 1 } }, sessionLimits: { idle: idleSeconds } });
     const page = await openPayment("7215");
-    await button(page, PAY).click();
+    await button(page, PAY_BUTTON_NAME).click();
     await page.getByLabel("Card number").fill(ACCEPTED_CARD);
     await app.pass(21 * 60);
-    await button(page, PAY).click();
+    await button(page, PAY_BUTTON_NAME).click();
     await page.getByText("Your payment is being confirmed.").waitFor();
     // The appointment opens again after signing in with the clinic's code.
     await app.signIn(page, "petra.lenz");
@@ -211,11 +211,11 @@ it("a payment that was cancelled in its frame can be made later", async () => {
   const page = await app.open("#payment/request/8106/userid/1017", phone);
   await app.signIn(page, "petra.lenz");
   const frame = page.frameLocator("#paypal_hss_iframe");
-  await button(page, PAY).click();
+  await button(page, PAY_BUTTON_NAME).click();
   await frame.getByRole("button", { name: "Cancel and go back" }).click();
-  await button(page, PAY).click();
+  await button(page, PAY_BUTTON_NAME).click();
   await frame.getByLabel("Card number").fill(ACCEPTED_CARD);
-  await frame.getByRole("button", { name: PAY }).click();
+  await frame.getByRole("button", { name: PAY_BUTTON_NAME }).click();
   await page.getByText("Payment received. Thank you.").waitFor();
 });
 
@@ -223,15 +223,15 @@ describe("a form of the provider's script", () => {
   it("asks for the bank's code and accepts another card after a refusal", async () => {
     const page = await openPayment("7209");
     app.platform.control({ fail: [{ match: "providers/scripts/adyen.js" }] });
-    await button(page, PAY).click();
+    await button(page, PAY_BUTTON_NAME).click();
     await page.getByText(/could not be opened. Nothing was paid/).waitFor();
-    await button(page, PAY).click();
+    await button(page, PAY_BUTTON_NAME).click();
     const pay = async (number: string) => {
       await page.getByLabel("Card number").fill(number);
       await page.getByLabel("Expiry date").fill("09/31");
       await page.getByLabel("Security code").fill("123");
       await page.getByLabel("Name on the card").fill("Petra Lenz");
-      await button(page, PAY).click();
+      await button(page, PAY_BUTTON_NAME).click();
     };
     await pay(REFUSED_CARD);
     await page.getByText(/refused this card/).waitFor();
@@ -244,9 +244,9 @@ describe("a form of the provider's script", () => {
   it("starts again after a refused card", async () => {
     const page = await openPayment("7210");
     for (const number of [REFUSED_CARD, ACCEPTED_CARD]) {
-      await button(page, PAY).click();
+      await button(page, PAY_BUTTON_NAME).click();
       await page.getByLabel("Card number").fill(number);
-      await button(page, PAY).click();
+      await button(page, PAY_BUTTON_NAME).click();
       if (number === REFUSED_CARD) await page.getByText(/refused this card/).waitFor();
     }
     await expectPaid(page, "7210");
@@ -256,9 +256,9 @@ describe("a form of the provider's script", () => {
     const page = await app.open("#payment/request/8104/userid/1017", phone);
     await app.signIn(page, "petra.lenz");
     const checkout = page.frameLocator("#getnet-checkout");
-    await button(page, PAY).click();
+    await button(page, PAY_BUTTON_NAME).click();
     await checkout.getByRole("button", { name: "Cancel and go back" }).click();
-    await button(page, PAY).click();
+    await button(page, PAY_BUTTON_NAME).click();
     await checkout.getByLabel("Card number").fill(ACCEPTED_CARD);
     await checkout.getByRole("button", { name: /^Pay €/ }).click();
     await page.getByText("Payment received. Thank you.").waitFor();
@@ -267,8 +267,8 @@ describe("a form of the provider's script", () => {
   it("trusts only messages of its own frame, and asks the clinic for the result", async () => {
     const page = await openPayment("7211");
     const checkout = page.frameLocator("#getnet-checkout");
-    await button(page, PAY).click();
-    await checkout.getByLabel("Card number").fill(LATE_CARD);
+    await button(page, PAY_BUTTON_NAME).click();
+    await checkout.getByLabel("Card number").fill(LATE_PAYMENT_CARD);
     // A frame of another site claims that the payment was successful.
     await page.evaluate(async () => {
       const foreignFrame = document.createElement("iframe");
@@ -278,7 +278,7 @@ describe("a form of the provider's script", () => {
       document.body.append(foreignFrame);
       await messageReceived;
     });
-    await checkout.getByRole("button", { name: PAY }).click();
+    await checkout.getByRole("button", { name: PAY_BUTTON_NAME }).click();
     await page.getByText(/is being confirmed/).waitFor();
     await page.getByText("PAY-7211").waitFor();
     expect(await fetchPaymentStatus(page, "7211")).toBe(2);
@@ -287,13 +287,13 @@ describe("a form of the provider's script", () => {
   it("opens in a dialog and restores the page's scroll position", async () => {
     const page = await openPayment("7213");
     const form = page.frameLocator("#conekta-embedded-iframe iframe");
-    await button(page, PAY).click();
+    await button(page, PAY_BUTTON_NAME).click();
     await form.getByLabel("Card number").waitFor();
     expect(await page.evaluate(() => document.body.style.position)).toBe("fixed");
     await button(page, "Close").click();
     expect(await page.evaluate(() => document.body.style.position)).toBe("");
     const pay = async (number: string) => {
-      await button(page, PAY).click();
+      await button(page, PAY_BUTTON_NAME).click();
       await form.getByLabel("Card number").fill(number);
       await form.getByLabel("Name on the card").fill("Petra Lenz");
       await form.getByRole("button", { name: "Pay" }).click();

@@ -6,8 +6,8 @@ const app = setUpBrowserTests();
 
 /** Petra Lenz has a stored card and an unpaid appointment for each payment method. */
 const PETRA_USER_NAME = "petra.lenz";
-const CARD_RESID = "7201";
-const CONFIRMED_CARD_RESID = "7202";
+const CARD_APPOINTMENT_ID = "7201";
+const CHALLENGED_CARD_APPOINTMENT_ID = "7202";
 const LOST_RESPONSE_CARD = "4000 0000 0000 0005";
 const CHALLENGED_CARD = "4000 0000 0000 0003";
 
@@ -50,8 +50,8 @@ async function waitForNavigationRequest(page: Page, scheme: string): Promise<str
 
 test.each(sizes)(
   "on %s a new card is charged after the bank's confirmation, and a reload shows the paid appointment",
-  async (_, size) => {
-    const page = await openPayment(`pay/${CONFIRMED_CARD_RESID}/userid/1017`, size);
+  async (_, viewport) => {
+    const page = await openPayment(`pay/${CHALLENGED_CARD_APPOINTMENT_ID}/userid/1017`, viewport);
     await getPayButton(page).waitFor();
     await expectAccessibleWithoutOverflow(page);
     await enterCard(page, CHALLENGED_CARD);
@@ -59,25 +59,27 @@ test.each(sizes)(
     await button(page, "Confirm").click();
     await page.getByText(/0003/).waitFor();
     await getPayButton(page).click();
-    await waitForAppointment(page, CONFIRMED_CARD_RESID);
-    await page.goto(`${app.platform.url}/kiv/index.php?again=1#payment/pay/${CONFIRMED_CARD_RESID}/userid/1017`);
-    await waitForAppointment(page, CONFIRMED_CARD_RESID);
+    await waitForAppointment(page, CHALLENGED_CARD_APPOINTMENT_ID);
+    await page.goto(
+      `${app.platform.url}/kiv/index.php?again=1#payment/pay/${CHALLENGED_CARD_APPOINTMENT_ID}/userid/1017`,
+    );
+    await waitForAppointment(page, CHALLENGED_CARD_APPOINTMENT_ID);
     await page.getByText(/already paid/).waitFor();
     expect(countCharges()).toBe(1);
   },
 );
 
 test("a charge whose response is lost is found and not repeated", async () => {
-  const page = await openPayment(`pay/${CARD_RESID}`);
+  const page = await openPayment(`pay/${CARD_APPOINTMENT_ID}`);
   await enterCard(page, LOST_RESPONSE_CARD);
   await getPayButton(page).click();
-  await waitForAppointment(page, CARD_RESID);
+  await waitForAppointment(page, CARD_APPOINTMENT_ID);
   await page.getByText("Your payment has arrived. Thank you.").waitFor();
   expect(countCharges()).toBe(1);
 });
 
 test("without a connection the patient cannot pay again until the first payment has been checked", async () => {
-  const page = await openPayment(`pay/${CARD_RESID}`);
+  const page = await openPayment(`pay/${CARD_APPOINTMENT_ID}`);
   await getPayButton(page).waitFor();
   await page.route("**/_pay?*", async (route) => {
     await route.fetch();
@@ -89,13 +91,13 @@ test("without a connection the patient cannot pay again until the first payment 
   expect(await getPayButton(page).isVisible()).toBe(false);
   await page.context().setOffline(false);
   await button(page, "Check again").click();
-  await waitForAppointment(page, CARD_RESID);
+  await waitForAppointment(page, CARD_APPOINTMENT_ID);
   expect(countCharges()).toBe(1);
 });
 
 test("paying in two windows with a reload in between charges the card only once", async () => {
-  const page = await openPayment(`pay/${CARD_RESID}`);
-  const otherWindow = await app.openAnotherWindow(page, `#payment/pay/${CARD_RESID}`);
+  const page = await openPayment(`pay/${CARD_APPOINTMENT_ID}`);
+  const otherWindow = await app.openAnotherWindow(page, `#payment/pay/${CARD_APPOINTMENT_ID}`);
   await getPayButton(otherWindow).waitFor();
   const chargeRequest = page.waitForRequest(/_pay\?/);
   app.platform.control({ delay: 1500 });
@@ -104,7 +106,10 @@ test("paying in two windows with a reload in between charges the card only once"
   await page.reload();
   app.platform.control({ delay: 0 });
   await getPayButton(otherWindow).click();
-  await Promise.all([waitForAppointment(page, CARD_RESID), waitForAppointment(otherWindow, CARD_RESID)]);
+  await Promise.all([
+    waitForAppointment(page, CARD_APPOINTMENT_ID),
+    waitForAppointment(otherWindow, CARD_APPOINTMENT_ID),
+  ]);
   expect(countCharges()).toBe(1);
 });
 
@@ -112,16 +117,16 @@ test("going back from a paid appointment skips the payment page", async () => {
   const page = await app.open("#reservations");
   await app.signIn(page, PETRA_USER_NAME);
   await page.getByRole("main").getByText("Nutrition advice").first().waitFor();
-  await page.evaluate((resid) => window.location.assign(`#payment/pay/${resid}`), CARD_RESID);
+  await page.evaluate((resid) => window.location.assign(`#payment/pay/${resid}`), CARD_APPOINTMENT_ID);
   await getPayButton(page).click();
-  await waitForAppointment(page, CARD_RESID);
+  await waitForAppointment(page, CARD_APPOINTMENT_ID);
   await page.goBack();
   await page.getByRole("main").getByText("Sleep consultation").first().waitFor();
   expect(page.url()).toMatch(/#reservations$/);
 });
 
 test("a patient who goes back during a payment sees on the appointment's page that it has arrived", async () => {
-  const page = await app.open(`#reservations/print/${CARD_RESID}`, phone);
+  const page = await app.open(`#reservations/print/${CARD_APPOINTMENT_ID}`, phone);
   await app.signIn(page, PETRA_USER_NAME);
   await getPayButton(page).waitFor();
   // The appointment stays visible while the payment cannot be opened.
@@ -146,13 +151,13 @@ test("a patient who goes back during a payment sees on the appointment's page th
   await page.goBack();
   await page.getByText(/please do not pay again/).waitFor();
   releaseCharge();
-  await page.getByText(`PAY-${CARD_RESID}`).waitFor();
+  await page.getByText(`PAY-${CARD_APPOINTMENT_ID}`).waitFor();
   expect(await getPayButton(page).count()).toBe(0);
   expect(countCharges()).toBe(1);
 });
 
 test("a payment is reported after the patient has left the page and reloaded the next one", async () => {
-  const page = await openPayment(`pay/${CARD_RESID}`, phone);
+  const page = await openPayment(`pay/${CARD_APPOINTMENT_ID}`, phone);
   await getPayButton(page).waitFor();
   const chargeProcessed = new Promise<void>((resolve) => {
     page.route("**/_pay?*", (route) => route.fetch().then(() => resolve()));
@@ -186,10 +191,10 @@ test("a payment request shows that it was paid, also after a reload", async () =
 
 test.each(["document/8201", "request/8101", "pay/7206"])(
   "staff see the name of the patient who has to pay %s",
-  async (record) => {
+  async (paymentRoute) => {
     const page = await app.open("#login", phone);
     await app.signIn(page, "operator");
-    await page.evaluate((route) => window.location.assign(route), `#payment/${record}/userid/1017`);
+    await page.evaluate((route) => window.location.assign(route), `#payment/${paymentRoute}/userid/1017`);
     await page.getByRole("main").getByText("Petra Lenz").waitFor();
   },
 );

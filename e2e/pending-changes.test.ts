@@ -5,7 +5,7 @@ import { getByTestId, phone, setUpBrowserTests } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
-const PLATFORM = /\/(json\.php|api\/v3\/|token\.php)/;
+const PLATFORM_URL_PATTERN = /\/(json\.php|api\/v3\/|token\.php)/;
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
 
 /**
@@ -14,7 +14,7 @@ const button = (page: Page, name: string | RegExp) => page.getByRole("button", {
  */
 async function disconnectAfter(page: Page, method: string, path: RegExp): Promise<() => Promise<void>> {
   let isDisconnected = false;
-  await page.route(PLATFORM, async (route) => {
+  await page.route(PLATFORM_URL_PATTERN, async (route) => {
     const request = route.request();
     if (isDisconnected) return route.abort("connectionreset");
     if (request.method() !== method || !path.test(request.url())) return route.fallback();
@@ -22,7 +22,7 @@ async function disconnectAfter(page: Page, method: string, path: RegExp): Promis
     await route.fetch();
     await route.abort("connectionreset");
   });
-  return () => page.unroute(PLATFORM);
+  return () => page.unroute(PLATFORM_URL_PATTERN);
 }
 
 /** Delays matching requests. Returns a function that releases them. */
@@ -134,11 +134,11 @@ test("a message to a doctor is sent only once and found after the platform was u
   await page.getByLabel("What is it about?").fill("My tablets");
   await page.getByLabel("Your message").fill("Before dinner?");
   const reconnect = await disconnectAfter(page, "POST", /talkToDoctor/);
-  const send = page.getByRole("button", { name: "Send", exact: true });
-  await send.click();
+  const sendButton = page.getByRole("button", { name: "Send", exact: true });
+  await sendButton.click();
   await page.getByText("We are still checking, and will tell you here").waitFor();
   expect(await page.evaluate(() => JSON.stringify([{ ...sessionStorage }, { ...localStorage }]))).not.toMatch(/dinner/);
-  await send.click();
+  await sendButton.click();
   await page.getByText("We are still checking, and will tell you here").waitFor();
   await reconnect();
   await page.getByText("Dr. Elena Marchetti: Sent").waitFor();
@@ -184,17 +184,17 @@ test("the front desk registers a patient only once although the platform was una
   await page.getByLabel(/^First name/).fill("Lucia");
   await page.getByLabel(/^Last name/).fill("Zorzi");
   await page.getByLabel("Mobile number").fill("+39 320 5559911");
-  const save = page.getByRole("button", { name: "Save", exact: true });
+  const saveButton = page.getByRole("button", { name: "Save", exact: true });
   const reconnect = await disconnectAfter(page, "POST", /register_user/);
-  await save.click();
+  await saveButton.click();
   await page.getByText("We are still checking, and will tell you here").waitFor();
   // Saving again must not report the new patient as a duplicate of herself.
-  await save.click();
+  await saveButton.click();
   await page.getByText("We are still checking, and will tell you here").waitFor();
   expect(await page.getByRole("dialog").count()).toBe(0);
   await reconnect();
   await page.getByText("Lucia Zorzi: The patient has been saved").waitFor();
-  await save.click();
+  await saveButton.click();
   await page.getByRole("main").getByText("Lucia Zorzi").first().waitFor();
   const registeredPeople = [...people(app.platform.clinic).values()].filter(({ lname }) => lname === "Zorzi");
   expect(registeredPeople).toHaveLength(1);
@@ -221,8 +221,8 @@ test("an unconfirmed booking is reported after a reload and not repeated in anot
 
 describe("the front desk can book for the next caller", () => {
   const chooseSlotForPatient = async (page: Page, userid: string, name: string, position = 0) => {
-    const times = `availabilities/query/activityid%3D102%26userid%3D${userid}`;
-    await page.evaluate((route) => window.location.assign(`#${route}`), times);
+    const slotListRoute = `availabilities/query/activityid%3D102%26userid%3D${userid}`;
+    await page.evaluate((route) => window.location.assign(`#${route}`), slotListRoute);
     await page.waitForURL((url) => url.hash.includes(userid));
     await getByTestId(page, "availabilities-slot-btn").filter({ visible: true }).nth(position).click();
     await getByTestId(page, "summary-patient").getByText(name).waitFor();

@@ -5,9 +5,9 @@ import { expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests 
 
 const app = setUpBrowserTests();
 
-const ELECTROCARDIOGRAM = "202";
-const CASSA_VENETA = "5";
-const [VERONA, PADOVA] = ["1", "3"];
+const ELECTROCARDIOGRAM_ID = "202";
+const CASSA_VENETA_ID = "5";
+const [VERONA_AREA_ID, PADOVA_AREA_ID] = ["1", "3"];
 
 beforeEach(() =>
   app.platform.control({
@@ -15,17 +15,18 @@ beforeEach(() =>
   }),
 );
 
-const list = (query: object) =>
+const createSlotListRoute = (query: object) =>
   `#availabilities/query/${encodeURIComponent(new URLSearchParams(Object.entries(query)).toString())}`;
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
 const bookButton = (page: Page) => getByTestId(page, "summary-book-btn");
 const getPrivacyCheckbox = (page: Page) => page.getByRole("checkbox", { name: /privacy policy/ });
-const booked = () => app.platform.log().filter(({ call, result }) => call === "POST reservations" && result === "OK");
+const getBookingCalls = () =>
+  app.platform.log().filter(({ call, result }) => call === "POST reservations" && result === "OK");
 
 /**
  * Finds the first slot at a location. Slot ids of the platform contain the location's id and end with the start time.
  */
-const getSlotAt = (page: Page, areaid: string) =>
+const getFirstSlotInArea = (page: Page, areaid: string) =>
   page.locator(`[data-e2eid="availabilities-slot-btn"][value*="-${areaid}-17"]`).first();
 
 /** Expects no internal titles of the clinics. They begin with VR or PD. */
@@ -34,18 +35,21 @@ async function expectNoInternalTitles(page: Page): Promise<void> {
 }
 
 test("a patient books, pays, reschedules and cancels at both clinics of a portal on a phone", async () => {
-  const cardiology = catalogue(app.platform.clinic).activities.find(
-    ({ activityid }) => activityid === ELECTROCARDIOGRAM,
+  const electrocardiogram = catalogue(app.platform.clinic).activities.find(
+    ({ activityid }) => activityid === ELECTROCARDIOGRAM_ID,
   );
-  Object.assign(cardiology ?? {}, { method: "braintree" });
+  Object.assign(electrocardiogram ?? {}, { method: "braintree" });
   const user_payment = { user_paymentid: "4001", type: "card", card_type: "Visa", last_four: "4417", holder: "Anna" };
   app.platform.control({ people: { 1001: { user_payment } } });
 
-  const page = await app.open(list({ activityid: ELECTROCARDIOGRAM, insuranceid: CASSA_VENETA }), phone);
-  await getSlotAt(page, VERONA).click();
+  const page = await app.open(
+    createSlotListRoute({ activityid: ELECTROCARDIOGRAM_ID, insuranceid: CASSA_VENETA_ID }),
+    phone,
+  );
+  await getFirstSlotInArea(page, VERONA_AREA_ID).click();
   await app.signIn(page);
-  const card = page.locator(".js-open-insurance-dialog button").first();
-  await card.click();
+  const insuranceCardButton = page.locator(".js-open-insurance-dialog button").first();
+  await insuranceCardButton.click();
   await button(page, /40028831/).click();
   await button(page, /^Your note to the clinic/).click();
   await page.getByRole("dialog").getByRole("textbox").fill("I use a wheelchair");
@@ -55,9 +59,9 @@ test("a patient books, pays, reschedules and cancels at both clinics of a portal
 
   // The note is kept for the other clinic, but its privacy policy must be accepted again.
   await page.goBack();
-  await getSlotAt(page, PADOVA).click();
+  await getFirstSlotInArea(page, PADOVA_AREA_ID).click();
   await page.getByText("I use a wheelchair").waitFor();
-  expect(await card.innerText()).toContain("40028831");
+  expect(await insuranceCardButton.innerText()).toContain("40028831");
   expect(await getPrivacyCheckbox(page).isChecked()).toBe(false);
   await getPrivacyCheckbox(page).check();
   await expectAccessibleWithoutOverflow(page);
@@ -69,12 +73,12 @@ test("a patient books, pays, reschedules and cancels at both clinics of a portal
   await bookButton(page).click();
   await button(page, /^Pay €/).click();
   await page.waitForURL(/print\/\d+@clinic_padova/);
-  expect(booked()).toHaveLength(1);
+  expect(getBookingCalls()).toHaveLength(1);
   await page.getByText("Show this number at the reception in Padova").waitFor();
   await expectNoInternalTitles(page);
 
   await button(page, "Change date").click();
-  await getSlotAt(page, VERONA).click();
+  await getFirstSlotInArea(page, VERONA_AREA_ID).click();
   await button(page, /^Move to/).click();
   await page.getByText("Your appointment has been moved.").waitFor();
   await page.getByRole("main").getByText("Tre Tigli Centro").first().waitFor();
@@ -99,11 +103,11 @@ test("a booking in a portal uses up the prescription, and the patient can check 
   const service = page.getByRole("main").getByRole("button", { name: "Electrocardiogram" });
   await service.click();
   await button(page, "See available times").click();
-  await getSlotAt(page, VERONA).click();
+  await getFirstSlotInArea(page, VERONA_AREA_ID).click();
   await getPrivacyCheckbox(page).check();
   await bookButton(page).click();
   await page.waitForURL(/print\/\d+@clinic_verona/);
-  expect(booked()[0]?.body).toContain("050A00123456789");
+  expect(getBookingCalls()[0]?.body).toContain("050A00123456789");
   await openRoute("#prescriptions");
   await expect.poll(() => service.isDisabled()).toBe(true);
 
@@ -115,17 +119,17 @@ test("a booking in a portal uses up the prescription, and the patient can check 
 });
 
 test("a one-time user books at the second clinic, and opens the appointment with the link in the clinic's message", async () => {
-  const page = await app.open(`?otufirst=1${list({ activityid: "102", insuranceid: "1" })}`, phone);
-  const answers = {
+  const page = await app.open(`?otufirst=1${createSlotListRoute({ activityid: "102", insuranceid: "1" })}`, phone);
+  const values = {
     "First name": "Tom",
     "Last name": "Hill",
     "Mobile number": "+4915155500",
     "Date of birth": "01021980",
   };
-  for (const [label, answer] of Object.entries(answers)) await page.getByLabel(label, { exact: false }).fill(answer);
+  for (const [label, value] of Object.entries(values)) await page.getByLabel(label, { exact: false }).fill(value);
   await getByTestId(page, "privacy-checkbox").check();
   await getByTestId(page, "profile-register-button").click();
-  await getSlotAt(page, PADOVA).click();
+  await getFirstSlotInArea(page, PADOVA_AREA_ID).click();
   await bookButton(page).click();
   await page.getByText("Please accept the privacy policy.").waitFor();
   await getPrivacyCheckbox(page).check();
@@ -140,7 +144,7 @@ test("a one-time user books at the second clinic, and opens the appointment with
   await messagePage.locator("input[type=password]").fill("123456");
   await messagePage.getByRole("main").getByRole("button", { name: "Sign in", exact: true }).click();
   await messagePage.getByText("Show this number at the reception in Padova").waitFor();
-  const calendar = messagePage.waitForEvent("download");
+  const calendarDownload = messagePage.waitForEvent("download");
   await messagePage.getByText("Add to my calendar").click();
-  expect((await calendar).suggestedFilename()).toBe("appointment.ics");
+  expect((await calendarDownload).suggestedFilename()).toBe("appointment.ics");
 });

@@ -50,10 +50,10 @@ test("the payment's number is visible to staff, but not on the printed page", as
   const page = await app.open("#login");
   await app.signIn(page, "operator");
   await page.goto(`${app.platform.url}/kiv/index.php#patients/user/1001/print/7009`);
-  const payment = page.getByText("PAY-7009");
-  await payment.waitFor();
+  const paymentNumber = page.getByText("PAY-7009");
+  await paymentNumber.waitFor();
   await page.emulateMedia({ media: "print" });
-  await payment.waitFor({ state: "hidden" });
+  await paymentNumber.waitFor({ state: "hidden" });
   await page.getByText("Payment being confirmed").waitFor();
 });
 
@@ -101,15 +101,15 @@ test("staff at the clinic can check a patient in", async () => {
   await page.context().setGeolocation({ latitude: 45.4421, longitude: 10.9971 });
   await app.signIn(page, "operator");
   await page.goto(`${app.platform.url}/kiv/index.php?userid=1001#patients/user/1001/print/${todayResid}`);
-  const checkIn = page.getByRole("button", { name: "Check in" });
-  await checkIn.waitFor();
+  const checkInButton = page.getByRole("button", { name: "Check in" });
+  await checkInButton.waitFor();
   await expectAccessibleWithoutOverflow(page);
   // The platform's response is lost.
   await page.route(/checkin\?/, async (route) => {
     await route.fetch();
     await route.abort();
   });
-  await checkIn.click();
+  await checkInButton.click();
   await page.getByText("We call this number when the doctor is ready.").waitFor();
-  expect(await checkIn.isVisible()).toBe(false);
+  expect(await checkInButton.isVisible()).toBe(false);
 });

@@ -10,25 +10,25 @@ import {
   sizes,
 } from "./setup.ts";
 
-const run = setUpBrowserTests();
+const app = setUpBrowserTests();
 
 /** Opens a route directly, like a link in a message or a bookmark. */
 const openRoute = (page: Page, route: string) => page.goto(page.url().replace(/#.*/, `#${route}`));
 
 /** Opens a route and signs in as this user. */
 async function openAsUser(user: string, route: string, viewport = desktop): Promise<Page> {
-  const page = await run.open(`#${route}`, viewport);
-  await run.signIn(page, user);
+  const page = await app.open(`#${route}`, viewport);
+  await app.signIn(page, user);
   return page;
 }
 
 const findSentFields = (call: string) =>
-  run.platform
+  app.platform
     .log()
     .filter((loggedCall) => loggedCall.call === call)
     .map(({ body }) => Object.fromEntries(new URLSearchParams(body)));
 
-const alert = (page: Page, text: RegExp) => getByTestId(page, "alert-message").getByText(text).waitFor();
+const waitForAlert = (page: Page, text: RegExp) => getByTestId(page, "alert-message").getByText(text).waitFor();
 
 test.each(sizes)("saving the profile sends only the changed address on %s", async (_, viewport) => {
   const page = await openAsUser("patient", "profile/details", viewport);
@@ -39,7 +39,7 @@ test.each(sizes)("saving the profile sends only the changed address on %s", asyn
   await expect.poll(() => street.inputValue()).toBe("Via Cappello");
   await expectAccessibleWithoutOverflow(page);
   await page.getByRole("button", { name: "Save", exact: true }).click();
-  await alert(page, /have been saved/);
+  await waitForAlert(page, /have been saved/);
   expect(findSentFields("PUT users/1001")).toEqual([{ address: "Via Cappello", userid: "1001" }]);
   // After saving, the app returns to the profile's overview.
   await getByTestId(page, "profile-details").click();
@@ -51,18 +51,18 @@ test.each([
   ["an exception", { result: "EXCEPTION", exception: "VELQUIN_EXCEPTION", msg: "Not now" }, /Not now/],
 ])("after %s, the profile form stays filled in and can be saved again", async (_, response, text) => {
   const page = await openAsUser("patient", "profile/details");
-  run.platform.control({ fail: [{ match: "PUT users/1001", answer: response }] });
+  app.platform.control({ fail: [{ match: "PUT users/1001", answer: response }] });
   await page.getByLabel("Street").fill("Via Cappello");
-  const save = page.getByRole("button", { name: "Save", exact: true });
-  await save.click();
-  await alert(page, text);
+  const saveButton = page.getByRole("button", { name: "Save", exact: true });
+  await saveButton.click();
+  await waitForAlert(page, text);
   expect(await page.getByLabel("Street").inputValue()).toBe("Via Cappello");
-  await save.click();
-  await alert(page, /have been saved/);
+  await saveButton.click();
+  await waitForAlert(page, /have been saved/);
 });
 
 test("all pages with dates, numbers and calendars work for a clinic in Brazil", async () => {
-  run.platform.control({
+  app.platform.control({
     newSearch: true,
     settings: { defaultLanguage: "pt_BR", dossierOTPVerification: 0, kivSecondConfigurationTemplate: "" },
     people: { "1001": { dossier_privacy: 1, dossier_strong_auth: 1 } },
@@ -98,23 +98,23 @@ test("a user without an ID number has to complete the profile before the request
   await continueButton.click();
   await page.getByText("Please fill this in.").last().waitFor();
   await page.getByLabel(/^Tax code/).fill("FBBDGI66L30G224X");
-  run.platform.control({ fail: [{ match: "PUT users", answer: { result: "ERROR", msg: "Not now" } }] });
+  app.platform.control({ fail: [{ match: "PUT users", answer: { result: "ERROR", msg: "Not now" } }] });
   await continueButton.click();
-  await alert(page, /Not now/);
+  await waitForAlert(page, /Not now/);
   await continueButton.click();
-  await alert(page, /your details are complete/);
+  await waitForAlert(page, /your details are complete/);
   await expect.poll(() => page.url()).toMatch(/#reservations/);
 });
 
 test("missing details of a relative are requested during a booking, which then continues", async () => {
   // The minimum age for registration does not apply to relatives.
-  run.platform.control({
+  app.platform.control({
     people: { 1002: { gender: "", birthday: "" } },
     settings: { kivRegistrationAgeLimits: { min: 18 } },
   });
-  const page = await run.open("#availabilities/query/activityid%3D102", phone);
+  const page = await app.open("#availabilities/query/activityid%3D102", phone);
   await getByTestId(page, "availabilities-slot-btn").first().click();
-  await run.signIn(page);
+  await app.signIn(page);
   await page.getByRole("option", { name: "Leo Rinaldi" }).click();
   await getByTestId(page, "summary-book-btn").click();
   await page.getByText("To book for Leo Rinaldi").waitFor();
@@ -131,20 +131,20 @@ test("a relative is added only once after a lost connection, and can be changed 
   await page.getByLabel(/^Last name/).fill("Rinaldi");
   await page.getByLabel(/^Date of birth/).pressSequentially("04052020");
   await page.getByLabel("Female").check();
-  const save = page.getByRole("button", { name: "Save", exact: true });
+  const saveButton = page.getByRole("button", { name: "Save", exact: true });
   await page.route("**/users/1001/children*", async (route) => {
     await route.fetch();
     await page.context().setOffline(true);
     await route.abort();
   });
-  await save.click();
-  await alert(page, /We are still checking/);
+  await saveButton.click();
+  await waitForAlert(page, /We are still checking/);
   await page.context().setOffline(false);
-  await alert(page, /Nora Rinaldi: .* has been added/);
+  await waitForAlert(page, /Nora Rinaldi: .* has been added/);
   // The form stays open and changes the relative who was added.
   await getByTestId(page, "profile-add-more").click();
   await page.getByLabel("Place of birth").fill("Padova");
-  await save.click();
+  await saveButton.click();
   await page.waitForURL(/family\/list/);
   // The address is empty, because the user has not seen the prefilled one of the account holder.
   expect(findSentFields("POST users/1001/children")).toMatchObject([{ address: "" }]);
@@ -152,21 +152,21 @@ test("a relative is added only once after a lost connection, and can be changed 
   await page.getByRole("button", { name: "Nora Rinaldi" }).click();
   await page.getByRole("button", { name: "Remove", exact: true }).click();
   await page.getByRole("button", { name: "Yes, remove" }).click();
-  await alert(page, /has been removed/);
+  await waitForAlert(page, /has been removed/);
   await page.getByRole("button", { name: "Leo Rinaldi" }).waitFor();
   expect(await page.getByRole("button", { name: "Nora Rinaldi" }).count()).toBe(0);
   await expectAccessibleWithoutOverflow(page);
 });
 
 test("a user changes consents and deletes the account", async () => {
-  run.platform.control({ settings: { kivPrivacyPromotionOnUpdate: 1 } });
+  app.platform.control({ settings: { kivPrivacyPromotionOnUpdate: 1 } });
   const page = await openAsUser("patient", "profile/edit", phone);
   await expectAccessibleWithoutOverflow(page);
   await page.getByRole("button", { name: /deletion of my data/ }).click();
   const newsCheckbox = page.getByLabel(/offers and news/);
-  run.platform.control({ fail: [{ match: "PUT users/1001", answer: { result: "ERROR", msg: "Not now" } }] });
+  app.platform.control({ fail: [{ match: "PUT users/1001", answer: { result: "ERROR", msg: "Not now" } }] });
   await newsCheckbox.click();
-  await alert(page, /Not now/);
+  await waitForAlert(page, /Not now/);
   await expect.poll(() => newsCheckbox.isChecked()).toBe(false);
   await newsCheckbox.click();
   await expect.poll(() => findSentFields("PUT users/1001").length).toBe(2);
@@ -176,7 +176,7 @@ test("a user changes consents and deletes the account", async () => {
   await expectAccessibleWithoutOverflow(page);
   await page.context().setOffline(true);
   await newsCheckbox.click();
-  await alert(page, /You are offline/);
+  await waitForAlert(page, /You are offline/);
   await page.context().setOffline(false);
   const failureMessage = page.getByText("Your change was not made");
   await failureMessage.waitFor();
@@ -184,16 +184,16 @@ test("a user changes consents and deletes the account", async () => {
   await failureMessage.waitFor({ state: "detached" });
 
   await page.getByRole("button", { name: "Delete my account" }).click();
-  run.platform.control({ fail: [{ match: "fn=logout", status: 500 }] });
+  app.platform.control({ fail: [{ match: "fn=logout", status: 500 }] });
   await page.getByRole("dialog").getByRole("button", { name: "Delete my account" }).click();
-  await alert(page, /Your account is being deleted/);
+  await waitForAlert(page, /Your account is being deleted/);
   await page.getByLabel(/^Email or mobile/).waitFor();
 });
 
 test("a user has to accept a changed privacy policy only once", async () => {
   const page = await openAsUser("patient", "reservations", phone);
-  const minDate = Math.floor(run.platform.clinic.now().getTime() / 1000) - 60;
-  run.platform.control({ settings: { keepPrivacyUpToDate: { enabled: 1, minDate } } });
+  const minDate = Math.floor(app.platform.clinic.now().getTime() / 1000) - 60;
+  app.platform.control({ settings: { keepPrivacyUpToDate: { enabled: 1, minDate } } });
   await page.reload();
   await page.getByRole("heading", { name: "Our privacy policy has changed" }).waitFor();
   await expectAccessibleWithoutOverflow(page);
@@ -210,23 +210,23 @@ test("the front desk can register and change patients in spite of a possible dup
   await page.getByLabel(/^First name/).fill("Paola");
   await page.getByLabel(/^Last name/).fill("Rinaldi");
   await page.getByLabel("Mobile number").fill("+39 320 5551001");
-  const save = page.getByRole("button", { name: "Save", exact: true });
-  await save.click();
+  const saveButton = page.getByRole("button", { name: "Save", exact: true });
+  await saveButton.click();
   const dialog = page.getByRole("dialog");
   await dialog.getByLabel("What do you want to do?").selectOption("Add as a family member of");
   await dialog.getByLabel(/Anna Rinaldi/).waitFor();
   await expectAccessibleWithoutOverflow(page);
   await dialog.getByLabel("What do you want to do?").selectOption("Save anyway");
   await dialog.getByRole("button", { name: "Continue" }).click();
-  await alert(page, /The patient has been saved/);
+  await waitForAlert(page, /The patient has been saved/);
   await expect.poll(() => page.url()).toMatch(/#patients\/query\/.*userid/);
 
   await openRoute(page, "profile/admin/profile/1012");
   await page.getByLabel("Email address").fill("patient@demo.example");
-  await save.click();
+  await saveButton.click();
   await page.getByRole("dialog").getByText("patient@demo.example").waitFor();
   await page.getByRole("dialog").getByRole("button", { name: "Save anyway" }).click();
-  await alert(page, /The patient has been saved/);
+  await waitForAlert(page, /The patient has been saved/);
   expect(findSentFields("PUT users/1012").map(({ email, fname }) => [email, fname])).toEqual([
     ["patient@demo.example", undefined],
     ["patient@demo.example", undefined],
@@ -237,7 +237,7 @@ test("a changed phone number must be confirmed with a code", async () => {
   const page = await openAsUser("patient", "profile/details", phone);
   await page.getByLabel(/^Mobile number/).fill("+393209990000");
   await page.getByRole("button", { name: "Save", exact: true }).click();
-  await alert(page, /sent a code to your new contact/);
+  await waitForAlert(page, /sent a code to your new contact/);
   await expect.poll(() => page.url()).toMatch(/login\/vcode/);
   await openRoute(page, "profile/details");
   await expect.poll(() => page.getByLabel(/^Mobile number/).inputValue()).toBe("+393209990000");
@@ -257,7 +257,7 @@ test("a changed email address is confirmed with the code that was sent there, al
 });
 
 test("staff without a phone number have to enter one after signing in", async () => {
-  run.platform.control({
+  app.platform.control({
     settings: { backofficeUsersVcodeEnabled: 1 },
     people: { 201: { phone: "", validated: "" } },
   });
@@ -287,8 +287,8 @@ test("staff without a phone number have to enter one after signing in", async ()
 });
 
 test("going back from the profile and from its sections returns to the previous place", async () => {
-  const page = await run.open("#reservations", { ...phone, height: 480 });
-  await run.signIn(page);
+  const page = await app.open("#reservations", { ...phone, height: 480 });
+  await app.signIn(page);
   await page.getByRole("article").first().waitFor();
   await getByTestId(page, "menu-bottom-bar").click();
   await page.getByText("My profile").filter({ visible: true }).click();

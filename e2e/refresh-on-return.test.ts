@@ -9,7 +9,7 @@ import { desktop, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.t
 const app = setUpBrowserTests();
 
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
-const requireAppointment = (resid: string) => {
+const getAppointment = (resid: string) => {
   const appointment = appointments(app.platform.clinic).get(resid);
   if (!appointment) throw new Error(`There is no appointment ${resid}`);
   return appointment;
@@ -17,18 +17,18 @@ const requireAppointment = (resid: string) => {
 /** Leaves the app for 20 seconds, as for reading a message, and returns. */
 const leaveAndReturn = (page: Page) => app.hideAndReturn(page, 20);
 
-const DAY = 86_400;
+const DAY_SECONDS = 86_400;
 
 test.each(sizes)(
   "on %s a new relative appears in the booking form when the user returns, and the form keeps its values",
-  async (_, size) => {
-    const page = await app.open("#availabilities/query/activityid%3D102", size);
+  async (_, viewport) => {
+    const page = await app.open("#availabilities/query/activityid%3D102", viewport);
     await getByTestId(page, "availabilities-slot-btn").first().click();
     await app.signIn(page);
     await page.getByRole("option", { name: "Leo Rinaldi" }).click();
-    const clinic = people(app.platform.clinic);
-    const leo = clinic.get("1002");
-    if (leo) clinic.set("1999", { ...leo, id: "1999", fname: "Mia" });
+    const storedPeople = people(app.platform.clinic);
+    const leo = storedPeople.get("1002");
+    if (leo) storedPeople.set("1999", { ...leo, id: "1999", fname: "Mia" });
     await leaveAndReturn(page);
     await page.getByRole("option", { name: "Mia Rinaldi" }).waitFor();
     expect(await page.getByRole("option", { selected: true }).innerText()).toBe("Leo Rinaldi");
@@ -39,7 +39,7 @@ test("on a phone the current time and the documents of an appointment refresh wh
   const page = await app.open("#reservations/print/7003", phone);
   await app.signIn(page);
   await button(page, "Change date").waitFor();
-  const appointment = requireAppointment("7003");
+  const appointment = getAppointment("7003");
   appointment.documents.push({
     downloadid: "9901",
     filename: "prescription.pdf",
@@ -53,19 +53,19 @@ test("on a phone the current time and the documents of an appointment refresh wh
   await button(page, "Change date").click();
   const currentAppointment = page.getByText("Current appointment:").locator("..");
   const previousText = await currentAppointment.innerText();
-  Object.assign(appointment, { start: appointment.start + DAY, end: appointment.end + DAY });
+  Object.assign(appointment, { start: appointment.start + DAY_SECONDS, end: appointment.end + DAY_SECONDS });
   await leaveAndReturn(page);
   await expect.poll(() => currentAppointment.innerText()).not.toBe(previousText);
 });
 
 test.each(sizes)(
   "on %s an appointment that was opened from an old list shows the clinic's current data",
-  async (_, size) => {
-    const page = await app.open("#reservations", size);
+  async (_, viewport) => {
+    const page = await app.open("#reservations", viewport);
     await app.signIn(page);
     const card = page.getByRole("article").filter({ hasText: "Follow-up visit" }).filter({ hasText: "Anna Rinaldi" });
     await card.waitFor();
-    const appointment = requireAppointment("7003");
+    const appointment = getAppointment("7003");
     Object.assign(appointment, { start: appointment.start + 7200, end: appointment.end + 7200 });
     await page.route(/reservations\?/, (route) => route.abort(), { times: 1 });
     await card.click();
@@ -85,12 +85,12 @@ test.each([
   ["the front desk's list", "#patients/user/1001", "operator", desktop],
 ])(
   "on %s a cancelled appointment stays cancelled when an old response arrives or a refresh fails",
-  async (_, route, userName, size) => {
-    const page = await app.open(route, size);
+  async (_, route, userName, viewport) => {
+    const page = await app.open(route, viewport);
     await app.signIn(page, userName);
-    const cancel = button(page, /^Cancel appointment/);
-    await cancel.first().waitFor();
-    const initialCount = await cancel.count();
+    const cancelButtons = button(page, /^Cancel appointment/);
+    await cancelButtons.first().waitFor();
+    const initialCount = await cancelButtons.count();
     let releaseResponse = () => {};
     const responseReleased = new Promise<void>((resolve) => {
       releaseResponse = resolve;
@@ -105,7 +105,7 @@ test.each([
     });
     await leaveAndReturn(page);
     await expect.poll(() => requestCount).toBe(1);
-    await cancel.first().click();
+    await cancelButtons.first().click();
     const dialog = page.getByRole("dialog");
     if (userName === "operator")
       await dialog.getByLabel("Why is the appointment being cancelled?").selectOption("I am ill");
@@ -114,17 +114,17 @@ test.each([
       await page.getByRole("option").first().click();
     }
     await dialog.getByRole("button", { name: "Cancel appointment" }).click();
-    await expect.poll(() => cancel.count()).toBe(initialCount - 1);
+    await expect.poll(() => cancelButtons.count()).toBe(initialCount - 1);
     const oldResponse = page.waitForResponse(/reservations\?/);
     releaseResponse();
     await oldResponse;
     await page.evaluate(() => new Promise(requestAnimationFrame));
-    expect(await cancel.count()).toBe(initialCount - 1);
+    expect(await cancelButtons.count()).toBe(initialCount - 1);
     expect(await page.getByText(/could not be loaded/).count()).toBe(0);
     // A failed refresh is repeated until it succeeds.
-    const previousRequests = requestCount;
+    const previousRequestCount = requestCount;
     await app.pass(3);
-    await expect.poll(() => requestCount).toBeGreaterThan(previousRequests);
+    await expect.poll(() => requestCount).toBeGreaterThan(previousRequestCount);
   },
 );
 
@@ -134,19 +134,19 @@ test("a consent that was withdrawn elsewhere is updated when the user returns, e
     people: { "1001": { privacy_promotions: 1 } },
   });
   const page = await app.open("#profile/advanced_options", phone);
-  const recordLoaded = page.waitForResponse(/users\/1001\?/);
+  const userRecordResponse = page.waitForResponse(/users\/1001\?/);
   await app.signIn(page);
-  await recordLoaded;
+  await userRecordResponse;
   const newsCheckbox = page.getByLabel(/offers and news/);
   await expect.poll(() => newsCheckbox.isChecked()).toBe(true);
   app.platform.control({ people: { "1001": { privacy_promotions: 0 } } });
-  let abortedRequests = 0;
-  await page.route(/users\/1001\?/, (route) => (abortedRequests++ ? route.fallback() : route.abort("connectionreset")));
+  let requestCount = 0;
+  await page.route(/users\/1001\?/, (route) => (requestCount++ ? route.fallback() : route.abort("connectionreset")));
   await leaveAndReturn(page);
-  await expect.poll(() => abortedRequests).toBe(1);
+  await expect.poll(() => requestCount).toBe(1);
   await app.pass(3);
   await expect.poll(() => newsCheckbox.isChecked()).toBe(false);
-  expect(abortedRequests).toBe(2);
+  expect(requestCount).toBe(2);
 });
 
 test("a printed appointment has the clinic's current data, and nothing is printed without a connection", async () => {
@@ -157,7 +157,7 @@ test("a printed appointment has the clinic's current data, and nothing is printe
   page.on("download", (download) => downloads.push(download));
   await page.evaluate(() => Object.defineProperty(navigator, "pdfViewerEnabled", { value: false }));
   await page.getByRole("heading", { name: /, 09:00$/ }).waitFor();
-  const appointment = requireAppointment("7003");
+  const appointment = getAppointment("7003");
   Object.assign(appointment, { start: appointment.start + 7200, end: appointment.end + 7200 });
   await button(page, "Print or save").click();
   await page.getByText("This appointment has changed.").waitFor();
@@ -177,7 +177,7 @@ test("the payment page shows a changed price when the patient returns", async ()
   await app.signIn(page, "petra.lenz");
   await button(page, "Pay € 35").waitFor();
   const service = catalogue(app.platform.clinic).activities.find(
-    ({ activityid }) => activityid === requireAppointment("7201").activityid,
+    ({ activityid }) => activityid === getAppointment("7201").activityid,
   );
   Object.assign(service ?? {}, { price: 40 });
   await leaveAndReturn(page);

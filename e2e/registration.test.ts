@@ -12,14 +12,14 @@ import {
 
 const app = setUpBrowserTests();
 
-const FOLLOW_UP = 102;
+const FOLLOW_UP_ACTIVITY_ID = 102;
 
-const countCalls = (name: string) => app.platform.log().filter(({ call }) => call === name).length;
+const countRequests = (name: string) => app.platform.log().filter(({ call }) => call === name).length;
 const field = (page: Page, label: string) => page.getByRole("main").getByLabel(label, { exact: false });
-const register = (page: Page) => getByTestId(page, "profile-register-button");
+const getRegisterButton = (page: Page) => getByTestId(page, "profile-register-button");
 
-async function fillRegistrationForm(page: Page, answers: Record<string, string> = {}): Promise<void> {
-  const defaultAnswers = {
+async function fillRegistrationForm(page: Page, values: Record<string, string> = {}): Promise<void> {
+  const defaultValues = {
     "First name": "Vera",
     "Last name": "Sartori",
     "Mobile number": "+39 320 555 7788",
@@ -28,8 +28,8 @@ async function fillRegistrationForm(page: Page, answers: Record<string, string> 
     "Tax code (codice fiscale)": "SRTVRE91B54L781T",
     "Choose a password": "Tigli-2026",
   };
-  for (const [label, answer] of Object.entries({ ...defaultAnswers, ...answers })) {
-    if (answer) await field(page, label).fill(answer);
+  for (const [label, value] of Object.entries({ ...defaultValues, ...values })) {
+    if (value) await field(page, label).fill(value);
   }
   await page.getByLabel("Female").check();
   await page.getByRole("checkbox", { name: "I have read and accept the privacy policy" }).check();
@@ -37,8 +37,8 @@ async function fillRegistrationForm(page: Page, answers: Record<string, string> 
 
 /** Fills in the form for one-time users. */
 async function fillOneTimeUserForm(page: Page, { name = "Tom", born = "01021980" } = {}): Promise<void> {
-  const answers = { "First name": name, "Last name": "Hill", "Mobile number": "+4915155500", "Date of birth": born };
-  for (const [label, answer] of Object.entries(answers)) await field(page, label).fill(answer);
+  const values = { "First name": name, "Last name": "Hill", "Mobile number": "+4915155500", "Date of birth": born };
+  for (const [label, value] of Object.entries(values)) await field(page, label).fill(value);
 }
 
 const confirmContact = async (page: Page) => {
@@ -47,13 +47,13 @@ const confirmContact = async (page: Page) => {
 };
 
 test.each(sizes)("on %s a visitor registers during a booking and books the chosen slot", async (_, viewport) => {
-  const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP}`, viewport);
+  const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP_ACTIVITY_ID}`, viewport);
   await getByTestId(page, "availabilities-slot-btn").first().click();
   await page.getByRole("link", { name: "Create an account" }).click();
-  await register(page).waitFor();
+  await getRegisterButton(page).waitFor();
   await expectAccessibleWithoutOverflow(page);
   await fillRegistrationForm(page);
-  await register(page).click();
+  await getRegisterButton(page).click();
   await confirmContact(page);
   await getByTestId(page, "summary-book-btn").waitFor();
   // The heading has the focus, so that screen readers say that the appointment is not booked yet.
@@ -64,11 +64,11 @@ test.each(sizes)("on %s a visitor registers during a booking and books the chose
   await getByTestId(page, "summary-book-btn").click();
   await page.waitForURL(/print\/\d+/);
   await page.getByText("Your appointment is booked.").waitFor();
-  expect(countCalls("POST fn=register_user")).toBe(1);
+  expect(countRequests("POST fn=register_user")).toBe(1);
 
   // Waits until the appointment's page has sent all its requests.
-  const countDocumentCalls = () => app.platform.log().filter(({ call }) => call.endsWith("/downloads")).length;
-  await expect.poll(countDocumentCalls).toBe(1);
+  const countDocumentRequests = () => app.platform.log().filter(({ call }) => call.endsWith("/downloads")).length;
+  await expect.poll(countDocumentRequests).toBe(1);
   // The user reads why another sign-in is needed, and no longer the message about the registration.
   const response = { result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" };
   app.platform.control({ fail: [{ match: "GET reservations", status: 200, answer: response }] });
@@ -81,13 +81,13 @@ test("a clinic that calculates the tax code asks for all needed details and the 
   app.platform.control({ settings: { enableAutomaticCFCalc: 1, showRegistrationCommunicationOptions: 1 } });
   const page = await app.open("#profile/register", phone);
   await page.getByRole("region", { name: "How can we contact you?" }).getByLabel("Text message").waitFor();
-  const answers = {
+  const values = {
     "First name": "Anna",
     "Last name": "Rinaldi",
     "Date of birth": "12041984",
     "Place of birth": "Verona",
   };
-  for (const [label, answer] of Object.entries(answers)) await field(page, label).fill(answer);
+  for (const [label, value] of Object.entries(values)) await field(page, label).fill(value);
   await page.getByLabel("Female").check();
   await page.getByRole("button", { name: "Work out the tax code" }).click();
   await expect.poll(() => page.getByRole("textbox", { name: /^Tax code/ }).inputValue()).toBe("RNLNNA84D52L781X");
@@ -95,8 +95,8 @@ test("a clinic that calculates the tax code asks for all needed details and the 
 
 test("a contact can be confirmed later, and the app then returns to the booking or the booked appointment", async () => {
   app.platform.control({ settings: { validation_required: 0, validation_countdown: 0 } });
-  const search = `activityid=${FOLLOW_UP}&activityTitle=Follow-up visit&typologyTitle=General medicine`;
-  const page = await app.open(`#availabilities/query/${encodeURIComponent(search)}`, phone);
+  const query = `activityid=${FOLLOW_UP_ACTIVITY_ID}&activityTitle=Follow-up visit&typologyTitle=General medicine`;
+  const page = await app.open(`#availabilities/query/${encodeURIComponent(query)}`, phone);
   await getByTestId(page, "availabilities-slot-btn").first().click();
   await page.getByRole("link", { name: "Create an account" }).click();
   const chosenService = page.getByText("You are booking: General medicine: Follow-up visit");
@@ -107,7 +107,7 @@ test("a contact can be confirmed later, and the app then returns to the booking 
   await page.goBack();
   await chosenService.waitFor();
   await fillRegistrationForm(page);
-  await register(page).click();
+  await getRegisterButton(page).click();
   await page.getByRole("button", { name: "Do this later" }).click();
   await page.getByRole("button", { name: "Enter your code now" }).click();
   await page.getByRole("button", { name: "Do this later" }).click();
@@ -126,7 +126,7 @@ test("a request to the clinic is kept during the registration, also after going 
   await getByTestId(page, "search-deferred-btn").click();
   await page.getByRole("link", { name: "Create an account" }).click();
   await fillRegistrationForm(page);
-  await register(page).click();
+  await getRegisterButton(page).click();
   await page.locator("input[name=vcode]").waitFor();
   await page.goBack();
   await page.getByRole("heading", { name: "Request this appointment" }).waitFor();
@@ -140,7 +140,7 @@ test("only a newly registered user can correct the contact while the sign-in cod
   const getCorrectButton = (page: Page) => page.getByRole("button", { name: "Correct it" });
   const page = await app.open("#profile/register", phone);
   await fillRegistrationForm(page);
-  await register(page).click();
+  await getRegisterButton(page).click();
   await getCorrectButton(page).waitFor();
   // The platform may format the number with spaces.
   const newPerson = [...people(app.platform.clinic).values()].at(-1);
@@ -162,7 +162,7 @@ test("a newly registered user can correct the contact to which the clinic sends 
   app.platform.control({ settings: { externalUserForgotPasswordOTP: null, validation_required: -1 } });
   const page = await app.open("#profile/register", phone);
   await fillRegistrationForm(page, { "Choose a password": "" });
-  await register(page).click();
+  await getRegisterButton(page).click();
   const requestPassword = async () => {
     await page.getByRole("button", { name: "No password yet?" }).click();
     await page.getByRole("button", { name: "Correct it" }).click();
@@ -177,19 +177,19 @@ test("a newly registered user can correct the contact to which the clinic sends 
   await page.getByText("Somebody else already uses this mobile number.").waitFor();
   await page.reload();
   await correctContact("+39 320 555 7799");
-  const name = page.locator("#inputUserAddress");
-  await expect.poll(() => name.inputValue()).toBe("+393205557799");
+  const userNameField = page.locator("#inputUserAddress");
+  await expect.poll(() => userNameField.inputValue()).toBe("+393205557799");
   // The new account's contact is changed, whatever user name is in the form.
-  await name.fill("patient@demo.example");
+  await userNameField.fill("patient@demo.example");
   await requestPassword();
   await correctContact("+39 320 555 7700");
-  await expect.poll(() => name.inputValue()).toBe("+393205557700");
+  await expect.poll(() => userNameField.inputValue()).toBe("+393205557700");
 });
 
 test("the registration form keeps its values after an error, a lost connection and a reload", async () => {
   const page = await app.open("#profile/register", phone);
   await fillRegistrationForm(page, { "Email address": "vera.sartori" });
-  await register(page).click();
+  await getRegisterButton(page).click();
   await page.getByText("Enter an email address such as").waitFor();
   expect(await field(page, "Email address").evaluate((input) => input === document.activeElement)).toBe(true);
   await field(page, "Email address").fill("vera.sartori@demo.example");
@@ -202,15 +202,15 @@ test("the registration form keeps its values after an error, a lost connection a
     return: { vat_number: "Required" },
   };
   app.platform.control({ fail: [{ match: "POST fn=check_duplicates", answer: validationError }] });
-  await register(page).click();
+  await getRegisterButton(page).click();
   await page.getByText("We need your tax code").waitFor();
 
   const failures = [{ match: "POST fn=check_duplicates", answer: "no JSON", times: 2 }];
   app.platform.control({ fail: failures });
-  await register(page).click();
+  await getRegisterButton(page).click();
   const retryButton = page.getByRole("button", { name: "Try again now" });
   await retryButton.click();
-  await expect.poll(() => countCalls("POST fn=check_duplicates")).toBe(3);
+  await expect.poll(() => countRequests("POST fn=check_duplicates")).toBe(3);
   await retryButton.waitFor();
 
   await page.reload();
@@ -229,9 +229,9 @@ test("an account whose creation was not confirmed is found and not created twice
     await route.fetch();
     await route.abort("connectionreset");
   });
-  await register(page).click();
+  await getRegisterButton(page).click();
   await page.locator("input[name=vcode]").waitFor();
-  expect(countCalls("POST fn=register_user")).toBe(1);
+  expect(countRequests("POST fn=register_user")).toBe(1);
   // The existing address is kept, because the form did not require one.
   const record = people(app.platform.clinic).get("1030");
   expect(record).toMatchObject({ email: "vera.sartori@demo.example", address: "Via Mazzini", city: "Verona" });
@@ -240,16 +240,16 @@ test("an account whose creation was not confirmed is found and not created twice
 test("a user with an account is told so before a second one is created", async () => {
   const page = await app.open("#profile/register");
   await fillRegistrationForm(page, { "Email address": "patient@demo.example" });
-  await register(page).click();
+  await getRegisterButton(page).click();
   await page.getByRole("dialog").getByText("patient@demo.example").waitFor();
-  expect(countCalls("POST fn=register_user")).toBe(0);
+  expect(countRequests("POST fn=register_user")).toBe(0);
   await page.getByRole("button", { name: "Change email or number" }).click();
   await page.getByText("Another account already uses this.").waitFor();
   expect(await field(page, "Email address").evaluate((input) => input === document.activeElement)).toBe(true);
 });
 
 test("a person whom the front desk has registered takes over that account and keeps the entered values", async () => {
-  const notedPerson = {
+  const savedPatient = {
     fname: "Vera",
     lname: "Sartori",
     phone: "+393205557788",
@@ -257,15 +257,15 @@ test("a person whom the front desk has registered takes over that account and ke
     birthday: "",
     idnumber: "",
   };
-  app.platform.control({ people: { 1017: notedPerson } });
+  app.platform.control({ people: { 1017: savedPatient } });
   const page = await app.open("#profile/register", phone);
   await fillRegistrationForm(page, { "Choose a password": "weak" });
-  await register(page).click();
+  await getRegisterButton(page).click();
   const passwordError = page.getByText("Please choose a password that follows these rules.");
   await passwordError.waitFor();
   await field(page, "Choose a password").fill("Tigli-2026");
   await passwordError.waitFor({ state: "detached" });
-  await register(page).click();
+  await getRegisterButton(page).click();
   await page.getByRole("button", { name: "Get a new password" }).click();
   await page.getByText("We have sent you a code").waitFor();
   await page.keyboard.type("123456");
@@ -279,13 +279,13 @@ test("a person whom the front desk has registered takes over that account and ke
 
 test("a known person who signs in during the registration is not added as a relative, and books the chosen slot", async () => {
   // The front desk has saved the patient's name and number, but she has no password yet.
-  const notedPerson = { fname: "Vera", lname: "Sartori", phone: "3205557788", email: "", birthday: "", validated: "" };
-  app.platform.control({ people: { 1017: notedPerson } });
-  const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP}`, phone);
+  const savedPatient = { fname: "Vera", lname: "Sartori", phone: "3205557788", email: "", birthday: "", validated: "" };
+  app.platform.control({ people: { 1017: savedPatient } });
+  const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP_ACTIVITY_ID}`, phone);
   await getByTestId(page, "availabilities-slot-btn").first().click();
   await page.getByRole("link", { name: "Create an account" }).click();
   await fillRegistrationForm(page, { "Mobile number": "320 555 7788" });
-  await register(page).click();
+  await getRegisterButton(page).click();
   await page.getByRole("dialog").getByRole("button", { name: "Sign in" }).click();
   await page.getByText("We will then add").waitFor();
   await page.getByLabel("Password").fill("demo-clinic");
@@ -300,13 +300,13 @@ test("a known person who signs in during the registration is not added as a rela
   await page.getByText("We have sent a code to").waitFor();
   await confirmContact(page);
   await page.getByText("Your appointment is booked.").waitFor();
-  expect(countCalls("POST users/1017/children")).toBe(0);
+  expect(countRequests("POST users/1017/children")).toBe(0);
 });
 
 test("a relative with the account holder's phone number is added if the account holder signs in within half an hour", async () => {
   const page = await app.open("#profile/register");
   await fillRegistrationForm(page, { "Mobile number": "+393205551001" });
-  await register(page).click();
+  await getRegisterButton(page).click();
   await page.getByRole("dialog").getByRole("button", { name: "Sign in" }).click();
   const relativeNotice = page.getByText("We will then add");
   await relativeNotice.waitFor();
@@ -322,7 +322,7 @@ test("the relative is also added after an external sign-in", async () => {
   app.platform.control({ settings: { singleSignOn: { serviceProvider: { spid } } } });
   const page = await app.open("#profile/register");
   await fillRegistrationForm(page, { "Mobile number": "+393205551001" });
-  await register(page).click();
+  await getRegisterButton(page).click();
   await page.getByRole("dialog").getByRole("button", { name: "Sign in" }).click();
   await page.getByRole("button", { name: "Sign in with SPID" }).click();
   await page.getByRole("button", { name: "demo-identity" }).click();
@@ -331,7 +331,7 @@ test("the relative is also added after an external sign-in", async () => {
 });
 
 test("a child is registered during a booking and selected for it", async () => {
-  const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP}`, phone);
+  const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP_ACTIVITY_ID}`, phone);
   await page.addStyleTag({ content: "html { font-size: 24px }" });
   await getByTestId(page, "availabilities-slot-btn").first().click();
   await app.signIn(page);
@@ -356,7 +356,7 @@ test.each([
   ["document", 2, 1, "Rita Conti", "Tax code (codice fiscale)", "CNTRTI68R52L781S"],
 ])(
   "an invited patient confirms the %s, and the invitation then expires",
-  async (_, fieldNumber, privacy, expectedName, label, answer) => {
+  async (_, fieldNumber, privacy, expectedName, label, value) => {
     app.platform.control({
       settings: {
         kivInviteValidationField: fieldNumber,
@@ -384,12 +384,12 @@ test.each([
     expect(await otherWindow.locator("#header-region").textContent()).not.toContain("Rita");
     expect(app.platform.log().filter(({ call }) => /GET (users|messages)/.test(call))).toEqual([]);
     await otherWindow.close();
-    await field(page, label).fill(answer);
+    await field(page, label).fill(value);
     await field(page, "Choose a password").fill("Tigli-2026");
     await getByTestId(page, "privacy-checkbox").check();
     await getByTestId(page, "privacy-promotions-checkbox").check();
     await expectAccessibleWithoutOverflow(page);
-    await register(page).or(getByTestId(page, "profile-update-button")).click();
+    await getRegisterButton(page).or(getByTestId(page, "profile-update-button")).click();
     await page.getByText("Your account is ready.").waitFor();
 
     const laterPage = await app.open();
@@ -429,7 +429,7 @@ test("a user from an identity provider enters only the missing details", async (
   await field(page, "Mobile number").fill("+393205557799");
   await field(page, "Email address").fill("sara.zanetti@demo.example");
   await getByTestId(page, "privacy-checkbox").check();
-  await register(page).click();
+  await getRegisterButton(page).click();
   await page.waitForURL(/#search/);
 });
 
@@ -443,7 +443,7 @@ test("a one-time user needs neither a password nor an account", async () => {
     await route.fetch();
     await route.abort("connectionreset");
   });
-  await register(page).click();
+  await getRegisterButton(page).click();
   const retryButton = page.getByRole("button", { name: "Try again now" });
   await retryButton.waitFor();
   await page.unroute(/register_user/);
@@ -460,7 +460,7 @@ test("on a phone a one-time user can change the language and correct the name, a
   const registerAs = async (name: string) => {
     await fillOneTimeUserForm(page, { name });
     await getByTestId(page, "privacy-checkbox").check();
-    await register(page).click();
+    await getRegisterButton(page).click();
   };
   await registerAs("Tom");
   await getByTestId(page, "availabilities-slot-btn").first().click();
@@ -481,11 +481,13 @@ test("a one-time user adds a card that the service needs, and a minor's parent s
   const page = await app.open(`?otufirst=1#availabilities/query/${query}`, phone);
   await fillOneTimeUserForm(page, { born: "01022015" });
   await getByTestId(page, "privacy-checkbox").check();
-  await register(page).click();
-  const call = page.getByText("You can register online from the age of 18. Please call the clinic").getByRole("link");
-  expect(await call.getAttribute("href")).toMatch(/^tel:\+/);
+  await getRegisterButton(page).click();
+  const phoneLink = page
+    .getByText("You can register online from the age of 18. Please call the clinic")
+    .getByRole("link");
+  expect(await phoneLink.getAttribute("href")).toMatch(/^tel:\+/);
   await field(page, "Date of birth").fill("01021980");
-  await register(page).click();
+  await getRegisterButton(page).click();
   await getByTestId(page, "availabilities-slot-btn").first().click();
   await page.getByRole("button", { name: "Tom Hill Sign out" }).waitFor();
   await page.getByRole("button", { name: "Add a payment card to book" }).click();
@@ -506,7 +508,7 @@ test("a one-time user can extend the session, and no data remain after it has ex
   const page = await app.open(`?otufirst=1#availabilities/query/${query}`);
   await fillOneTimeUserForm(page);
   await getByTestId(page, "privacy-checkbox").check();
-  await register(page).click();
+  await getRegisterButton(page).click();
   await getByTestId(page, "availabilities-slot-btn").first().click();
   await page.getByRole("button", { name: "Write a note (optional)" }).click();
   const note = page.getByRole("dialog").getByRole("textbox");
@@ -551,7 +553,7 @@ test("a one-time user's session does not continue in a new window after it has e
   const page = await app.open("#profile/ot_registration");
   await fillOneTimeUserForm(page);
   await getByTestId(page, "privacy-checkbox").check();
-  await register(page).click();
+  await getRegisterButton(page).click();
   await page.waitForURL(/#search/);
   await page.close();
   await app.pass(1300);
@@ -572,7 +574,7 @@ test.each(sizes)("on %s a one-time user finds the booked appointment again", asy
     const page = await app.open(createStartUrl(query), viewport);
     await fillOneTimeUserForm(page);
     await getByTestId(page, "privacy-checkbox").check();
-    await register(page).click();
+    await getRegisterButton(page).click();
     return page;
   };
   const page = await registerAgain();
@@ -638,7 +640,7 @@ test("a one-time user opens the appointment with a code, which must then be repl
     .getByLabel(/new password/i)
     .first()
     .waitFor();
-  for (const field of await page.locator("input[type=password]").all()) await field.fill("Tigli-2027");
+  for (const passwordField of await page.locator("input[type=password]").all()) await passwordField.fill("Tigli-2027");
   await page
     .getByRole("main")
     .getByRole("button", { name: /save|continue/i })

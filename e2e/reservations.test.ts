@@ -69,8 +69,8 @@ test("a patient at the clinic finds today's appointment first and can call the c
   expect(await nextAppointment.getByRole("button", { name: "Book again" }).count()).toBe(0);
   await nextAppointment.click();
   await page.getByText("Show this number at the front desk").waitFor();
-  const call = page.getByRole("link", { name: "+39 045 555 0100" });
-  expect(await call.first().getAttribute("href")).toBe("tel:+39 045 555 0100");
+  const phoneLink = page.getByRole("link", { name: "+39 045 555 0100" });
+  expect(await phoneLink.first().getAttribute("href")).toBe("tel:+39 045 555 0100");
   await page.emulateMedia({ media: "print" });
   expect(await page.getByText("Back to appointments").isVisible()).toBe(false);
 });
@@ -128,11 +128,11 @@ test("after confirming an appointment, going back shows the updated list without
   await page.getByText("Thank you, we look forward to seeing you.").waitFor();
   await page.getByRole("button", { name: "I am coming" }).waitFor({ state: "detached" });
   await documentsReloaded;
-  const previousCalls = app.platform.log().length;
+  const previousCallCount = app.platform.log().length;
   await page.getByRole("button", { name: "Back to my appointments" }).click();
   await ownAppointment.getByText("Confirmed by you").waitFor();
   await ownAppointment.locator("button:focus").waitFor();
-  expect(app.platform.log().length).toBe(previousCalls);
+  expect(app.platform.log().length).toBe(previousCallCount);
 });
 
 test("a URL with another patient's id shows a message and the user's own appointments", async () => {

@@ -41,5 +41,5 @@ test.each(sizes)("on %s a visitor opens a test result with the code from a print
   expect(await page.getByLabel("Your message").inputValue()).toBe("My latest values");
   await clickButton("Send");
   await page.getByText("The email is on its way.").waitFor();
-  expect(requestUrls.filter((address) => /quercia|family-doctor|latest/.test(address))).toEqual([]);
+  expect(requestUrls.filter((url) => /quercia|family-doctor|latest/.test(url))).toEqual([]);
 });

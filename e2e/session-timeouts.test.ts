@@ -24,18 +24,18 @@ async function openIdleWindows(): Promise<[Page, Page]> {
   return [firstWindow, secondWindow];
 }
 
-async function stay(page: Page): Promise<void> {
+async function extendSession(page: Page): Promise<void> {
   await page.getByRole("button", { name: "Keep me signed in" }).click();
   await page.getByText("You stay signed in.").last().waitFor();
 }
 
 test("two windows share a session: it is extended and ended in both, and the next one starts with its own time limit", async () => {
   const [first, second] = await openIdleWindows();
-  await stay(first);
+  await extendSession(first);
   await warning(second).waitFor({ state: "detached" });
   // The time is now far beyond the first expiry.
   await waitForWarning(first, second);
-  await stay(second);
+  await extendSession(second);
   await warning(first).waitFor({ state: "detached" });
 
   await first.locator("[data-e2eid=logged-user-menu]").click();
@@ -72,14 +72,14 @@ test.each(sizes)("on %s the warning does not interrupt typing, and typing does n
   await expect.poll(hasDialogFocus).toBe(true);
   // Pressing Escape again does not close the warning.
   for (const _press of [1, 2, 3]) await page.keyboard.press("Escape");
-  await stay(page);
+  await extendSession(page);
   await warning(page).waitFor({ state: "detached" });
   expect(await containsFocus(page.getByRole("main"))).toBe(true);
 
   // Extending the session by click keeps the focus in the field.
   await message.click();
   await app.pass(575);
-  await stay(page);
+  await extendSession(page);
   await warning(page).waitFor({ state: "detached" });
   await page.keyboard.type("!");
   expect(await message.inputValue()).toMatch(/^It still hurts .*!/s);
@@ -97,15 +97,15 @@ test("when another user signs in in a second window, the first one shows no data
   const first = await app.open("#login");
   const second = await app.openAnotherWindow(first, "#login");
   // A window in which a user name was typed is not signed in by another window.
-  const name = second.getByLabel(/^Email or mobile/);
-  await name.pressSequentially("patient@");
+  const userNameField = second.getByLabel(/^Email or mobile/);
+  await userNameField.pressSequentially("patient@");
   await app.signIn(first, "petra.lenz");
   const route = "availabilities/query/activityid%3D102%26insuranceid%3D1";
   await first.evaluate((to) => location.assign(`#${to}`), route);
   await getByTestId(first, "availabilities-slot-btn").first().click();
   await getByTestId(first, "summary-book-btn").waitFor();
 
-  expect(await name.inputValue()).toBe("patient@");
+  expect(await userNameField.inputValue()).toBe("patient@");
   await app.signIn(second);
   await first.getByText("Somebody else has signed in").waitFor();
   await getByTestId(first, "logged-user-menu").waitFor();
@@ -122,26 +122,26 @@ test("when another user signs in in a second window, the first one shows no data
 
 test("windows of several centres share a session: it is extended, ended and replaced in all of them", async () => {
   app.platform.control(idleLimit);
-  const verona = await app.open("#login");
-  await app.signIn(verona);
-  const padova = await app.openAnotherWindow(verona, "?dbName=demo-padova#reservations");
-  const title = padova.getByRole("heading", { name: "Appointments", exact: true });
+  const veronaWindow = await app.open("#login");
+  await app.signIn(veronaWindow);
+  const padovaWindow = await app.openAnotherWindow(veronaWindow, "?dbName=demo-padova#reservations");
+  const title = padovaWindow.getByRole("heading", { name: "Appointments", exact: true });
   await title.waitFor();
-  await waitForWarning(verona, padova);
-  await stay(verona);
-  await warning(padova).waitFor({ state: "detached" });
+  await waitForWarning(veronaWindow, padovaWindow);
+  await extendSession(veronaWindow);
+  await warning(padovaWindow).waitFor({ state: "detached" });
   await app.pass(60);
   await title.waitFor();
 
-  await getByTestId(verona, "logged-user-menu").click();
-  await getByTestId(verona, "logout-button").click();
-  await padova.getByText("You have signed out in another window.").waitFor();
-  await app.signIn(padova, "petra.lenz");
-  await verona.reload();
-  await getByTestId(verona, "logged-user-menu").waitFor();
-  await getByTestId(padova, "logged-user-menu").click();
-  await getByTestId(padova, "logout-button").click();
-  await verona.getByText("You have signed out in another window.").waitFor();
+  await getByTestId(veronaWindow, "logged-user-menu").click();
+  await getByTestId(veronaWindow, "logout-button").click();
+  await padovaWindow.getByText("You have signed out in another window.").waitFor();
+  await app.signIn(padovaWindow, "petra.lenz");
+  await veronaWindow.reload();
+  await getByTestId(veronaWindow, "logged-user-menu").waitFor();
+  await getByTestId(padovaWindow, "logged-user-menu").click();
+  await getByTestId(padovaWindow, "logout-button").click();
+  await veronaWindow.getByText("You have signed out in another window.").waitFor();
 });
 
 test.each([
@@ -168,17 +168,17 @@ test.each([
 );
 
 test("an old window continues after its user has signed in in another one", async () => {
-  const oldWindow = await app.open("#login");
-  await app.signIn(oldWindow);
-  await oldWindow.evaluate(() => location.assign("#reservations"));
-  await oldWindow.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
-  await oldWindow.context().clearCookies();
+  const expiredWindow = await app.open("#login");
+  await app.signIn(expiredWindow);
+  await expiredWindow.evaluate(() => location.assign("#reservations"));
+  await expiredWindow.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
+  await expiredWindow.context().clearCookies();
   app.platform.control({ advance: 9 * 3600 });
-  await oldWindow.reload();
-  await getPasswordField(oldWindow).waitFor();
-  const otherWindow = await app.openAnotherWindow(oldWindow, "#notifications");
+  await expiredWindow.reload();
+  await getPasswordField(expiredWindow).waitFor();
+  const otherWindow = await app.openAnotherWindow(expiredWindow, "#notifications");
   await app.signIn(otherWindow);
-  await oldWindow.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
+  await expiredWindow.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
 });
 
 test("unsaved text is restored after an external sign-in, even if the user has opened other pages before", async () => {

@@ -7,9 +7,9 @@ const app = setUpBrowserTests();
 
 type UserRole = "visitor" | "patient" | "doctor" | "operator";
 
-const openAsRole = async (person: UserRole, viewport: typeof phone): Promise<Page> => {
-  const page = await app.open(person === "visitor" ? "" : "#login", viewport);
-  if (person !== "visitor") await app.signIn(page, person);
+const openAsRole = async (role: UserRole, viewport: typeof phone): Promise<Page> => {
+  const page = await app.open(role === "visitor" ? "" : "#login", viewport);
+  if (role !== "visitor") await app.signIn(page, role);
   return page;
 };
 
@@ -39,18 +39,18 @@ test.each<[UserRole, string, string]>([
   ],
   ["doctor", "Book an appointment, Appointments, Messages from patients", "My profile, Messages, Sign out"],
   ["operator", "Book an appointment, Appointments, Patients", "My profile, Messages, Sign out"],
-])("a desktop shows a %s the menu items for this role", async (person, mainItems, dropdownItems) => {
-  const page = await openAsRole(person, desktop);
+])("a desktop shows a %s the menu items for this role", async (role, mainItems, dropdownItems) => {
+  const page = await openAsRole(role, desktop);
   await expectMenuItems(mainMenu(page).locator(".qv-navbar-menu-actions > li > *:first-child"), mainItems);
   const toggle =
-    person === "visitor" ? mainMenu(page).getByRole("button", { name: "More" }) : getByTestId(page, "logged-user-menu");
+    role === "visitor" ? mainMenu(page).getByRole("button", { name: "More" }) : getByTestId(page, "logged-user-menu");
   await toggle.click();
   await expectMenuItems(mainMenu(page).getByRole("menuitem"), dropdownItems);
   await expectAccessibleWithoutOverflow(page);
 
-  if (person === "visitor") return;
+  if (role === "visitor") return;
   const names = { patient: "Anna Rinaldi", doctor: "Elena Marchetti", operator: "Olga Ferri" };
-  await page.getByRole("menu", { name: names[person] }).waitFor();
+  await page.getByRole("menu", { name: names[role] }).waitFor();
   await getByTestId(page, "logout-button").click();
   await getByTestId(page, "goto-login").waitFor();
   expect(await getByTestId(page, "logged-user-menu").count()).toBe(0);
@@ -73,8 +73,8 @@ test.each<[UserRole, string, string]>([
     "Messages from patients, Contact us, My profile, Language, Sign out",
   ],
   ["operator", "Book an appointment, Appointments, Menu", "Patients, Contact us, My profile, Language, Sign out"],
-])("a phone shows a %s the menu items for this role", async (person, barItems, menuItems) => {
-  const page = await openAsRole(person, phone);
+])("a phone shows a %s the menu items for this role", async (role, barItems, menuItems) => {
+  const page = await openAsRole(role, phone);
   const toggle = getByTestId(page, "menu-bottom-bar");
   await expectMenuItems(bottomBar(page).locator("a, button"), barItems);
   await toggle.click();
@@ -85,7 +85,7 @@ test.each<[UserRole, string, string]>([
 
   await page.keyboard.press("Escape");
   await sideMenu(page).waitFor({ state: "detached" });
-  if (person === "visitor") return;
+  if (role === "visitor") return;
   await toggle.click();
   await getByTestId(page, "logout-button").click();
   await page.waitForURL(/#login/);
@@ -112,16 +112,16 @@ test("a clinic can hide, rename and reorder the menu items", async () => {
       ],
     },
   });
-  const onPhone = await openAsRole("visitor", phone);
-  await expectMenuItems(bottomBar(onPhone).locator("a, button"), "Places, Book here, Menu");
-  await getByTestId(onPhone, "menu-bottom-bar").click();
+  const phonePage = await openAsRole("visitor", phone);
+  await expectMenuItems(bottomBar(phonePage).locator("a, button"), "Places, Book here, Menu");
+  await getByTestId(phonePage, "menu-bottom-bar").click();
   await expectMenuItems(
-    sideMenu(onPhone).locator("a, button"),
+    sideMenu(phonePage).locator("a, button"),
     "Appointments, Health record, Talk to a doctor, Blog, Community, Contact us, Sign in, Help, Language",
   );
-  const onDesktop = await openAsRole("visitor", desktop);
+  const desktopPage = await openAsRole("visitor", desktop);
   await expectMenuItems(
-    mainMenu(onDesktop).locator(".qv-navbar-menu-actions > li > *:first-child"),
+    mainMenu(desktopPage).locator(".qv-navbar-menu-actions > li > *:first-child"),
     "Book here, Appointments, Health record, Places, More",
   );
 });
@@ -203,8 +203,8 @@ test("a contact must be confirmed before other pages open only if the clinic req
 test("an outdated URL shows a message or redirects, and the menu stays usable", async () => {
   const page = await app.open("#find_doctor", phone);
   const openRoute = (route: string) =>
-    page.evaluate((typed) => {
-      location.hash = typed;
+    page.evaluate((hash) => {
+      location.hash = hash;
     }, route);
   await page.getByRole("heading", { name: "Doctors", exact: true }).waitFor();
   // The route lacks the id of what has to be paid.

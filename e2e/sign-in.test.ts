@@ -8,7 +8,7 @@ const app = setUpBrowserTests({ clock: "2026-02-06T09:00:10Z" });
 const signInCodeSettings = { settings: { externalUserOTPValidation: { enabled: 1, options: { resendDelay: 120 } } } };
 const getButton = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
 const waitForHeading = (page: Page, name: string) => page.getByRole("heading", { name, exact: true }).waitFor();
-const alert = (page: Page, text: string) => page.locator("#alert-region").getByText(text).waitFor();
+const waitForAlert = (page: Page, text: string) => page.locator("#alert-region").getByText(text).waitFor();
 
 async function signInAs(page: Page, userName: string, password = demoPassword): Promise<void> {
   await page.locator("#inputUserAddress").fill(`${userName}@demo.example`);
@@ -38,7 +38,7 @@ test.each(sizes)("on %s a sign-in code is required in every tab and after a relo
   const field = getByTestId(page, "login-otp-input");
   await field.fill("000000");
   await field.press("Enter");
-  await alert(page, "This code is not right.");
+  await waitForAlert(page, "This code is not right.");
   await page.reload();
   await waitForHeading(page, "Enter your sign-in code");
   const countSentCodes = () => app.platform.log().filter(({ call }) => call.endsWith("_otp")).length;
@@ -54,12 +54,12 @@ test.each(sizes)("on %s a sign-in code is required in every tab and after a relo
 
   await app.pass(121);
   await getButton(page, "Send a new code").click();
-  await alert(page, "We have sent you a code.");
+  await waitForAlert(page, "We have sent you a code.");
   expect(countSentCodes()).toBe(2);
   await field.fill(` ${demoVerificationCode.slice(0, 3)} ${demoVerificationCode.slice(3)} `);
   await page.route("**/_otp_verification?*", (route) => route.abort(), { times: 1 });
   await getButton(page, "Continue").click();
-  await alert(page, "The clinic cannot be reached online right now.");
+  await waitForAlert(page, "The clinic cannot be reached online right now.");
   await getButton(page, "Continue").click();
   await waitForHeading(page, "Appointments");
   expect(page.url()).toContain("#reservations");
@@ -73,13 +73,13 @@ test("after too many sign-in codes the user can still enter one or sign out", as
   app.platform.control({ ...signInCodeSettings, people: { "1001": { otpSent: 5 } } });
   const page = await app.open("#login");
   await signInAs(page, "patient");
-  await alert(page, "We have sent you several codes already.");
+  await waitForAlert(page, "We have sent you several codes already.");
   await app.pass(121);
   expect(await getButton(page, "Send a new code").getAttribute("aria-disabled")).toBe("true");
   await page.getByText("Sign out").first().click();
   await page.locator("#inputUserPassword").waitFor();
   await signInAs(page, "ines.costa");
-  await alert(page, "We have sent you a code.");
+  await waitForAlert(page, "We have sent you a code.");
 });
 
 test("a failure of the platform during a sign-in is not reported as a wrong password, and the user can try again", async () => {
@@ -89,7 +89,7 @@ test("a failure of the platform during a sign-in is not reported as a wrong pass
   for (const failure of [{}, { drop: true, times: 0 }]) {
     app.platform.control({ fail: [{ match: "fn=login", ...failure }] });
     await signInAs(page, "patient");
-    await alert(page, failure.drop ? "cannot be reached" : "not available");
+    await waitForAlert(page, failure.drop ? "cannot be reached" : "not available");
     await page.locator("#loginButton").waitFor();
     expect(await credentialsError.isVisible()).toBe(false);
     expect(await page.locator("#inputUserPassword").inputValue()).toBe(demoPassword);
@@ -146,7 +146,7 @@ test("after the response to a new password was lost, the user can try it on the 
   await page.getByLabel("New password").fill("Stronger-2026");
   await loseResponse(page, "_renewpassword");
   await getButton(page, "Save password").click();
-  await alert(page, "We do not know if your new password was saved.");
+  await waitForAlert(page, "We do not know if your new password was saved.");
   await page.getByRole("main").getByRole("button", { name: "Sign in", exact: true }).click();
   await signInAs(page, "gaia.serra", "Stronger-2026");
   await page.locator("#inputUserPassword").waitFor({ state: "detached" });
@@ -188,18 +188,18 @@ test.each(sizes)("on %s a user corrects and confirms a contact", async (_size, v
   await waitForHeading(page, "Confirm your contact details");
   await expectAccessibleWithoutOverflow(page);
   await getButton(page, "Confirm").click();
-  await alert(page, "Please enter the code");
+  await waitForAlert(page, "Please enter the code");
   await page.locator("#vcode_confirm").fill("111111");
   await getButton(page, "Confirm").click();
-  await alert(page, "This code is not right.");
+  await waitForAlert(page, "This code is not right.");
 
   await getButton(page, "Correct it").click();
-  const number = page.locator("#newAddress");
-  await number.fill("abc");
-  await number.press("Enter");
+  const contactField = page.locator("#newAddress");
+  await contactField.fill("abc");
+  await contactField.press("Enter");
   await page.getByText("Please enter the whole number").waitFor();
-  await number.fill("+39 320 000-0000");
-  await number.press("Enter");
+  await contactField.fill("+39 320 000-0000");
+  await contactField.press("Enter");
   await page.locator("#vcode_phone", { hasText: "+393200000000" }).waitFor();
 
   await app.pass(61);
@@ -234,7 +234,7 @@ test("the code page names the email address to which the code was sent, also aft
   await page.locator("#vcode_phone", { hasText: "carla@praxis.health" }).waitFor();
   await page.locator("#vcode_confirm").fill(demoVerificationCode);
   await getButton(page, "Confirm").click();
-  await alert(page, "Your email address is confirmed.");
+  await waitForAlert(page, "Your email address is confirmed.");
 });
 
 test("a code that was requested too early can be requested again later", async () => {
@@ -242,7 +242,7 @@ test("a code that was requested too early can be requested again later", async (
   const page = await app.open("#login");
   await signInAs(page, "carla.neri");
   await getButton(page, "Send a new code").click();
-  await alert(page, "Please wait a moment");
+  await waitForAlert(page, "Please wait a moment");
   await app.pass(21);
   await getButton(page, "Send a new code").click();
   await page.getByRole("dialog").getByText("We have sent a new code to").waitFor();
@@ -272,32 +272,32 @@ test.each(sizes)(
     await codeError.waitFor();
     await app.pass(31);
     await getButton(page, "Send a new code").click();
-    await alert(page, "A new code is on its way");
+    await waitForAlert(page, "A new code is on its way");
     expect(await codeError.count()).toBe(0);
     await paste(page, `Your code: ${demoVerificationCode}`);
     await page.route("**/_forgot_otp_validation?*", (route) => route.abort(), { times: 1 });
     await page.keyboard.press("Enter");
-    await alert(page, "The clinic cannot be reached online right now.");
+    await waitForAlert(page, "The clinic cannot be reached online right now.");
     await getButton(page, "Sign in").last().click();
 
     await waitForHeading(page, "Choose a new password");
     await expectAccessibleWithoutOverflow(page);
     const field = page.locator("#main-region input[type=password]");
-    const save = getButton(page, "Save password");
+    const saveButton = getButton(page, "Save password");
     await field.fill("weak");
     await app.pass(1);
     await page.locator("li", { hasText: "a capital letter" }).getByText("still missing").waitFor();
-    let releaseCheck = () => {};
-    const checkReleased = new Promise<void>((resolve) => {
-      releaseCheck = resolve;
+    let releaseStrengthCheck = () => {};
+    const strengthCheckReleased = new Promise<void>((resolve) => {
+      releaseStrengthCheck = resolve;
     });
-    await page.route("**/_validatestrength*", (route) => checkReleased.then(() => route.continue()));
+    await page.route("**/_validatestrength*", (route) => strengthCheckReleased.then(() => route.continue()));
     await field.fill("Stronger-2026");
-    expect(await save.getAttribute("aria-disabled")).toBe("true");
-    releaseCheck();
+    expect(await saveButton.getAttribute("aria-disabled")).toBe("true");
+    releaseStrengthCheck();
     await app.pass(1);
-    await expect.poll(() => save.getAttribute("aria-disabled")).toBeNull();
-    await save.click();
+    await expect.poll(() => saveButton.getAttribute("aria-disabled")).toBeNull();
+    await saveButton.click();
     await page.getByText("Your new password is saved.").waitFor();
     await app.pass(4);
     await waitForHeading(page, "Appointments");
@@ -331,15 +331,15 @@ test("an expired password is replaced before the sign-in, with the old one", asy
   await waitForHeading(page, "Choose a new password");
   await expectAccessibleWithoutOverflow(page);
   await getButton(page, "Save password").click();
-  await alert(page, "Please enter your old password");
+  await waitForAlert(page, "Please enter your old password");
   await page.locator("#old_password").fill("wrong");
   await page.getByLabel("New password").fill("Stronger-2026");
   await getButton(page, "Save password").click();
-  await alert(page, "Your present password is not right.");
+  await waitForAlert(page, "Your present password is not right.");
   expect(await page.getByLabel("New password").inputValue()).toBe("Stronger-2026");
   await page.locator("#old_password").fill(demoPassword);
   await getButton(page, "Save password").click();
-  await alert(page, "You can sign in with it now.");
+  await waitForAlert(page, "You can sign in with it now.");
   await signInAs(page, "gaia.serra", "Stronger-2026");
   await page.locator("#inputUserPassword").waitFor({ state: "detached" });
 });
@@ -362,14 +362,14 @@ test("a visitor confirms a second email address", async () => {
   const page = await app.open("#login/email-validation-code/demo-contact");
   await page.getByLabel("Code").fill("1&2=3");
   await getButton(page, "Confirm").click();
-  await alert(page, "This code is not right.");
+  await waitForAlert(page, "This code is not right.");
   await page.route("**/token.php*", (route) => route.abort(), { times: 1 });
   await page.getByLabel("Code").fill(demoVerificationCode);
   await getButton(page, "Confirm").click();
-  await alert(page, "Your email address is confirmed.");
+  await waitForAlert(page, "Your email address is confirmed.");
 });
 
-const spid = (settings: object = {}) => ({
+const createSpidSettings = (settings: object = {}) => ({
   settings: {
     singleSignOn: {
       serviceProvider: { spid: { enabled: 2, spidIdpAvailable: ["demo-identity"], spidIdpLogos: {}, ...settings } },
@@ -380,7 +380,7 @@ const spid = (settings: object = {}) => ({
 test.each(sizes)(
   "on %s a user signs in with a public identity and returns to the requested page",
   async (_size, viewport) => {
-    app.platform.control(spid());
+    app.platform.control(createSpidSettings());
     // The URL still names the clinic's page, as after an external sign-in from a frame.
     const parentParameter = `parent_location=${encodeURIComponent("https://clinic.example/")}`;
     const personalParameters = "login_custom_0=secret&email=anna@demo.example";
@@ -397,38 +397,38 @@ test.each(sizes)(
 );
 
 test("a link that would send data to another site is not opened", async () => {
-  app.platform.control(spid());
+  app.platform.control(createSpidSettings());
   const route = (url: string) => `#login/spidFromApp/url/${encodeURIComponent(url)}/params/${encodeURIComponent("[]")}`;
   const page = await app.open(route("https://elsewhere.example/collect"));
-  await alert(page, "We could not sign you in.");
+  await waitForAlert(page, "We could not sign you in.");
   await page.locator("#inputUserPassword").waitFor();
 });
 
 test("a user with another language stays signed in, and the URL contains no session id, also in a frame", async () => {
   const page = await app.open("#login");
-  const clinic = `${app.platform.url}/clinic.html`;
-  await page.route(clinic, (route) =>
+  const clinicPageUrl = `${app.platform.url}/clinic.html`;
+  await page.route(clinicPageUrl, (route) =>
     route.fulfill({
       contentType: "text/html",
-      body: `<iframe src="/kiv/index.php?parent_location=${encodeURIComponent(clinic)}#login" width="1200" height="800"></iframe>`,
+      body: `<iframe src="/kiv/index.php?parent_location=${encodeURIComponent(clinicPageUrl)}#login" width="1200" height="800"></iframe>`,
     }),
   );
   const getUrls = async () => [page.url(), ...page.frames().map((frame) => frame.url())].join(" ");
   for (const appWindow of [page, page.frameLocator("iframe")]) {
-    if (appWindow !== page) await page.goto(clinic);
+    if (appWindow !== page) await page.goto(clinicPageUrl);
     await appWindow.locator("#inputUserAddress").fill("karin.moser@demo.example");
     await appWindow.locator("#inputUserPassword").fill(demoPassword);
     await appWindow.locator("#loginButton").click();
-    const account = appWindow.locator('[data-e2eid="logged-user-menu"]');
+    const userMenu = appWindow.locator('[data-e2eid="logged-user-menu"]');
     await appWindow.locator('[data-e2eid="goto-search"]').getByText("Prenota").waitFor();
-    await account.waitFor();
+    await userMenu.waitFor();
     expect(await getUrls()).toContain("lang=it");
     expect(await getUrls()).not.toContain("sessionid");
 
     const otherWindow = await app.openAnotherWindow(page, "#profile");
     await getByTestId(otherWindow, "logged-user-menu").waitFor();
     await page.reload();
-    await account.waitFor();
+    await userMenu.waitFor();
     await getByTestId(otherWindow, "logged-user-menu").click();
     await getByTestId(otherWindow, "logout-button").click();
     await getByTestId(otherWindow, "goto-login").waitFor();

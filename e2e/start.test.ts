@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import { expectAccessibleWithoutOverflow, phone, setUpBrowserTests, sizes } from "./setup.ts";
 
-const run = setUpBrowserTests();
+const app = setUpBrowserTests();
 
 test.each(sizes)("a patient signs in on %s, and the session survives a reload", async (_, viewport) => {
-  const page = await run.open("#login", viewport);
+  const page = await app.open("#login", viewport);
   await page.getByRole("main").getByRole("button", { name: "Sign in" }).waitFor();
   await expectAccessibleWithoutOverflow(page);
 
@@ -12,9 +12,9 @@ test.each(sizes)("a patient signs in on %s, and the session survives a reload", 
   await page.locator("input[type=password]").fill("wrong");
   await page.keyboard.press("Enter");
   await page.getByText("These sign-in details are not right").waitFor();
-  await run.signIn(page);
+  await app.signIn(page);
 
-  await page.goto(`${run.platform.url}/kiv/index.php`);
+  await page.goto(`${app.platform.url}/kiv/index.php`);
   await page.getByRole("main").getByRole("heading").first().waitFor();
   const hasSessionCookie = () => page.evaluate(() => document.cookie.includes("sessionid="));
   expect(await hasSessionCookie()).toBe(true);
@@ -29,22 +29,22 @@ test.each([
   ["an answer that is not JSON", { answer: "<html>", status: 502 }, "cannot be reached"],
   ["a refusal", { answer: { result: "EXCEPTION", exception: "VELQUIN_SERVICE_UNAVAILABLE", msg: "Closed" } }, "Closed"],
 ] as const)("after %s at the start, a message is shown and the user can try again", async (_, failureOptions, text) => {
-  run.platform.control({ fail: [{ match: "fn=start_new_kiv", times: 0, ...failureOptions }] });
-  const page = await run.open("#login");
+  app.platform.control({ fail: [{ match: "fn=start_new_kiv", times: 0, ...failureOptions }] });
+  const page = await app.open("#login");
   await page.getByText(text).waitFor();
-  run.platform.control({ reset: true });
+  app.platform.control({ reset: true });
   await page.getByText("Try again now").click();
   await page.locator("input[type=password]").waitFor();
 });
 
 test("the app waits for a slow platform at the start, and says so", async () => {
-  const page = await run.open("#maintenance");
-  run.platform.control({ delay: 6000 });
+  const page = await app.open("#maintenance");
+  app.platform.control({ delay: 6000 });
   await Promise.all([
     page.waitForRequest(/start_new_kiv/),
-    page.goto(`${run.platform.url}/kiv/index.php?again=1#login`),
+    page.goto(`${app.platform.url}/kiv/index.php?again=1#login`),
   ]);
-  await run.pass(10);
+  await app.pass(10);
   const message = page.getByText("We are still trying");
   await message.waitFor();
   await page.locator("input[type=password]").waitFor();
@@ -52,43 +52,43 @@ test("the app waits for a slow platform at the start, and says so", async () => 
 });
 
 test("parameters in the URL can neither break the start nor change the platform's host", async () => {
-  const page = await run.open("?a=100%&x=%E0%A4&hostname=evil.example&ajax=x&restapi=x&unknown=%3Cb%3E#login");
+  const page = await app.open("?a=100%&x=%E0%A4&hostname=evil.example&ajax=x&restapi=x&unknown=%3Cb%3E#login");
   const hosts = new Set<string>();
   page.on("request", (request) => hosts.add(new URL(request.url()).host));
   await page.reload();
-  await run.signIn(page);
-  expect([...hosts]).toEqual([new URL(run.platform.url).host]);
+  await app.signIn(page);
+  expect([...hosts]).toEqual([new URL(app.platform.url).host]);
 });
 
 test.each(["#nowhere/at/all", "#login/nowhere", "#reservations/%E0%A4"])(
   "the unknown route %s opens a usable page",
   async (route) => {
-    const page = await run.open(route);
+    const page = await app.open(route);
     await page.getByRole("main").getByRole("button").first().waitFor();
   },
 );
 
 test("the app starts with a broken entry in browser storage, and keeps the other entries", async () => {
-  const page = await run.open("#login");
+  const page = await app.open("#login");
   await page.evaluate(() => {
     localStorage.setItem("KIV.permanent.demo", "{broken");
     localStorage.setItem("selectedInstance", "{broken");
     localStorage.setItem("of another page", "kept");
   });
   await page.reload();
-  await run.signIn(page);
+  await app.signIn(page);
   expect(await page.evaluate(() => localStorage.getItem("of another page"))).toBe("kept");
 });
 
 test("the code of the phone app also runs in a browser", async () => {
-  const page = await run.open("?forceMobileApp=1#login", phone);
-  await run.signIn(page);
-  const startCalls = run.platform.log().filter(({ call }) => call.includes("start_new_kiv"));
+  const page = await app.open("?forceMobileApp=1#login", phone);
+  await app.signIn(page);
+  const startCalls = app.platform.log().filter(({ call }) => call.includes("start_new_kiv"));
   expect(startCalls.at(-1)?.query).toContain("client=app");
 });
 
 test("a URL can contain the user name but not the password, and its page opens after the sign-in", async () => {
-  const page = await run.open("?doLogin=true&username=patient@demo.example&password=demo-clinic#reservations");
+  const page = await app.open("?doLogin=true&username=patient@demo.example&password=demo-clinic#reservations");
   await page.locator("input[type=password]").waitFor();
   expect(
     await page
@@ -96,40 +96,40 @@ test("a URL can contain the user name but not the password, and its page opens a
       .getByLabel(/^Email or mobile/)
       .inputValue(),
   ).toBe("patient@demo.example");
-  expect(run.platform.log().filter(({ call }) => call.includes("fn=login"))).toEqual([]);
-  await run.signIn(page);
+  expect(app.platform.log().filter(({ call }) => call.includes("fn=login"))).toEqual([]);
+  await app.signIn(page);
   await page.waitForURL(/#reservations/);
 });
 
 test("a session from another site is accepted, but the sign-in code is still required", async () => {
-  const page = await run.open("#login");
-  await run.signIn(page);
+  const page = await app.open("#login");
+  await app.signIn(page);
   const sessionid = /sessionid=(\w+)/.exec(await page.evaluate(() => document.cookie))?.[1];
-  run.platform.control({ settings: { externalUserOTPValidation: { enabled: 1 } } });
-  const otherWindow = await run.open(`?oauthSession=${sessionid}`, phone);
+  app.platform.control({ settings: { externalUserOTPValidation: { enabled: 1 } } });
+  const otherWindow = await app.open(`?oauthSession=${sessionid}`, phone);
   await otherWindow.waitForURL(/#login\/otp/);
   await otherWindow.getByRole("main").getByRole("heading").first().waitFor();
 });
 
 test("the patient's language is kept in a new window", async () => {
-  const page = await run.open("#login");
-  await run.signIn(page, "karin.moser");
+  const page = await app.open("#login");
+  await app.signIn(page, "karin.moser");
   await page.locator("html[lang=it]").waitFor();
-  const secondPage = await run.openAnotherWindow(page, "#reservations");
+  const secondPage = await app.openAnotherWindow(page, "#reservations");
   await secondPage.getByRole("heading", { name: "Appuntamenti", exact: true }).waitFor();
-  await secondPage.goto(`${run.platform.url}/kiv/index.php?lang=en#reservations`);
+  await secondPage.goto(`${app.platform.url}/kiv/index.php?lang=en#reservations`);
   await secondPage.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
 });
 
 test("a message that was saved before a reload is shown after it, but only once", async () => {
-  const page = await run.open("#login");
+  const page = await app.open("#login");
   await page.locator("input[type=password]").waitFor();
   await page.evaluate(() => {
     const alert = { type: "warning", msg: "Your language has changed" };
     const storedData = JSON.stringify({ here: { owner: "", values: { alert } } });
     window.addEventListener("pagehide", () => sessionStorage.setItem("KIV.demo", storedData));
   });
-  await page.goto(`${run.platform.url}/kiv/index.php`);
+  await page.goto(`${app.platform.url}/kiv/index.php`);
   const message = page.getByText("Your language has changed");
   await message.waitFor();
   await page.reload();
@@ -138,18 +138,18 @@ test("a message that was saved before a reload is shown after it, but only once"
 });
 
 test.each(["by itself", "at once when it is asked to"])("a phone that starts offline continues %s", async (trigger) => {
-  const page = await run.open("#login", phone);
+  const page = await app.open("#login", phone);
   await page.addInitScript(() => {
     Object.defineProperty(navigator, "onLine", { get: () => "isBack" in window });
   });
-  await page.goto(`${run.platform.url}/kiv/index.php?forceMobileApp=1#login`);
-  const retry = page.getByRole("button", { name: "Try again now" });
-  await retry.click();
+  await page.goto(`${app.platform.url}/kiv/index.php?forceMobileApp=1#login`);
+  const retryButton = page.getByRole("button", { name: "Try again now" });
+  await retryButton.click();
   await page.getByText("You are offline").waitFor();
   expect(await page.getByRole("button").count()).toBe(1);
   await page.evaluate(() => Object.assign(window, { isBack: true }));
-  if (trigger === "by itself") await run.pass(10);
-  else await retry.click();
+  if (trigger === "by itself") await app.pass(10);
+  else await retryButton.click();
   await page.locator("input[type=password]").waitFor();
-  await retry.waitFor({ state: "detached" });
+  await retryButton.waitFor({ state: "detached" });
 });

@@ -46,35 +46,35 @@ test("a text that a visitor has typed is kept after signing in on the same page,
   // The form contains the name that the clinic knows.
   expect(await page.getByLabel("Name").inputValue()).toBe("Anna Rinaldi");
 
-  const otherWindow = await app.open("#contactus");
-  await otherWindow.getByLabel("Your message").fill("Please call me, I may be pregnant.");
-  await otherWindow.getByRole("link", { name: "Doctors" }).click();
-  await otherWindow.getByRole("heading", { name: "Doctors", exact: true }).waitFor();
-  await getByTestId(otherWindow, "goto-login").click();
-  await app.signIn(otherWindow, "petra.lenz");
-  await otherWindow.getByRole("link", { name: "Help" }).click();
-  await expect.poll(() => otherWindow.getByLabel("Name").inputValue()).toBe("Petra Lenz");
-  expect(await otherWindow.getByLabel("Your message").inputValue()).toBe("");
+  const otherPage = await app.open("#contactus");
+  await otherPage.getByLabel("Your message").fill("Please call me, I may be pregnant.");
+  await otherPage.getByRole("link", { name: "Doctors" }).click();
+  await otherPage.getByRole("heading", { name: "Doctors", exact: true }).waitFor();
+  await getByTestId(otherPage, "goto-login").click();
+  await app.signIn(otherPage, "petra.lenz");
+  await otherPage.getByRole("link", { name: "Help" }).click();
+  await expect.poll(() => otherPage.getByLabel("Name").inputValue()).toBe("Petra Lenz");
+  expect(await otherPage.getByLabel("Your message").inputValue()).toBe("");
 
-  await otherWindow.getByLabel("Your message").fill("I cannot find my bill.");
-  await otherWindow.getByRole("button", { name: /^Reason/ }).click();
-  await otherWindow.getByText("A bill", { exact: true }).click();
-  await otherWindow.getByRole("button", { name: "Send", exact: true }).click();
-  await otherWindow.getByRole("heading", { name: /We have your message/ }).waitFor();
+  await otherPage.getByLabel("Your message").fill("I cannot find my bill.");
+  await otherPage.getByRole("button", { name: /^Reason/ }).click();
+  await otherPage.getByText("A bill", { exact: true }).click();
+  await otherPage.getByRole("button", { name: "Send", exact: true }).click();
+  await otherPage.getByRole("heading", { name: /We have your message/ }).waitFor();
   // After a message was sent, the menu item opens an empty form.
-  await otherWindow.getByRole("link", { name: "Help" }).click();
-  await expect.poll(() => otherWindow.getByLabel("Your message").inputValue()).toBe("");
+  await otherPage.getByRole("link", { name: "Help" }).click();
+  await expect.poll(() => otherPage.getByLabel("Your message").inputValue()).toBe("");
   // The app does not ask before signing out if only the reason was chosen.
-  await otherWindow.getByRole("button", { name: /^Reason/ }).click();
-  await otherWindow.getByText("A bill", { exact: true }).click();
-  await getByTestId(otherWindow, "logged-user-menu").click();
-  await getByTestId(otherWindow, "logout-button").click();
-  await getByTestId(otherWindow, "goto-login").waitFor();
+  await otherPage.getByRole("button", { name: /^Reason/ }).click();
+  await otherPage.getByText("A bill", { exact: true }).click();
+  await getByTestId(otherPage, "logged-user-menu").click();
+  await getByTestId(otherPage, "logout-button").click();
+  await getByTestId(otherPage, "goto-login").waitFor();
 });
 
 test("an unsent message is kept for its author after a sign-out in another window, even if another user signs in", async () => {
   const page = await app.open("#login");
-  page.on("dialog", (question) => question.accept());
+  page.on("dialog", (dialog) => dialog.accept());
   const message = page.getByLabel("Your message");
   const openHelp = () => page.getByRole("link", { name: "Help" }).click();
   const signOut = async (targetPage = page) => {
@@ -137,10 +137,10 @@ test("an unfinished message is kept overnight for its author, and the browser as
   await openHelp();
   const message = page.getByLabel("Your message");
   await message.pressSequentially("I cannot find my bill.");
-  const question = page.waitForEvent("dialog");
+  const leaveDialog = page.waitForEvent("dialog");
   const reload = page.evaluate(() => window.location.reload());
-  expect((await question).type()).toBe("beforeunload");
-  await (await question).dismiss();
+  expect((await leaveDialog).type()).toBe("beforeunload");
+  await (await leaveDialog).dismiss();
   await reload;
   await app.pass(9 * 3600);
   await app.signIn(page);

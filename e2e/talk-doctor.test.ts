@@ -66,10 +66,10 @@ test.each(sizes)(
 );
 
 test("a doctor on a phone sees the patient's name while replying, and returns to the same place in the list", async () => {
-  const patient = await app.open("#login");
-  await app.signIn(patient);
-  const conversationRequest = patient.waitForRequest(/talkToDoctor\/issues/);
-  await patient.evaluate(() => location.assign("#talk_doctor"));
+  const patientPage = await app.open("#login");
+  await app.signIn(patientPage);
+  const conversationRequest = patientPage.waitForRequest(/talkToDoctor\/issues/);
+  await patientPage.evaluate(() => location.assign("#talk_doctor"));
   const request = await conversationRequest;
   const headers = {
     authorization: (await request.allHeaders()).authorization ?? "",
@@ -82,14 +82,14 @@ test("a doctor on a phone sees the patient's name while replying, and returns to
   const page = await app.open("#login", phone);
   await app.signIn(page, "doctor");
   await page.evaluate(() => location.assign("#talk_doctor"));
-  const question = page.getByRole("button", { name: /Question 7/ });
-  await question.click();
+  const questionButton = page.getByRole("button", { name: /Question 7/ });
+  await questionButton.click();
   await page.getByLabel("Type a message").fill("Half the dose");
   expect(await isVisibleOnScreen(page.getByRole("heading", { name: "Anna Rinaldi" }))).toBe(true);
   await page.getByRole("button", { name: "Back to conversations" }).click();
-  await question.getByText("Your message has not been sent yet").waitFor();
-  await expect.poll(() => isVisibleOnScreen(question)).toBe(true);
-  await page.getByRole("article").filter({ has: question }).getByText("Close the conversation").click();
+  await questionButton.getByText("Your message has not been sent yet").waitFor();
+  await expect.poll(() => isVisibleOnScreen(questionButton)).toBe(true);
+  await page.getByRole("article").filter({ has: questionButton }).getByText("Close the conversation").click();
   await page.getByRole("dialog").getByText("Your last message has not been sent yet, and will be deleted.").waitFor();
   await page.getByRole("button", { name: "No", exact: true }).click();
 
@@ -176,7 +176,7 @@ test("unsent messages are kept when the user has to sign in again", async () => 
   const page = await app.open("#login");
   await app.signIn(page);
   const clickButton = (name: string | RegExp) => page.getByRole("button", { name, exact: true }).click();
-  const text = (label: string) => page.getByLabel(label).inputValue();
+  const getFieldText = (label: string) => page.getByLabel(label).inputValue();
   const sendWithExpiredSession = async (match: string) => {
     const response = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" };
     app.platform.control({ fail: [{ match, status: 200, answer: response }] });
@@ -189,7 +189,10 @@ test("unsent messages are kept when the user has to sign in again", async () => 
   await page.getByLabel("What is it about?").fill("My tablets");
   await page.getByLabel("Your message").fill("Before dinner?");
   await sendWithExpiredSession("POST talkToDoctor");
-  expect([await text("What is it about?"), await text("Your message")]).toEqual(["My tablets", "Before dinner?"]);
+  expect([await getFieldText("What is it about?"), await getFieldText("Your message")]).toEqual([
+    "My tablets",
+    "Before dinner?",
+  ]);
 
   // Going back while the question is being sent does not leave a loading page.
   app.platform.control({ delay: 500 });
@@ -202,7 +205,7 @@ test("unsent messages are kept when the user has to sign in again", async () => 
   await clickButton(/My tablets/);
   await page.getByLabel("Type a message").fill("Thank you");
   await sendWithExpiredSession("PUT talkToDoctor");
-  expect(await text("Type a message")).toBe("Thank you");
+  expect(await getFieldText("Type a message")).toBe("Thank you");
 
   await page.evaluate(() => location.assign("#contactus"));
   await page.getByLabel("Your message").fill("I cannot find my bill.");
@@ -213,7 +216,7 @@ test("unsent messages are kept when the user has to sign in again", async () => 
   await page.goBack();
   await page.getByText("A bill", { exact: true }).waitFor();
   await sendWithExpiredSession("send_support_mail");
-  expect(await text("Your message")).toBe("I cannot find my bill.");
+  expect(await getFieldText("Your message")).toBe("I cannot find my bill.");
   const storedData = await page.evaluate(() => JSON.stringify([{ ...sessionStorage }, { ...localStorage }]));
   expect(storedData).not.toMatch(/Before dinner|cannot find my bill/);
 });

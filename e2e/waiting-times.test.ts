@@ -3,20 +3,23 @@ import { expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests,
 
 const app = setUpBrowserTests();
 
-test.each(sizes)("on %s patients see when each service is available, and can sort the services", async (_, size) => {
-  const page = await app.open("#first_availability/typologyid/20", size);
-  const rows = page.locator("tbody tr");
-  await rows.filter({ hasText: "Electrocardiogram" }).first().waitFor();
-  await expectAccessibleWithoutOverflow(page);
-  const getPrices = async () =>
-    (await rows.locator("td:nth-child(2)").allTextContents()).map((text) => Number(text.slice(2)));
-  const priceButton = page.getByRole("button", { name: "Price" });
-  await priceButton.click();
-  const risingPrices = await getPrices();
-  expect(risingPrices).toEqual([...risingPrices].sort((a, b) => a - b));
-  await priceButton.click();
-  expect(await getPrices()).toEqual([...risingPrices].reverse());
-});
+test.each(sizes)(
+  "on %s patients see when each service is available, and can sort the services",
+  async (_, viewport) => {
+    const page = await app.open("#first_availability/typologyid/20", viewport);
+    const rows = page.locator("tbody tr");
+    await rows.filter({ hasText: "Electrocardiogram" }).first().waitFor();
+    await expectAccessibleWithoutOverflow(page);
+    const getPrices = async () =>
+      (await rows.locator("td:nth-child(2)").allTextContents()).map((text) => Number(text.slice(2)));
+    const priceButton = page.getByRole("button", { name: "Price" });
+    await priceButton.click();
+    const risingPrices = await getPrices();
+    expect(risingPrices).toEqual([...risingPrices].sort((a, b) => a - b));
+    await priceButton.click();
+    expect(await getPrices()).toEqual([...risingPrices].reverse());
+  },
+);
 
 test("the app opens the centre that was chosen last", async () => {
   const page = await app.open("#find_instances", phone);

@@ -7,8 +7,8 @@ const app = setUpBrowserTests();
 /**
  * Parameters of a link from the clinic's website. The service has booking questions that the request already answers.
  */
-const REQUEST = "booking_requestid=demo-request&activityid=203&areaid=1";
-const SERVICE = "Cardiology visit with electrocardiogram";
+const REQUEST_PARAMETERS = "booking_requestid=demo-request&activityid=203&areaid=1";
+const SERVICE_TITLE = "Cardiology visit with electrocardiogram";
 
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
 const getAnsweredNotice = (page: Page) =>
@@ -70,22 +70,22 @@ test.each([
   "in the %s pages a request from the website waits until staff book for its sender",
   async (_, newSearch, pageParameter) => {
     app.platform.control({ newSearch });
-    const page = await app.open(`?${REQUEST}${pageParameter}#login`);
+    const page = await app.open(`?${REQUEST_PARAMETERS}${pageParameter}#login`);
     await app.signIn(page, "operator");
 
     // Staff first serve another patient who calls.
     await startBookingFor(page, "Anna Rinaldi");
     await getWaitingNotice(page).waitFor();
     expect(getUrlParameters(page).has("booking_requestid") || getUrlParameters(page).has("areaid")).toBe(false);
-    await expect.poll(() => page.getByRole("main").getByText(SERVICE).count()).toBe(0);
+    await expect.poll(() => page.getByRole("main").getByText(SERVICE_TITLE).count()).toBe(0);
     await page.goBack();
     await getByTestId(page, "patient-bar").getByText("Anna Rinaldi").waitFor();
     expect(getUrlParameters(page).get("activityid")).toBe("203");
 
     await startRequestBooking(page, "Petra Lenz");
-    await page.getByRole("main").getByText(SERVICE).first().waitFor();
+    await page.getByRole("main").getByText(SERVICE_TITLE).first().waitFor();
     await page.reload();
-    await page.getByRole("main").getByText(SERVICE).first().waitFor();
+    await page.getByRole("main").getByText(SERVICE_TITLE).first().waitFor();
     await searchAndChooseSlot(page);
     await getAnsweredNotice(page).waitFor();
     await page
@@ -110,7 +110,7 @@ test.each([
 
 test("after signing out, another member of staff can book the request with its answers", async () => {
   app.platform.control({ newSearch: true });
-  const page = await app.open(`?${REQUEST}#login`);
+  const page = await app.open(`?${REQUEST_PARAMETERS}#login`);
   await app.signIn(page, "operator");
   await getByTestId(page, "logged-user-menu").click();
   await getByTestId(page, "logout-button").click();
@@ -118,17 +118,17 @@ test("after signing out, another member of staff can book the request with its a
   await page.getByRole("link", { name: "Book an appointment" }).click();
   await getWaitingNotice(page).waitFor();
   await button(page, "Book the request").click();
-  await page.getByRole("main").getByText(SERVICE).first().waitFor();
+  await page.getByRole("main").getByText(SERVICE_TITLE).first().waitFor();
 
   // Staff first serve the next caller. Going back then shows the request's search with its service.
   await page.getByRole("link", { name: "Patients", exact: true }).click();
   await page.getByRole("link", { name: "Book an appointment" }).click();
   await getWaitingNotice(page).waitFor();
-  for (const historyLength of ["patients", "search"]) {
+  for (const expectedPage of ["patients", "search"]) {
     await page.goBack();
-    await page.waitForURL(({ hash }) => hash.startsWith(`#${historyLength}`));
+    await page.waitForURL(({ hash }) => hash.startsWith(`#${expectedPage}`));
   }
-  await page.getByRole("main").getByText(SERVICE).first().waitFor();
+  await page.getByRole("main").getByText(SERVICE_TITLE).first().waitFor();
   await searchAndChooseSlot(page);
   await getAnsweredNotice(page).waitFor();
   await page
@@ -142,7 +142,7 @@ test("after signing out, another member of staff can book the request with its a
 });
 
 test("staff can undo the choice whether a booking answers the request, even after opening another request", async () => {
-  const page = await app.open(`?${REQUEST}#login`);
+  const page = await app.open(`?${REQUEST_PARAMETERS}#login`);
   await app.signIn(page, "operator");
   const getAnswerText = (pattern: RegExp) => page.getByRole("main").getByText(pattern);
   await startRequestBooking(page, "Jacopo Villa");
@@ -159,16 +159,19 @@ test("staff can undo the choice whether a booking answers the request, even afte
   expect(await getAnswerText(/penicillin/).count()).toBe(0);
   await button(page, "This booking is for that request").click();
   await getAnswerText(/penicillin/).waitFor();
-  const summary = page.url();
-  const expectedPage = await page.evaluate(() => window.history.length);
+  const summaryUrl = page.url();
+  const summaryHistoryLength = await page.evaluate(() => window.history.length);
 
   // Staff open the request of another patient in the meantime.
   await page.goto(page.url().replace(/\?.*|#.*/, "?booking_requestid=demo-request-2&activityid=203&areaid=1#patients"));
   await startRequestBooking(page, "Petra Lenz");
   await searchAndChooseSlot(page);
   await getAnswerText(/blood thinners/).waitFor();
-  await page.evaluate((historyPosition) => window.history.go(historyPosition - window.history.length), expectedPage);
-  await page.waitForURL(summary);
+  await page.evaluate(
+    (historyPosition) => window.history.go(historyPosition - window.history.length),
+    summaryHistoryLength,
+  );
+  await page.waitForURL(summaryUrl);
   await getAnsweredNotice(page).waitFor();
   await getAnswerText(/penicillin/).waitFor();
   for (const buttonName of ["It is for something else", "This booking is for that request"])
@@ -193,7 +196,7 @@ test("staff can undo the choice whether a booking answers the request, even afte
 
 test("each of two windows names its own request until it is being booked", async () => {
   app.platform.control({ newSearch: true });
-  const firstWindow = await app.open(`?${REQUEST}#login`);
+  const firstWindow = await app.open(`?${REQUEST_PARAMETERS}#login`);
   await app.signIn(firstWindow, "operator");
   await app.pass(300);
   const secondWindow = await app.openAnotherWindow(firstWindow, "?booking_requestid=demo-request-2#patients");
@@ -209,7 +212,7 @@ test("each of two windows names its own request until it is being booked", async
 });
 
 test("a request is not offered to the next caller while its booking is unconfirmed or after it was found", async () => {
-  const page = await app.open(`?${REQUEST}#login`);
+  const page = await app.open(`?${REQUEST_PARAMETERS}#login`);
   await app.signIn(page, "operator");
   await startRequestBooking(page, "Petra Lenz");
   await searchAndChooseSlot(page);
@@ -230,7 +233,7 @@ test("a request is not offered to the next caller while its booking is unconfirm
 
 test("the request's answers can be loaded again after an error", async () => {
   app.platform.control({ fail: [{ match: "booking_requests", status: 502, answer: "Bad gateway" }] });
-  const page = await app.open(`?${REQUEST}#login`);
+  const page = await app.open(`?${REQUEST_PARAMETERS}#login`);
   await app.signIn(page, "operator");
   await startRequestBooking(page, "Petra Lenz");
   await searchAndChooseSlot(page);
@@ -307,7 +310,7 @@ test("the clinic's system can open the app for several patients in the same wind
 });
 
 test("a patient whose session expires on the summary can still book the request", async () => {
-  const page = await app.open(`?${REQUEST}#search`);
+  const page = await app.open(`?${REQUEST_PARAMETERS}#search`);
   await searchAndChooseSlot(page);
   await app.signIn(page);
   const response = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" };
