@@ -31,7 +31,7 @@ const isInViewport = (locator: Locator) =>
     return top >= 0 && bottom <= window.innerHeight;
   });
 
-/** Marks health records as activated, so that the tests skip these steps. */
+/** Marks health records as activated, so that the tests can skip the steps of the activation. */
 const activateRecords = (...userIds: string[]) => {
   const activatedFields = { dossier_privacy: 1, dossier_strong_auth: 1 };
   app.platform.control({ people: Object.fromEntries(userIds.map((id) => [id, activatedFields])) });
@@ -138,7 +138,7 @@ test.each(healthRecordPageObjects)(
   },
 );
 
-test("in the phone app face recognition opens the record, and a renewed session needs the code only once", async () => {
+test("in the phone app face recognition replaces the code for the record, except once after the session was renewed", async () => {
   activateRecords("1001");
   app.platform.control({ settings: { enableBiometricRecognition: 1 } });
   const page = await app.open("#login", phone);
@@ -201,7 +201,7 @@ test.each(versionsAndViewports)(
 );
 
 test.each(versionsAndViewports)(
-  "the code leads back to the place in a long list of %s",
+  "a long list of %s keeps its scroll position when the patient has to enter a new code",
   async (_, pageObject, viewport) => {
     app.platform.control({ healthDocuments: 100, sessionLimits: { idle: 7200, absolute: 7200 } });
     const page = await openHealthRecord(pageObject, "", viewport);
@@ -226,7 +226,7 @@ test.each(versionsAndViewports)(
   },
 );
 
-test("a list that is drawn again on the way back stays where it was", async () => {
+test("going back to a long list keeps its scroll position, even if a refresh renders the list again", async () => {
   app.platform.control({ healthDocuments: 100 });
   const page = await openHealthRecord(classicRecordPageObject, "", phone);
   // Emulates a phone's browser, because only there the browser's scroll anchoring could make the list jump.
@@ -316,7 +316,7 @@ test.each(healthRecordPageObjects)("%s also shows old episodes without categorie
 });
 
 test.each(healthRecordPageObjects)(
-  "a document opens automatically in %s when its late payment arrives",
+  "a document in %s can be opened without a reload when its late payment arrives",
   async (_, pageObject) => {
     activateRecords("1017");
     const page = await app.open(`${pageObject.query}#dossier/user/1017/documents/8202`, phone);
@@ -421,7 +421,7 @@ test("a document that is being fetched appears automatically, and a failed one c
   await page.getByText("We are getting this document").waitFor();
 });
 
-test("a file is downloaded, and the app shows a message when the clinic does not have it", async () => {
+test("a file is downloaded, and a failed download shows a message", async () => {
   const page = await openHealthRecord(classicRecordPageObject, "/documents/9205", phone);
   const [file] = await Promise.all([page.waitForEvent("download"), button(page, "Download").click()]);
   expect(file.suggestedFilename()).toBe("chest-x-ray.png");
@@ -482,7 +482,7 @@ describe("a shared document", () => {
     await sharedPage.getByText("Cholesterol test result").waitFor();
   });
 
-  test.each(healthRecordPageObjects)("of %s is closed when its link has expired", async (_, { query }) => {
+  test.each(healthRecordPageObjects)("of %s shows a message when its link has expired", async (_, { query }) => {
     const url = `${query || "?"}&token=demo-share-7003#dossier/sharedDocuments/9201/shares/7003`;
     const page = await app.open(url, phone);
     await page.getByText("This link has expired").waitFor();

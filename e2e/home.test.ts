@@ -53,7 +53,7 @@ test("the home page no longer shows a past or cancelled appointment as the next 
   expect([await nextAppointmentButtons.count(), await page.getByRole("alert").count()]).toEqual([2, 0]);
 });
 
-test("the phone app begins with pictures at the first start, and the arrow keys can change them", async () => {
+test("the phone app shows the clinic's pictures only at the first start, and the arrow keys switch between them", async () => {
   const createPictureUrl = (colour: string) =>
     `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 9 16"><rect width="9" height="16" fill="${colour}"/></svg>`)}`;
   const firstTimeUserCarouselImages = [createPictureUrl("#cde"), createPictureUrl("#edc")];
@@ -86,8 +86,8 @@ test("the phone app begins with pictures at the first start, and the arrow keys 
   await expectAccessibleWithoutOverflow(page);
 });
 
-test("in the largest letters, a small phone still shows every name in the bottom bar", async () => {
-  // The phone app's five names in Italian need the most room.
+test("with the largest text size, the bottom bar still fits on a small phone", async () => {
+  // The phone app's five labels need the most space in Italian.
   const page = await app.open("?lang=it&forceMobileApp=1#find_doctor", { width: 320, height: 640 });
   await page.addStyleTag({ content: "html { font-size: 200% }" });
   const menuButton = getByTestId(page, "menu-bottom-bar");

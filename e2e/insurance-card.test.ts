@@ -35,7 +35,7 @@ const simulateCamera = (page: Page) =>
   });
 
 test.each(sizes)(
-  "on %s a patient books with a stored card, and for a relative with the relative's card",
+  "on %s a patient chooses a stored card, and books for a relative with the relative's new card",
   async (_, viewport) => {
     const page = await openSummary(viewport, CASSA_VENETA_ID);
     await cardField(page).click();
@@ -82,7 +82,7 @@ test.each(sizes)(
 );
 
 test.each(sizes)(
-  "on %s a patient adds the missing photos of a card and uses it for the booking",
+  "on %s a patient adds the missing photos of a card, which is then selected for the booking",
   async (_, viewport) => {
     const page = await openSummary(viewport, AURORA_ID);
     await simulateCamera(page);

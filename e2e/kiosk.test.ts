@@ -36,7 +36,7 @@ async function bookAsAnna(viewport = desktop): Promise<Page> {
 }
 
 test.each(sizes)(
-  "on a kiosk with %s a booking ends with a confirmation, and no data remain for the next person",
+  "on a kiosk with the screen size of %s, a booking ends with a confirmation, and no data remain for the next person",
   async (_, viewport) => {
     const page = await bookAsAnna(viewport);
     await page.getByText("You are signed in as Anna Rinaldi.").waitFor();
@@ -51,7 +51,7 @@ test.each(sizes)(
     for (const trace of ["Anna", "Rinaldi", "1001", "allergy", "patient@"]) {
       expect(await getRemainingData(page)).not.toContain(trace);
     }
-    // Does not count the first entry, which is the browser's own empty page.
+    // Does not count the first history entry, which is the browser's own empty page.
     const historyLength = await page.evaluate(() => window.history.length - 2);
     expect(historyLength).toBeGreaterThan(1);
     for (let steps = 0; steps < historyLength; steps += 1) {
@@ -70,27 +70,25 @@ test.each(sizes)(
 );
 
 test.each([
-  ["activityid=204&insuranceid=1", "availabilities-slot-btn"],
+  ["an appointment", "activityid=204&insuranceid=1", "availabilities-slot-btn"],
   [
+    "two appointments",
     "areaid=3&insuranceid=1&all_typologyids[]=10&all_typologyids[]=20&all_activityids[]=102&all_activityids[]=204",
     "availabilities-multiple-btn",
   ],
-])(
-  "a kiosk does not call an appointment booked that the clinic still has to confirm: %s",
-  async (criteria, slotButtonId) => {
-    const page = await app.open(`?kiosk=7#availabilities/query/${encodeQuery(criteria)}`);
-    await getByTestId(page, slotButtonId).first().click();
-    await app.signIn(page, "petra.lenz");
-    await getByTestId(page, "summary-book-btn").click();
-    await page.getByText("The clinic will confirm it shortly.").waitFor();
-    expect(await page.getByText("Your appointment is booked.").count()).toBe(0);
-  },
-);
+])("a kiosk says that the clinic still has to confirm %s", async (_, criteria, slotButtonId) => {
+  const page = await app.open(`?kiosk=7#availabilities/query/${encodeQuery(criteria)}`);
+  await getByTestId(page, slotButtonId).first().click();
+  await app.signIn(page, "petra.lenz");
+  await getByTestId(page, "summary-book-btn").click();
+  await page.getByText("The clinic will confirm it shortly.").waitFor();
+  expect(await page.getByText("Your appointment is booked.").count()).toBe(0);
+});
 
 test.each([
   ["signs out", (page: Page) => page.getByRole("button", { name: "Esci" }).click(), "Sign in for yourself"],
   ["walks away", () => app.pass(9 * 3600), "you were signed out"],
-])("after a user who %s, a kiosk returns to its own language", async (_, endSession, expectedMessage) => {
+])("a kiosk returns to its own language when a user %s", async (_, endSession, expectedMessage) => {
   const page = await app.open("?kiosk=7#login");
   await app.signIn(page);
   await page.getByText("Doctors", { exact: true }).first().click();
@@ -134,8 +132,8 @@ test("a kiosk offers no files or external pages, and refers to the front desk wh
 
 test.each([
   ["without signing in", ""],
-  ["signed in", "petra.lenz"],
-])("text that a person typed at a kiosk %s is deleted after the person has left", async (_, userName) => {
+  ["after signing in", "petra.lenz"],
+])("when a person leaves a kiosk, the text that the person typed %s is deleted", async (_, userName) => {
   const page = await app.open(userName ? "?kiosk=7#login" : "?kiosk=7#contactus");
   if (userName) {
     await app.signIn(page, userName);
@@ -163,12 +161,12 @@ test.each([
   await page.waitForURL(/#search/);
   await expect.poll(() => getRemainingData(page)).not.toMatch(sessionPattern);
   expect(await getRemainingData(page)).not.toMatch(/lump|Petra|Lenz|1017/);
-  // The question is not shown again on a kiosk that nobody uses.
+  // The dialog is not shown again while nobody uses the kiosk.
   await app.pass(600);
   expect(await presenceDialog.count()).toBe(0);
 });
 
-test("a kiosk does not ask for presence after a sign-out or a mere touch", async () => {
+test("after a sign-out, a kiosk asks whether the user is still there only if somebody opens a page, not after a mere touch", async () => {
   const page = await app.open("?kiosk=7#login");
   // Uses a patient who prefers Italian. After signing out, the app restarts in the kiosk's language.
   await app.signIn(page, "karin.moser");
@@ -221,7 +219,7 @@ test.each([
   },
 );
 
-test("a kiosk does not ask for presence while a payment provider's frame is in use, because it cannot see typing there", async () => {
+test("while a payment provider's frame is in use, a kiosk waits ten minutes before it asks whether the user is still there", async () => {
   const page = await app.open("?kiosk=7#payment/pay/7202/userid/1017");
   await app.signIn(page, "petra.lenz");
   const presenceDialog = page.getByRole("dialog").filter({ hasText: "Are you still there?" });
@@ -232,7 +230,7 @@ test("a kiosk does not ask for presence while a payment provider's frame is in u
   await app.pass(31);
   await cardNumberField.pressSequentially(" 0000 1000");
   expect(await presenceDialog.count()).toBe(0);
-  // After such a long time, the person who clicks on the page may be the next one, so the question comes first.
+  // The dialog is shown before the click has an effect, because somebody else may have clicked after such a long time.
   const backButton = page.getByRole("button", { name: /^Back/ }).first();
   await backButton.click();
   await presenceDialog.getByRole("button", { name: "I am still here" }).click();
@@ -243,7 +241,7 @@ test("a kiosk does not ask for presence while a payment provider's frame is in u
   await presenceDialog.getByRole("button", { name: "I am still here" }).click();
   await presenceDialog.waitFor({ state: "detached" });
   await cardNumberField.waitFor();
-  // The question is shown after ten minutes even if the card field is in use, because the card number would stay
+  // The dialog is shown after ten minutes even if the card field is in use, because the card number would stay
   // visible.
   await app.pass(610);
   await presenceDialog.getByRole("button", { name: "I am still here" }).click();
@@ -265,7 +263,8 @@ test("on a kiosk a one-time user sees only one question at a time about staying 
     await app.pass(120);
     await message.press("End");
   }
-  // The three minutes without activity end shortly before the last minute of the session.
+  // Both questions are due at almost the same time: after three minutes without activity, and one minute before the
+  // session expires.
   await app.pass(172);
   await app.pass(10);
   await page.getByRole("button", { name: "Keep me signed in" }).click();
@@ -296,7 +295,7 @@ test("the next person at a kiosk sees who is signed in and can start a new sessi
   expect(await getRemainingData(page)).not.toMatch(/Petra|Lenz/);
 });
 
-test("a kiosk signs nobody out during a booking, but does so after it", async () => {
+test("a kiosk does not end the session while a booking is being sent, but ends it afterwards", async () => {
   const page = await app.open(`?kiosk=7#availabilities/query/${query}`);
   await getByTestId(page, "availabilities-slot-btn").first().click();
   await app.signIn(page);
@@ -323,7 +322,7 @@ test("a kiosk signs nobody out during a booking, but does so after it", async ()
   await expect.poll(() => getRemainingData(page)).not.toMatch(sessionPattern);
 });
 
-test("after a kiosk's confirmation the next page keeps new entries, but not the previous session", async () => {
+test("when a user leaves a kiosk's confirmation, the session ends, and text that is typed on the next page is kept", async () => {
   const page = await bookAsAnna();
   await page.getByRole("navigation").getByRole("link", { name: "Doctors" }).click();
   await page.waitForURL(/#find_doctor/);
@@ -351,7 +350,7 @@ test("a kiosk's user can sign in after going back to the previous person's login
   await page.getByText("What do you need?").waitFor();
 });
 
-test("a kiosk shows the button for signing out in large text too", async () => {
+test("with large text, a kiosk still shows the button for signing out", async () => {
   const page = await app.open(`?kiosk=7#availabilities/query/${query}`, phone);
   await page.addStyleTag({ content: "html { font-size: 24px }" });
   await getByTestId(page, "availabilities-slot-btn").first().click();
@@ -426,11 +425,11 @@ async function openPaymentProvider(viewport = desktop): Promise<Page> {
 }
 
 test.each<[string, (page: Page) => Promise<unknown>]>([
-  ["calls the payment off", (page) => page.getByRole("button", { name: "Cancel and go back" }).click()],
+  ["cancels the payment", (page) => page.getByRole("button", { name: "Cancel and go back" }).click()],
   ["goes back", (page) => page.goBack()],
-  ["has paid", (page) => page.getByRole("button", { name: /^Pay €/ }).click()],
+  ["pays", (page) => page.getByRole("button", { name: /^Pay €/ }).click()],
 ])(
-  "when a user %s at a provider after some minutes, a kiosk asks who it is before it shows anything",
+  "when a user %s on a provider's page after some minutes, a kiosk first asks whether it is still the same user",
   async (_, returnToApp) => {
     const page = await openPaymentProvider();
     await app.pass(240);
@@ -452,7 +451,8 @@ test("a kiosk's patient can continue after a slow payment, but not after a very 
   await page.getByRole("button", { name: "Cancel and go back" }).click();
   await page.getByRole("button", { name: "I am still here" }).click();
   await page.getByText("not paid yet").waitFor();
-  // Going back in the browser must not lead the next person around the last page.
+  // Going back in the browser also ends the session. Otherwise the next person could use the session, because only the
+  // final page ends it automatically.
   await page.goBack();
   await page.getByRole("button", { name: "Cancel and go back" }).waitFor();
   await page.goBack();
@@ -468,7 +468,7 @@ test("a kiosk's patient can continue after a slow payment, but not after a very 
   expect(await getRemainingData(abandonedPage)).not.toMatch(/Petra|Lenz|1017|7206/);
 });
 
-test("on a kiosk the chosen slot is kept after a cancelled external sign-in, but not after a very late one", async () => {
+test("on a kiosk the chosen slot is kept when an external sign-in is cancelled, but not when it takes a quarter of an hour", async () => {
   const spid = { enabled: 2, spidIdpAvailable: ["demo-identity"], spidIdpLogos: {} };
   app.platform.control({ settings: { singleSignOn: { serviceProvider: { spid } } } });
   const page = await app.open(`?kiosk=7#availabilities/query/${query}`);
@@ -494,9 +494,9 @@ test("on a kiosk the chosen slot is kept after a cancelled external sign-in, but
 });
 
 test.each([
-  ["refused", { status: 200, answer: { result: "ERROR", msg: "Not now" } }],
-  ["unanswered", { status: 502, answer: "Bad gateway" }],
-])("a kiosk ends the session although signing out is %s", async (_, failure) => {
+  ["is refused", { status: 200, answer: { result: "ERROR", msg: "Not now" } }],
+  ["fails", { status: 502, answer: "Bad gateway" }],
+])("a kiosk ends the session although the request for signing out %s", async (_, failure) => {
   const page = await bookAsAnna(phone);
   app.platform.control({ fail: [{ match: "fn=logout", ...failure }] });
   expect(await page.getByRole("button", { name: "Menu" }).count()).toBe(0);
@@ -533,11 +533,11 @@ async function bookPrepaid(criteria = "activityid=104", slotButtonId = "availabi
   return page;
 }
 
-test("a kiosk says that a late advance payment is being confirmed, and then confirms the booking", async () => {
+test("a kiosk says that a booking was received while its advance payment is being confirmed, and then confirms the booking", async () => {
   const page = await bookPrepaid();
   await page.getByRole("button", { name: /^Pay €/ }).click();
   await page.getByLabel("Card number").fill("4000 0000 0000 0008");
-  // While the payment is being checked, the page must not say that it is missing.
+  // While the payment is being checked, the page must not say that the payment is missing.
   app.platform.control({ delay: 1000 });
   await page.getByRole("button", { name: /^Pay €/ }).click();
   await page.getByText("We have received your booking").waitFor();
@@ -547,7 +547,7 @@ test("a kiosk says that a late advance payment is being confirmed, and then conf
 });
 
 test.each(sizes)(
-  "on a kiosk with %s a test result is shown in the page and not in another window",
+  "on a kiosk with the screen size of %s, a test result is shown in the page and not in another window",
   async (_, viewport) => {
     const page = await app.open("?kiosk=7&result_code=TT-4821&user_idnumber=RNLNNA84D52L781X#downloads", viewport);
     const clickButton = (name: string) => page.getByRole("button", { name, exact: true }).click();
@@ -566,7 +566,7 @@ test.each(sizes)(
 
 test("a kiosk's last page says that an advance payment is still missing", async () => {
   const page = await bookPrepaid();
-  // The browser has noted that the payment was started, although the patient returned without paying.
+  // The app has saved that the payment was started, although the patient returned without paying.
   await page.getByRole("button", { name: /^Pay €/ }).click();
   await page.getByLabel("Card number").waitFor();
   await page.goBack();

@@ -184,7 +184,7 @@ test("a link that opens the phone app replaces the signed-in user", async () => 
   await page.getByRole("main").getByText("Anna Rinaldi").waitFor();
 });
 
-test("a link can show one of the app's own messages", async () => {
+test("a link can contain the key of a message, which the app then shows", async () => {
   const page = await app.open("?forcePage=login&forceMsg=Alert%20Title");
   await page.getByText("That did not work. Please try again in a moment.").waitFor();
 });
@@ -225,7 +225,7 @@ test("a notification that starts the phone app opens its page", async () => {
     sessionStorage.tapped = JSON.stringify({ additionalData: { custom: { kiv: { forcePage: "reservations" } } } });
   });
   await simulatePhoneShell(page);
-  // Delays the first page, so that the notification arrives before it.
+  // Delays the code of the first page, so that the notification arrives before this page is shown.
   await page.route(/assets\/.*search.*\.js/, async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 1000));
     await route.continue();
@@ -248,8 +248,8 @@ test("the phone app stays signed in for days, and a notification shows the appoi
   await bookButton.waitFor();
   const countSignIns = () => app.platform.log().filter(({ call }) => call.includes("fn=login")).length;
   /**
-   * Waits until the app sends no more requests. The platform's clock moves shortly before the phone's, and the app does
-   * not renew its session twice in the same minute.
+   * Waits until the app sends no more requests. The platform's clock moves shortly before the phone's. A request in
+   * between would need a renewed session, but the app does not renew its session twice in the same minute.
    */
   const waitForRequests = async () => {
     let requestCount: number;
@@ -259,7 +259,8 @@ test("the phone app stays signed in for days, and a notification shows the appoi
     } while (app.platform.log().length > requestCount);
   };
 
-  // The phone has kept the app in memory for a night without notifying it. The connection is slow afterwards.
+  // Moves only the platform's clock, because the phone has suspended the app for a night. The session has expired, and
+  // the connection is slow.
   app.platform.control({ advance: 9 * 3600 });
   await page.route(/\/reservations\?/, async (route) => {
     const isRepeated = route.request().method() === "POST" && countSignIns() === 2;
@@ -291,7 +292,7 @@ test("the phone app stays signed in for days, and a notification shows the appoi
   await page.getByRole("main").getByText("Cancelled").first().waitFor();
 });
 
-test("in the phone app nothing is lost when the session expires", async () => {
+test("when the session expires in the phone app, unsaved text is kept, and an appointment can still be cancelled", async () => {
   const page = await app.open("#maintenance", phone);
   await simulatePhoneShell(page);
   await page.goto(`${app.platform.url}/kiv/index.php?dbName=demo#login`);
@@ -313,9 +314,12 @@ test("in the phone app nothing is lost when the session expires", async () => {
   await page.getByRole("main").getByText("Cancelled").first().waitFor();
 });
 
-test.each(["", "&enableNewSearch=1"])(
-  "a link to a service that is no longer offered has a button for a new search %s",
-  async (searchParameter) => {
+test.each([
+  ["older", ""],
+  ["newer", "&enableNewSearch=1"],
+])(
+  "a link to a service that is no longer offered shows a button that opens the %s search",
+  async (_, searchParameter) => {
     const page = await app.open(`?activityid=999${searchParameter}`, phone);
     await page.getByRole("button", { name: "Search again" }).click();
     await page
@@ -327,10 +331,10 @@ test.each(["", "&enableNewSearch=1"])(
 );
 
 test.each([
-  ["the app", () => "#reservations"],
-  ["its address once more", (page: Page) => page.url().replace(/^[^?]+/, "")],
+  ["the app without the link", () => "#reservations"],
+  ["the same URL", (page: Page) => page.url().replace(/^[^?]+/, "")],
   [
-    "the way back from the provider once more",
+    "the URL to which the payment provider returned",
     (_: Page, returnUrl: string) => `${new URL(returnUrl).search}#reservations`,
   ],
 ])("the clinic's link signs in only its own window, not a window that opens %s", async (_, getUrl) => {
@@ -338,7 +342,7 @@ test.each([
   const title = page.getByRole("heading", { name: "Appointments", exact: true });
   await title.waitFor();
   await page.reload();
-  // Returning from the provider opens another URL.
+  // Pays, because returning from the payment provider opens another URL.
   await page.getByRole("button", { name: "Tue 10 February, 08:30" }).click();
   const payButton = page.getByRole("button", { name: /^Pay €/ });
   await page.getByRole("button", { name: "Pay now" }).or(payButton).click();
@@ -367,9 +371,9 @@ test.each([
 });
 
 test.each([
-  ["their own", "patient"],
-  ["that of somebody else", "petra.lenz"],
-])("opening the clinic's link, %s, does not change the session in other windows", async (_, userName) => {
+  ["the signed-in user", "patient"],
+  ["another user", "petra.lenz"],
+])("opening the clinic's link for %s does not change the session in other windows", async (_, userName) => {
   const signedInWindow = await app.open("#login");
   await app.signIn(signedInWindow, userName);
   await signedInWindow.evaluate(() => location.assign("#contactus"));
@@ -389,13 +393,14 @@ test.each([
   await cancelButton.waitFor();
 });
 
-test("nobody is signed in after the browser was closed, even if a link was open", async () => {
+test("nobody is signed in after the browser was closed, even if a window with the clinic's link was open", async () => {
   const signedInWindow = await app.open("#login");
   await app.signIn(signedInWindow);
   const linkWindow = await app.openAnotherWindow(signedInWindow, CLINIC_LINK);
   await linkWindow.getByRole("button", { name: "Cancel appointment" }).waitFor();
   const { cookies, origins } = await signedInWindow.context().storageState();
   expect(cookies.filter(({ expires }) => expires > 0)).toEqual([]);
+  // A new browser profile with the saved storage, but without the cookies, is like a browser that was opened again.
   const newPage = await app.open("#maintenance");
   await newPage.evaluate((items) => {
     for (const { name, value } of items) localStorage.setItem(name, value);
@@ -408,7 +413,7 @@ test("nobody is signed in after the browser was closed, even if a link was open"
   }
 });
 
-test("after paying by a link, the user is still the same, even if another link was opened meanwhile", async () => {
+test("after a payment by link each window keeps its own session, even if another link was opened meanwhile", async () => {
   const page = await app.open(createPaymentLink(), phone);
   const payButton = page.getByRole("button", { name: /^Pay €/ });
   await payButton.click();
@@ -439,7 +444,7 @@ test("after paying by a link, the user is still the same, even if another link w
   await linkWindow.getByRole("button", { name: "Cancel appointment" }).waitFor();
 });
 
-test("a user who signs in next to a link's window stays signed in when the link's session expires", async () => {
+test("a user who signs in in another window stays signed in when the session of the clinic's link expires", async () => {
   const linkWindow = await app.open(CLINIC_LINK);
   await linkWindow.getByRole("button", { name: "Cancel appointment" }).waitFor();
   await app.pass(1800);
@@ -455,16 +460,16 @@ test("a user who signs in next to a link's window stays signed in when the link'
 
 test.each([
   [
-    "a payment",
+    "for a payment",
     "petra.lenz",
     () => createPaymentLink(),
     /^Pay €/,
     ["reservations", "reservations/print/7201"],
     "Pay now",
   ],
-  ["the clinic's own page", "patient", () => CLINIC_LINK, "Cancel appointment", [], "What do you need?"],
+  ["from the clinic's own page", "patient", () => CLINIC_LINK, "Cancel appointment", [], "What do you need?"],
 ])(
-  "a link for %s gives access only to its purpose",
+  "a link %s gives access to only a part of the app",
   async (_, userName, createLink, buttonName, otherRoutes, expectedText) => {
     const unverifiedFields = { pwd_expired: 1, validated: "" };
     app.platform.control({ people: { "1001": unverifiedFields, "1017": unverifiedFields } });
@@ -506,10 +511,10 @@ test("a payment link opens no other page when its route is changed", async () =>
 });
 
 test.each([
-  ["a phone", phone, "petra.lenz", "Nutrition advice"],
-  ["a desktop, for a relative", desktop, "patient", "Cardiology visit"],
+  ["on a phone", phone, "petra.lenz", "Nutrition advice"],
+  ["on a desktop for somebody else", desktop, "patient", "Cardiology visit"],
 ])(
-  "a patient who pays by a link, on %s, sees that appointment, can pay again, and signs in for other ones",
+  "a user who pays by link %s can try again after cancelling, and has to sign in to see other appointments",
   async (_, viewport, userName, ownAppointment) => {
     const page = await app.open(createPaymentLink(), viewport);
     const payButton = page.getByRole("button", { name: /^Pay €/ });
@@ -533,7 +538,7 @@ test.each([
   },
 );
 
-test("a note for a booking outlasts another patient's payment link in the same tab", async () => {
+test("a note for a booking is kept when another patient's payment link is opened in the same tab", async () => {
   const page = await app.open("#login", phone);
   await app.signIn(page);
   await page.evaluate(() => location.assign("#availabilities/query/activityid%3D102"));
@@ -551,7 +556,7 @@ test("a note for a booking outlasts another patient's payment link in the same t
   await note.waitFor();
 });
 
-test("an expired payment link asks the patient to open it again", async () => {
+test("when the session of a payment link expires, the app asks the patient to open the link again", async () => {
   const page = await app.open(createPaymentLink(), phone);
   const payButton = page.getByRole("button", { name: /^Pay €/ });
   const expiredMessage = page.getByText("Please open the clinic’s link again.");
@@ -566,7 +571,7 @@ test("an expired payment link asks the patient to open it again", async () => {
   await expiredMessage.waitFor();
 });
 
-test("a patient who pays for a document by a link can pay again, and signs in to read it", async () => {
+test("a patient who pays for a document by link can try again after cancelling, and has to sign in to read the document", async () => {
   const bill = documents(app.platform.clinic).get("8202");
   if (bill) bill.method = "redsys";
   const page = await app.open(createDocumentPaymentLink(), phone);
@@ -581,7 +586,7 @@ test("a patient who pays for a document by a link can pay again, and signs in to
   await page.getByText("Sign in to see your").waitFor();
 });
 
-test("the clinic's link does not replace the code that a user still has to enter", async () => {
+test("a user who still has to enter the sign-in code cannot avoid it by opening the clinic's link", async () => {
   app.platform.control({ settings: { externalUserOTPValidation: { enabled: 1 } } });
   const page = await app.open("#login");
   await app.signIn(page);
@@ -597,10 +602,15 @@ test("the clinic's link does not replace the code that a user still has to enter
 test.each([
   ["a payment", "#payment/pay/7201/userid/1017", "Sign in to pay", /Pay €/],
   ["an appointment", "#reservations/userid/1017/print/7201", "Sign in to see your", "Nutrition advice"],
-  ["a record", "#dossier/user/1017/documents/8202", "Sign in to see your", "Second opinion"],
-  ["the newer record", "?enableNewDossier=1#dossier/user/1017/documents/8202", "Sign in to see your", "Second opinion"],
+  ["a document", "#dossier/user/1017/documents/8202", "Sign in to see your", "Second opinion"],
+  [
+    "a document in the newer health record",
+    "?enableNewDossier=1#dossier/user/1017/documents/8202",
+    "Sign in to see your",
+    "Second opinion",
+  ],
 ])(
-  "a link to %s tells another user that it may be for another account, and opens after the right sign-in",
+  "a link to %s tells another user that it may be for another account, and opens when the right user signs in",
   async (_, link, signInMessage, expectedContent) => {
     app.platform.control({
       people: { "1017": { dossier_privacy: 1, dossier_strong_auth: 1 } },
@@ -648,13 +658,13 @@ test.each([
   ["#dossier/user/1017/documents/8202", "This link may be for another account"],
   ["?enableNewDossier=1#dossier/user/1017/documents/8202", "This link may be for another account"],
   ["#dossier/user/1017/auth", "This link may be for another account"],
-])("a link to %s opens after signing in", async (url, text) => {
+])("after signing in, a link to %s opens its page or says that it may be for another account", async (url, text) => {
   const page = await app.open(url, phone);
   await app.signIn(page);
   await page.getByRole("main").or(page.getByRole("alert")).getByText(text).first().waitFor();
 });
 
-test("the phone app reports the next morning what happened to a booking without a response", async () => {
+test("the phone app reports the next morning that a booking without a response was not made", async () => {
   const page = await app.open("#maintenance", phone);
   await simulatePhoneShell(page);
   await page.goto(`${app.platform.url}/kiv/index.php?dbName=demo#login`);

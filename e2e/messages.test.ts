@@ -10,7 +10,6 @@ test.each(sizes)("on %s a patient accepts an earlier slot that a message offers"
   await page.getByText("Please confirm your appointment").waitFor();
   await expectAccessibleWithoutOverflow(page);
 
-  // The platform's response is lost, so the app checks the appointments.
   await page.getByRole("button", { name: "See the earlier time" }).click();
   await page.getByRole("heading", { name: "Would you like to come earlier?" }).waitFor();
   await page
@@ -21,6 +20,7 @@ test.each(sizes)("on %s a patient accepts an earlier slot that a message offers"
   await expectAccessibleWithoutOverflow(page);
   await page.getByRole("button", { name: "Keep my appointment" }).click();
   await page.getByRole("button", { name: "See the earlier time" }).click();
+  // The platform's response is lost, so the app checks the appointments.
   await page.route(/fn=replace_reservation/, async (route) => {
     await route.fetch();
     await route.abort();
@@ -39,7 +39,7 @@ test.each(sizes)("on %s a patient accepts an earlier slot that a message offers"
   await page.waitForURL(/#reservations\/print\/7048/);
 });
 
-test("a message offers an earlier slot until it begins, but not after the platform has refused it", async () => {
+test("a message no longer offers an earlier slot when the platform has refused it, or when the slot has begun", async () => {
   const response = { result: "ERROR", msg: "This time is no longer available." };
   app.platform.control({
     sessionLimits: { idle: 0, absolute: 0 },

@@ -45,7 +45,7 @@ test.each(sizes)("on %s a patient searches for several services at several locat
   await chooseCriterion(page, "activities", "Cardiology", "Cardiology visit");
   await page.getByRole("button", { name: "Add another service" }).click();
   await chooseOption(page, "Cardiology");
-  // A list that loads late does not close the open one.
+  // A list that loads late does not close the list that is already open.
   releaseResponse();
   await getCriterion(page, "resources").waitFor({ state: "attached" });
   await chooseOption(page, "Electrocardiogram");
@@ -73,7 +73,7 @@ test("when a link names two locations, a message names the one that lacks the se
   await getCriterion(page, "areas").filter({ hasText: "Tre Tigli Centro" }).waitFor();
 });
 
-test("a bundle shows its services and can be removed", async () => {
+test("a bundle shows which of its services cannot be booked together, and can be removed", async () => {
   const page = await openSearch(sizes[0]?.[1] as typeof phone, { includeBundles: 1 });
   await chooseCriterion(page, "activities", "Dermatology", "Skin check with laboratory");
   await getByTestId(page, "bundle-30-302").getByText("cannot be booked together").waitFor();

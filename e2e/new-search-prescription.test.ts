@@ -49,7 +49,7 @@ test.each(sizes)(
     await getByTestId(page, "prescription-verify").click();
     await expectPrescribedServices(page);
     await page.getByRole("option", { name: "Electrocardiogram" }).click();
-    // The clinic's only insurance that accepts prescriptions.
+    // The clinic's only insurance that accepts prescriptions is selected automatically.
     await getByTestId(page, "criterion-insurances").filter({ hasText: "Regional health service" }).waitFor();
   },
 );

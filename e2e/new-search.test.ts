@@ -15,7 +15,7 @@ const getOption = (page: Page, title: string) =>
 
 const getCriterion = (page: Page, name: string) => getByTestId(page, `criterion-${name}`);
 
-/** Opens a criterion and chooses an option, group by group. */
+/** Opens a criterion and chooses these options one after the other, such as a group and then a service in it. */
 async function chooseCriterion(page: Page, name: string, ...optionNames: string[]): Promise<void> {
   await getCriterion(page, name).click();
   for (const optionName of optionNames) await getOption(page, optionName).click();
@@ -72,7 +72,7 @@ test.each(sizes)(
   },
 );
 
-test("a search that begins with a doctor names the doctor, and says when the service has only other doctors", async () => {
+test("a search that begins with a doctor shows the doctor's name, and a message if this doctor does not offer the chosen service", async () => {
   const settings = { kivSecondConfigurationTemplate: "" };
   const page = await openSearch(phone, settings, "#search/query/resourceid%3D301");
   await page.getByText("Appointment with Dr. Elena Marchetti").waitFor();
@@ -98,19 +98,22 @@ test("a search from a doctor's page finds only this doctor, even if the clinic g
   expect(await resultList.innerText()).not.toContain("Dr. Giulia Conti");
 });
 
-test.each(sizes)("on %s one search field finds doctors and services", async (_, viewport) => {
-  const page = await openSearch(viewport);
-  await getCriterion(page, "COMBINED_CRITERION").click();
-  await page.getByRole("combobox").fill("marche");
-  await page.getByRole("option", { name: "Dr. Elena Marchetti" }).click();
-  await chooseCriterion(page, "activities", "Cardiology", "Cardiology visit");
-  await expectCriteria(page, { resources: "Dr. Elena Marchetti", activities: "Cardiology visit" });
-  await getSearchButton(page).click();
-  await getFirstSlot(page).waitFor();
-  expect(decodeURIComponent(page.url())).toContain("resourceid=301");
-});
+test.each(sizes)(
+  "on %s a patient finds a doctor in the combined search field, and then chooses a service",
+  async (_, viewport) => {
+    const page = await openSearch(viewport);
+    await getCriterion(page, "COMBINED_CRITERION").click();
+    await page.getByRole("combobox").fill("marche");
+    await page.getByRole("option", { name: "Dr. Elena Marchetti" }).click();
+    await chooseCriterion(page, "activities", "Cardiology", "Cardiology visit");
+    await expectCriteria(page, { resources: "Dr. Elena Marchetti", activities: "Cardiology visit" });
+    await getSearchButton(page).click();
+    await getFirstSlot(page).waitFor();
+    expect(decodeURIComponent(page.url())).toContain("resourceid=301");
+  },
+);
 
-test.each(sizes)("on %s a bundle of services is searched as one", async (_, viewport) => {
+test.each(sizes)("on %s a patient can search for a bundle of services", async (_, viewport) => {
   const settings = { kivSecondConfigurationTemplate: "", includeBundles: 1 };
   const page = await openSearch(viewport, settings);
   await chooseCriterion(page, "activities", "Cardiology", "Heart check in one morning");
@@ -139,7 +142,7 @@ test("a visitor signs in before sending a request for an appointment", async () 
   expect(page.url()).toContain("deferred");
 });
 
-test("the keyboard moves from one criterion to the next while its list is still loading", async () => {
+test("after a choice by keyboard, the focus moves to the next criterion although its list is still loading", async () => {
   const page = await openSearch(desktop);
   await getCriterion(page, "COMBINED_CRITERION").focus();
   app.platform.control({ delay: 300 });

@@ -10,7 +10,7 @@ const testedObjectsPattern =
 
 type Members = typeof unsupportedMembers;
 
-/** Runs in the page and in its workers. */
+/** Removes members of built-in objects. Runs in the page and in its workers. */
 const removeMembers = (members: Members) => {
   const globalObjects = globalThis as unknown as Record<string, (object & { prototype?: object }) | undefined>;
   for (const { owner, name, isStatic } of members) {
@@ -59,7 +59,7 @@ test("a document opens with only the features of the oldest supported browsers",
   expect(isWorkerChanged).toBe(true);
 });
 
-test("the keyboard focus stays in a phone's open menu without `inert`", async () => {
+test("in browsers without `inert`, the keyboard focus stays in a phone's open menu", async () => {
   const page = await app.open("#login", phone);
   await page.context().addInitScript(removeMembers, removedMembers);
   await page.reload();
@@ -73,7 +73,7 @@ test("the keyboard focus stays in a phone's open menu without `inert`", async ()
   }
 });
 
-/** Runs in the page. */
+/** Makes the browser ignore `modulepreload`, as older browsers do. Runs in the page. */
 const disableModulePreload = () => {
   const { supports } = DOMTokenList.prototype;
   DOMTokenList.prototype.supports = function (token) {

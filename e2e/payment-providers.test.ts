@@ -120,7 +120,7 @@ it("the profile shows the stored card, replaces it and removes it", async () => 
   await page.getByText("Your payment method has been removed.").waitFor();
 });
 
-it("a service that needs a card asks for it even if the clinic's menu hides the profile, and then returns to the booking", async () => {
+it("a booking that needs a card asks for it even if the clinic's menu hides the profile, and going back returns to the booking", async () => {
   const menu = { ...desktopMenu, profile: { ...desktopMenu.profile, visible: 0 } };
   app.platform.control({ settings: { desktopMenuConfiguration: menu } });
   const page = await app.open("#login");
@@ -190,9 +190,9 @@ describe("a payment page of the provider", () => {
   });
 });
 
-/** Seconds until the platform's session expires: together with the one-time user's session in the app, or later. */
+/** The platform's session expires either together with the one-time user's session in the app, or later. */
 it.each([1200, 3600])(
-  "says after the one-time user's session has expired that the payment is being confirmed (%i)",
+  "after a one-time user's session has expired, the app says that the payment is being confirmed (platform's time limit: %i s)",
   async (idleSeconds) => {
     app.platform.control({ people: { "1017": { onetime_user: 1 } }, sessionLimits: { idle: idleSeconds } });
     const page = await openPayment("7215");
@@ -241,7 +241,7 @@ describe("a form of the provider's script", () => {
     await expectPaid(page, "7209");
   });
 
-  it("starts again after a refused card", async () => {
+  it("can be opened again after a refused card", async () => {
     const page = await openPayment("7210");
     for (const number of [REFUSED_CARD, ACCEPTED_CARD]) {
       await button(page, PAY_BUTTON_NAME).click();
@@ -284,7 +284,7 @@ describe("a form of the provider's script", () => {
     expect(await fetchPaymentStatus(page, "7211")).toBe(2);
   });
 
-  it("opens in a dialog and restores the page's scroll position", async () => {
+  it("opens in a dialog, and the page behind it can be scrolled again after closing it", async () => {
     const page = await openPayment("7213");
     const form = page.frameLocator("#conekta-embedded-iframe iframe");
     await button(page, PAY_BUTTON_NAME).click();

@@ -230,7 +230,7 @@ test("an error reported by GetNet is not shown as a failure until the clinic has
   await page.getByRole("heading", { name: "Did your payment arrive?" }).waitFor();
 });
 
-test("a payment for an appointment that was cancelled meanwhile ends with a message about the money", async () => {
+test("after a payment for an appointment that was cancelled meanwhile, a message says that it has not been refunded", async () => {
   app.platform.control({ settings: { displayReservationCancelReason: 0 } });
   const page = await openPayment("pay/7206", phone);
   await getPayButton(page).click();

@@ -47,10 +47,10 @@ async function cancelShownAppointment(page: Page): Promise<void> {
 }
 
 test.each<[string, string, (page: Page) => Page | Promise<Page>]>([
-  ["the patient stays", "", (page) => page],
-  ["the patient loads the page anew", "", (page) => page.reload().then(() => page)],
+  ["the patient stays on the page", "", (page) => page],
+  ["the patient reloads the page", "", (page) => page.reload().then(() => page)],
   [
-    "the phone ends the app",
+    "the phone closes the app",
     "?forceMobileApp=1&dbName=demo",
     async (page) => {
       // Ends the app first, because otherwise the old page might get the result and show it.
@@ -59,7 +59,7 @@ test.each<[string, string, (page: Page) => Page | Promise<Page>]>([
     },
   ],
 ])(
-  "a cancellation is reported when the platform is available again, and the appointment is not shown as paid meanwhile; %s",
+  "a cancellation is reported when the platform is available again, and the appointment is not shown as paid meanwhile: %s",
   async (_, url, continueTest) => {
     const page = await app.open(`${url}#reservations`, phone);
     await app.signIn(page);
@@ -85,7 +85,7 @@ test.each<[string, string, (page: Page) => Page | Promise<Page>]>([
 );
 
 test.each(["the device was offline", "the clinic had ended the session"])(
-  "a message about a cancellation that failed because %s stays until the patient has read it",
+  "the message that a cancellation failed because %s is still shown after a minute",
   async (reason) => {
     const page = await app.open("#reservations/print/7003", phone);
     await app.signIn(page);
@@ -150,7 +150,7 @@ test("a message to a doctor is sent only once and found after the platform was u
 
 test.each([
   ["", false],
-  [" and the page was loaded anew", true],
+  [" and the page was reloaded", true],
 ])(
   "the result of a changed address is reported after the next sign-in if the session had expired before%s",
   async (_, reloadsPage) => {
@@ -167,7 +167,7 @@ test.each([
     await reconnect();
     await page.evaluate(() => window.location.assign("#reservations"));
     await page.locator("#inputUserPassword").waitFor();
-    // Deletes the cookie, so that the session has also ended for the platform.
+    // Deletes the session cookie, so that the platform does not recognise the user any more.
     await page.context().clearCookies();
     if (reloadsPage) await page.reload();
     await page.unroute(/users\/1001/);
@@ -200,7 +200,7 @@ test("the front desk registers a patient only once although the platform was una
   expect(registeredPeople).toHaveLength(1);
 });
 
-test("an unconfirmed booking is reported after a reload and not repeated in another window", async () => {
+test("a booking whose response was lost is reported after a reload, and another window opens it instead of booking again", async () => {
   const page = await app.open("#availabilities/query/activityid%3D102", phone);
   const chooseSlot = (targetPage: Page) => getByTestId(targetPage, "availabilities-slot-btn").first().click();
   await chooseSlot(page);
@@ -266,7 +266,7 @@ describe("the front desk can book for the next caller", () => {
   });
 });
 
-test("a refusal that is shown on another page stays after a change of language", async () => {
+test("the message that the clinic has refused a cancellation stays on the next page after a change of language", async () => {
   const page = await app.open("#reservations/print/7003");
   await app.signIn(page);
   const releaseCancellation = await delayRequest(page, "DELETE", /reservations\/7003\?/);

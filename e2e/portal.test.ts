@@ -34,7 +34,7 @@ async function expectNoInternalTitles(page: Page): Promise<void> {
   expect(await page.innerText("body")).not.toMatch(/\b(VR|PD) [A-Z]/);
 }
 
-test("a patient books, pays, reschedules and cancels at both clinics of a portal on a phone", async () => {
+test("in a portal on a phone, a patient books and pays at one clinic, reschedules to the other one and cancels", async () => {
   const electrocardiogram = catalogue(app.platform.clinic).activities.find(
     ({ activityid }) => activityid === ELECTROCARDIOGRAM_ID,
   );

@@ -10,8 +10,8 @@ test("the front desk prints an appointment from the list and returns to the pati
   const page = await app.open("#login");
   await app.signIn(page, "operator");
   await page.goto(`${app.platform.url}/kiv/index.php?userid=1001&permanentAlert=Call+Petra#patients/user/1001`);
-  // Only the data from the list are available, as for staff who print at once. They differ in form from those of the
-  // single appointment.
+  // The request for the single appointment fails, so the page uses the data from the list, which have another form. The
+  // same happens when staff print before the response has arrived.
   app.platform.control({ fail: [{ match: `GET reservations/${laterResid}` }] });
   await page
     .locator(`[id="${laterResid}"]`)
@@ -75,24 +75,27 @@ test("going back from a link to an appointment returns to the previous page", as
 test.each([
   ["older", "", "patients/user/1001/print/9999"],
   ["newer", "?enableNewPatientShow=1", "patients/user/1001/print/9999"],
-])("in the %s patient page a link to a removed appointment shows the patient's other ones", async (_, query, link) => {
-  const page = await app.open(`${query}#login`);
-  await app.signIn(page, "operator");
-  await page.getByLabel("Find a patient").waitFor();
-  await page.evaluate((hash) => {
-    location.hash = hash;
-  }, link);
-  await page.getByText("This appointment could not be found").waitFor();
-  const firstAppointment = getByTestId(page, "patient-appointments").getByRole("listitem").first();
-  await firstAppointment
-    .getByRole("button")
-    .filter({ hasNotText: /Change|Cancel/ })
-    .first()
-    .click();
-  await page.getByRole("button", { name: "Print for the patient" }).waitFor();
-  await page.getByText("Back to the patient").click();
-  await firstAppointment.waitFor();
-});
+])(
+  "in the %s patient page a link to a removed appointment shows the patient's other appointments",
+  async (_, query, link) => {
+    const page = await app.open(`${query}#login`);
+    await app.signIn(page, "operator");
+    await page.getByLabel("Find a patient").waitFor();
+    await page.evaluate((hash) => {
+      location.hash = hash;
+    }, link);
+    await page.getByText("This appointment could not be found").waitFor();
+    const firstAppointment = getByTestId(page, "patient-appointments").getByRole("listitem").first();
+    await firstAppointment
+      .getByRole("button")
+      .filter({ hasNotText: /Change|Cancel/ })
+      .first()
+      .click();
+    await page.getByRole("button", { name: "Print for the patient" }).waitFor();
+    await page.getByText("Back to the patient").click();
+    await firstAppointment.waitFor();
+  },
+);
 
 test("staff at the clinic can check a patient in", async () => {
   app.platform.control({ settings: { checkinCodeType: 0 } });

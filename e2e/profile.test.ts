@@ -47,7 +47,7 @@ test.each(sizes)("saving the profile sends only the changed address on %s", asyn
 });
 
 test.each([
-  ["no answer", "no JSON", /Your change was not made/],
+  ["an invalid response", "no JSON", /Your change was not made/],
   ["an exception", { result: "EXCEPTION", exception: "VELQUIN_EXCEPTION", msg: "Not now" }, /Not now/],
 ])("after %s, the profile form stays filled in and can be saved again", async (_, response, text) => {
   const page = await openAsUser("patient", "profile/details");
@@ -61,7 +61,7 @@ test.each([
   await waitForAlert(page, /have been saved/);
 });
 
-test("all pages with dates, numbers and calendars work for a clinic in Brazil", async () => {
+test("pages with dates and calendars show their content for a clinic in Brazil", async () => {
   app.platform.control({
     newSearch: true,
     settings: { defaultLanguage: "pt_BR", dossierOTPVerification: 0, kivSecondConfigurationTemplate: "" },
@@ -190,7 +190,7 @@ test("a user changes consents and deletes the account", async () => {
   await page.getByLabel(/^Email or mobile/).waitFor();
 });
 
-test("a user has to accept a changed privacy policy only once", async () => {
+test("a user has to accept a changed privacy policy before the requested page opens", async () => {
   const page = await openAsUser("patient", "reservations", phone);
   const minDate = Math.floor(app.platform.clinic.now().getTime() / 1000) - 60;
   app.platform.control({ settings: { keepPrivacyUpToDate: { enabled: 1, minDate } } });
@@ -243,7 +243,7 @@ test("a changed phone number must be confirmed with a code", async () => {
   await expect.poll(() => page.getByLabel(/^Mobile number/).inputValue()).toBe("+393209990000");
 });
 
-test("a changed email address is confirmed with the code that was sent there, although the response was lost", async () => {
+test("after saving a changed email address, the app asks for the code that was sent there, although the response was lost", async () => {
   const page = await openAsUser("patient", "profile/details", phone);
   await page.route("**/users/1001?*", async (route) => {
     if (route.request().method() !== "PUT") return route.continue();
@@ -286,7 +286,7 @@ test("staff without a phone number have to enter one after signing in", async ()
   await page.getByLabel("Find a patient").waitFor();
 });
 
-test("going back from the profile and from its sections returns to the previous place", async () => {
+test("going back from a section restores the profile's scroll position, and going back from the profile opens the previous page", async () => {
   const page = await app.open("#reservations", { ...phone, height: 480 });
   await app.signIn(page);
   await page.getByRole("article").first().waitFor();

@@ -35,7 +35,7 @@ test.each(sizes)(
   },
 );
 
-test("on a phone the current time and the documents of an appointment refresh when the patient returns", async () => {
+test("on a phone the start time and the documents of an appointment refresh when the patient returns", async () => {
   const page = await app.open("#reservations/print/7003", phone);
   await app.signIn(page);
   await button(page, "Change date").waitFor();
@@ -69,7 +69,7 @@ test.each(sizes)(
     Object.assign(appointment, { start: appointment.start + 7200, end: appointment.end + 7200 });
     await page.route(/reservations\?/, (route) => route.abort(), { times: 1 });
     await card.click();
-    // The appointment is first shown as it was in the list.
+    // The page first shows the outdated data from the list.
     await page.getByRole("heading", { name: /, 09:00$/ }).waitFor();
     await page.getByRole("heading", { name: /, 11:00$/ }).waitFor();
     await button(page, /^Back to (my )?appointments$/).click();
@@ -185,18 +185,18 @@ test("the payment page shows a changed price when the patient returns", async ()
   await page.getByText("The price has changed").waitFor();
 });
 
-test.each(["", "?enableNewPatientShow=1"])(
-  "the front desk sees a patient's changed phone number without touching the page %s",
-  async (query) => {
-    const page = await app.open(`${query}#patients/user/1001`);
-    await app.signIn(page, "operator");
-    await page.getByText("Anna Rinaldi").first().waitFor();
-    await page.getByText("Contacts").first().waitFor();
-    app.platform.control({ people: { "1001": { phone: "+393471112233" } } });
-    await app.pass(31);
-    await page
-      .getByText(/347\s?111\s?2233/)
-      .first()
-      .waitFor();
-  },
-);
+test.each([
+  ["older", ""],
+  ["newer", "?enableNewPatientShow=1"],
+])("in the %s patient page the front desk sees a patient's changed phone number without a reload", async (_, query) => {
+  const page = await app.open(`${query}#patients/user/1001`);
+  await app.signIn(page, "operator");
+  await page.getByText("Anna Rinaldi").first().waitFor();
+  await page.getByText("Contacts").first().waitFor();
+  app.platform.control({ people: { "1001": { phone: "+393471112233" } } });
+  await app.pass(31);
+  await page
+    .getByText(/347\s?111\s?2233/)
+    .first()
+    .waitFor();
+});

@@ -36,8 +36,13 @@ async function fillRegistrationForm(page: Page, values: Record<string, string> =
 }
 
 /** Fills in the form for one-time users. */
-async function fillOneTimeUserForm(page: Page, { name = "Tom", born = "01021980" } = {}): Promise<void> {
-  const values = { "First name": name, "Last name": "Hill", "Mobile number": "+4915155500", "Date of birth": born };
+async function fillOneTimeUserForm(page: Page, { name = "Tom", dateOfBirth = "01021980" } = {}): Promise<void> {
+  const values = {
+    "First name": name,
+    "Last name": "Hill",
+    "Mobile number": "+4915155500",
+    "Date of birth": dateOfBirth,
+  };
   for (const [label, value] of Object.entries(values)) await field(page, label).fill(value);
 }
 
@@ -77,7 +82,7 @@ test.each(sizes)("on %s a visitor registers during a booking and books the chose
   expect(await page.getByText("You are registered.").count()).toBe(0);
 });
 
-test("a clinic that calculates the tax code asks for all needed details and the preferred channels", async () => {
+test("the registration form can calculate the tax code, and ask how the clinic may contact the patient", async () => {
   app.platform.control({ settings: { enableAutomaticCFCalc: 1, showRegistrationCommunicationOptions: 1 } });
   const page = await app.open("#profile/register", phone);
   await page.getByRole("region", { name: "How can we contact you?" }).getByLabel("Text message").waitFor();
@@ -120,7 +125,7 @@ test("a contact can be confirmed later, and the app then returns to the booking 
   expect(await page.getByText("Enter your code now").count()).toBe(0);
 });
 
-test("a request to the clinic is kept during the registration, also after going back and forward", async () => {
+test("a request for an appointment is kept during the registration, also after going back and forward", async () => {
   app.platform.control({ newSearch: true, settings: { validation_required: 0 } });
   const page = await app.open(`#search/query/${encodeURIComponent("typologyid=30&activityid=303")}`);
   await getByTestId(page, "search-deferred-btn").click();
@@ -135,7 +140,7 @@ test("a request to the clinic is kept during the registration, also after going 
   await page.getByRole("heading", { name: "Request this appointment" }).waitFor();
 });
 
-test("only a newly registered user can correct the contact while the sign-in code is missing", async () => {
+test("before entering the sign-in code, only a newly registered user can correct the contact", async () => {
   app.platform.control({ settings: { externalUserOTPValidation: { enabled: 1 } } });
   const getCorrectButton = (page: Page) => page.getByRole("button", { name: "Correct it" });
   const page = await app.open("#profile/register", phone);
@@ -237,7 +242,7 @@ test("an account whose creation was not confirmed is found and not created twice
   expect(record).toMatchObject({ email: "vera.sartori@demo.example", address: "Via Mazzini", city: "Verona" });
 });
 
-test("a user with an account is told so before a second one is created", async () => {
+test("registering with the email address of an existing account shows a message and creates no second account", async () => {
   const page = await app.open("#profile/register");
   await fillRegistrationForm(page, { "Email address": "patient@demo.example" });
   await getRegisterButton(page).click();
@@ -303,7 +308,7 @@ test("a known person who signs in during the registration is not added as a rela
   expect(countRequests("POST users/1017/children")).toBe(0);
 });
 
-test("a relative with the account holder's phone number is added if the account holder signs in within half an hour", async () => {
+test("the offer to add a relative with the account holder's phone number expires after half an hour", async () => {
   const page = await app.open("#profile/register");
   await fillRegistrationForm(page, { "Mobile number": "+393205551001" });
   await getRegisterButton(page).click();
@@ -317,7 +322,7 @@ test("a relative with the account holder's phone number is added if the account 
   expect(await page.getByLabel(/^Email or mobile/).inputValue()).toBe("patient@demo.example");
 });
 
-test("the relative is also added after an external sign-in", async () => {
+test("a relative with the account holder's phone number is added after the account holder's external sign-in", async () => {
   const spid = { enabled: 2, spidIdpAvailable: ["demo-identity"], spidIdpLogos: {} };
   app.platform.control({ settings: { singleSignOn: { serviceProvider: { spid } } } });
   const page = await app.open("#profile/register");
@@ -351,9 +356,9 @@ test("a child is registered during a booking and selected for it", async () => {
 });
 
 test.each([
-  ["surname", 0, 0, "Rita C.", "Last name", "Conti"],
+  ["last name", 0, 0, "Rita C.", "Last name", "Conti"],
   // The clinic already has the patient's signed consent, and contacts need no confirmation.
-  ["document", 2, 1, "Rita Conti", "Tax code (codice fiscale)", "CNTRTI68R52L781S"],
+  ["tax code", 2, 1, "Rita Conti", "Tax code (codice fiscale)", "CNTRTI68R52L781S"],
 ])(
   "an invited patient confirms the %s, and the invitation then expires",
   async (_, fieldNumber, privacy, expectedName, label, value) => {
@@ -361,7 +366,7 @@ test.each([
       settings: {
         kivInviteValidationField: fieldNumber,
         kivPrivacyPromotion: 1,
-        // The reason for the sign-in is shown even if the clinic requires one on every page.
+        // The reason for the sign-in is shown even if the clinic requires a sign-in for every page.
         ...(privacy && { validation_required: -1, loginFirst: 1 }),
       },
       people: { 1031: { privacy, privacy_promotions: 2 } },
@@ -433,7 +438,7 @@ test("a user from an identity provider enters only the missing details", async (
   await page.waitForURL(/#search/);
 });
 
-test("a one-time user needs neither a password nor an account", async () => {
+test("a one-time user registers without a password, and only once although the response was lost", async () => {
   const page = await app.open("#profile/ot_registration", phone);
   await fillOneTimeUserForm(page);
   await expectAccessibleWithoutOverflow(page);
@@ -452,7 +457,7 @@ test("a one-time user needs neither a password nor an account", async () => {
   expect([...people(app.platform.clinic).values()].filter(({ lname }) => lname === "Hill")).toHaveLength(1);
 });
 
-test("on a phone a one-time user can change the language and correct the name, and needs no password", async () => {
+test("on a phone a one-time user can change the language, and sign out to register with another name", async () => {
   const query = encodeURIComponent("activityid=102&insuranceid=1");
   const page = await app.open(`?otufirst=1&lang=it#availabilities/query/${query}`, phone);
   await page.getByRole("button", { name: "Lingua" }).click();
@@ -476,10 +481,10 @@ test("on a phone a one-time user can change the language and correct the name, a
   await field(page, "First name").waitFor();
 });
 
-test("a one-time user adds a card that the service needs, and a minor's parent sees whom to call", async () => {
+test("a one-time user adds the payment card that a service needs, and a minor is asked to call the clinic", async () => {
   const query = encodeURIComponent("activityid=205&insuranceid=1");
   const page = await app.open(`?otufirst=1#availabilities/query/${query}`, phone);
-  await fillOneTimeUserForm(page, { born: "01022015" });
+  await fillOneTimeUserForm(page, { dateOfBirth: "01022015" });
   await getByTestId(page, "privacy-checkbox").check();
   await getRegisterButton(page).click();
   const phoneLink = page
@@ -502,7 +507,7 @@ test("a one-time user adds a card that the service needs, and a minor's parent s
 });
 
 test("a one-time user can extend the session, and no data remain after it has expired", async () => {
-  // The platform's own limit has the same length.
+  // The platform's session expires after the same time as the app's.
   app.platform.control({ sessionLimits: { idle: 1200 } });
   const query = encodeURIComponent("activityid=102&insuranceid=1");
   const page = await app.open(`?otufirst=1#availabilities/query/${query}`);

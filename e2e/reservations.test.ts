@@ -60,7 +60,7 @@ test.each(sizes)("a patient on %s sees the refund before cancelling a paid appoi
 });
 
 test("a patient at the clinic finds today's appointment first and can call the clinic", async () => {
-  // The next appointment begins in half an hour.
+  // Moves the clock to half an hour before the next appointment.
   appointments(app.platform.clinic);
   app.platform.control({ advance: 50 * 60 });
   const page = await openAppointments(phone);

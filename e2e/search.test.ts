@@ -324,24 +324,27 @@ test("the search can begin with the service, the location or the doctor", async 
 
 test.each([
   ["a doctor", "?resourceid=302"],
-  ["a kind of service", "?typologyid=20"],
-])("with a link to %s the first of several appointments can be searched alone", async (_, link) => {
-  app.platform.control({ settings: { kivAllowMultipleReservations: 1 } });
-  const page = await app.open(`${link}#search`);
-  await getCriterion(page, criterionLabels.service).click();
-  const serviceGroup = page.getByRole("option", { name: "Cardiology", exact: true });
-  await page.getByRole("option").first().waitFor();
-  if (await serviceGroup.count()) await serviceGroup.click();
-  await page.getByRole("option", { name: "Electrocardiogram", exact: true }).click();
-  await chooseCriterion(page, criterionLabels.location, "Tre Tigli Centro - Verona");
-  await page
-    .getByRole("button", { name: /^Add (another|this) appointment$/ })
-    .filter({ visible: true })
-    .click();
-  await getCriterion(page, /^Which other service/).waitFor();
-  await getSearchButton(page).click();
-  await page.getByRole("heading", { name: "Electrocardiogram" }).waitFor();
-});
+  ["a category of services", "?typologyid=20"],
+])(
+  "after opening a link to %s, a patient can add another appointment, but search only for the first one",
+  async (_, link) => {
+    app.platform.control({ settings: { kivAllowMultipleReservations: 1 } });
+    const page = await app.open(`${link}#search`);
+    await getCriterion(page, criterionLabels.service).click();
+    const serviceGroup = page.getByRole("option", { name: "Cardiology", exact: true });
+    await page.getByRole("option").first().waitFor();
+    if (await serviceGroup.count()) await serviceGroup.click();
+    await page.getByRole("option", { name: "Electrocardiogram", exact: true }).click();
+    await chooseCriterion(page, criterionLabels.location, "Tre Tigli Centro - Verona");
+    await page
+      .getByRole("button", { name: /^Add (another|this) appointment$/ })
+      .filter({ visible: true })
+      .click();
+    await getCriterion(page, /^Which other service/).waitFor();
+    await getSearchButton(page).click();
+    await page.getByRole("heading", { name: "Electrocardiogram" }).waitFor();
+  },
+);
 
 test("a search for several appointments includes only those that were added", async () => {
   app.platform.control({ settings: { kivAllowMultipleReservations: 1 } });
@@ -405,7 +408,7 @@ test("a search that begins with the province offers only matching criteria, and 
   };
   await chooseCriterion(page, province, "Verona");
   await chooseCriterion(page, criterionLabels.service, "General medicine", "Video consultation");
-  // The service has no location, but the province is kept.
+  // The chosen province is kept, although this service has no location.
   await getSearchButton(page).waitFor();
   expect(await getCriterion(page, criterionLabels.location).count()).toBe(0);
   await chooseCriterion(page, province, "Padova");
@@ -436,7 +439,7 @@ test("a list of 2,000 services reacts to typing without delay, also on a slow ph
     page.getByRole("combobox", { name: "Which service?" }),
     typedTexts,
   );
-  // A slow phone has a quarter of this speed. The limit includes a reserve for a busy machine.
+  // A slow phone has a quarter of this machine's speed. The limit includes a reserve for a busy machine.
   expect(cpuTimePerText).toBeLessThan(50);
 });
 

@@ -29,11 +29,11 @@ async function extendSession(page: Page): Promise<void> {
   await page.getByText("You stay signed in.").last().waitFor();
 }
 
-test("two windows share a session: it is extended and ended in both, and the next one starts with its own time limit", async () => {
+test("two windows share a session: it is extended and ended in both, and the next session has its own time limit", async () => {
   const [first, second] = await openIdleWindows();
   await extendSession(first);
   await warning(second).waitFor({ state: "detached" });
-  // The time is now far beyond the first expiry.
+  // After this wait the session would have expired if the first window had not extended it.
   await waitForWarning(first, second);
   await extendSession(second);
   await warning(first).waitFor({ state: "detached" });
@@ -51,39 +51,42 @@ test("two windows share a session: it is extended and ended in both, and the nex
     .waitFor();
 });
 
-test.each(sizes)("on %s the warning does not interrupt typing, and typing does not answer it", async (_, viewport) => {
-  app.platform.control(idleLimit);
-  const page = await app.open("#login", viewport);
-  await app.signIn(page);
-  await page.evaluate(() => location.assign("#contactus"));
-  const message = page.getByLabel("Your message");
-  await message.click();
-  await app.pass(575);
-  await warning(page).waitFor();
-  await page.keyboard.type("It still hurts ");
-  await page.keyboard.press("Enter");
-  await expectAccessibleWithoutOverflow(page);
-  expect(await message.inputValue()).toBe("It still hurts \n");
-  // Tabbing out of the last field of the form moves the focus to the warning.
-  const containsFocus = (locator: Locator) => locator.evaluate((element) => element.contains(document.activeElement));
-  const hasDialogFocus = () => containsFocus(warning(page));
-  expect(await hasDialogFocus()).toBe(false);
-  await page.keyboard.press("Tab");
-  await expect.poll(hasDialogFocus).toBe(true);
-  // Pressing Escape again does not close the warning.
-  for (const _press of [1, 2, 3]) await page.keyboard.press("Escape");
-  await extendSession(page);
-  await warning(page).waitFor({ state: "detached" });
-  expect(await containsFocus(page.getByRole("main"))).toBe(true);
+test.each(sizes)(
+  "on %s the warning before the session expires does not interrupt typing, and typing does not close the warning",
+  async (_, viewport) => {
+    app.platform.control(idleLimit);
+    const page = await app.open("#login", viewport);
+    await app.signIn(page);
+    await page.evaluate(() => location.assign("#contactus"));
+    const message = page.getByLabel("Your message");
+    await message.click();
+    await app.pass(575);
+    await warning(page).waitFor();
+    await page.keyboard.type("It still hurts ");
+    await page.keyboard.press("Enter");
+    await expectAccessibleWithoutOverflow(page);
+    expect(await message.inputValue()).toBe("It still hurts \n");
+    // Tabbing out of the last field of the form moves the focus to the warning.
+    const containsFocus = (locator: Locator) => locator.evaluate((element) => element.contains(document.activeElement));
+    const hasDialogFocus = () => containsFocus(warning(page));
+    expect(await hasDialogFocus()).toBe(false);
+    await page.keyboard.press("Tab");
+    await expect.poll(hasDialogFocus).toBe(true);
+    // Pressing Escape again does not close the warning.
+    for (const _press of [1, 2, 3]) await page.keyboard.press("Escape");
+    await extendSession(page);
+    await warning(page).waitFor({ state: "detached" });
+    expect(await containsFocus(page.getByRole("main"))).toBe(true);
 
-  // Extending the session by click keeps the focus in the field.
-  await message.click();
-  await app.pass(575);
-  await extendSession(page);
-  await warning(page).waitFor({ state: "detached" });
-  await page.keyboard.type("!");
-  expect(await message.inputValue()).toMatch(/^It still hurts .*!/s);
-});
+    // Extending the session by click keeps the focus in the field.
+    await message.click();
+    await app.pass(575);
+    await extendSession(page);
+    await warning(page).waitFor({ state: "detached" });
+    await page.keyboard.type("!");
+    expect(await message.inputValue()).toMatch(/^It still hurts .*!/s);
+  },
+);
 
 test("a session that is not extended expires in both windows", async () => {
   const [first, second] = await openIdleWindows();
@@ -145,8 +148,8 @@ test("windows of several centres share a session: it is extended, ended and repl
 });
 
 test.each([
-  ["its person goes on where they were", "patient", true],
-  ["somebody else starts afresh", "petra.lenz", false],
+  ["the same user then returns to that page", "patient", true],
+  ["another user does not", "petra.lenz", false],
 ])(
   "the next day the window shows nothing of the previous page until the sign-in: %s",
   async (_, userName, isSameUser) => {
@@ -167,7 +170,7 @@ test.each([
   },
 );
 
-test("an old window continues after its user has signed in in another one", async () => {
+test("a window whose session has expired shows its page again after the user has signed in in another window", async () => {
   const expiredWindow = await app.open("#login");
   await app.signIn(expiredWindow);
   await expiredWindow.evaluate(() => location.assign("#reservations"));

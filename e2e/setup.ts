@@ -22,8 +22,8 @@ const STEP_TIMEOUT_MS = 20_000;
 const axeSource = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
 
 /**
- * Logs the text of the open pages and the latest platform calls, because a failure on another machine is hard to
- * understand without them.
+ * Logs the text of the open pages and the latest requests to the platform, because a failure on another machine is hard
+ * to understand without them.
  */
 async function logFailureDetails(contexts: BrowserContext[], platform: Platform): Promise<void> {
   for (const page of contexts.flatMap((context) => context.pages())) {
@@ -42,6 +42,7 @@ function allowPopupsOnlyOnPress(): void {
   if (window.location.search.includes("forceMobileApp")) return;
   let isPressed = false;
   const { port1, port2 } = new MessageChannel();
+  // This message arrives after the handlers of the press have run.
   port1.onmessage = () => {
     isPressed = false;
   };
@@ -64,7 +65,7 @@ function allowPopupsOnlyOnPress(): void {
  * Prepares a new clinic and a new browser profile for each test of a file. Each test also fails if the app has sent an
  * unknown request or a page has raised an error. The clinic and the browser start at the time `clock` instead of the
  * real time, because the results would change shortly before a slot begins, or on a holiday. `pass` moves both clocks
- * forward. The default time is some seconds after a full minute, so that the first calls fall into the same minute.
+ * forward. The default time is some seconds after a full minute, so that the first requests fall into the same minute.
  */
 export function setUpBrowserTests({
   clock = "2026-02-04T09:00:10Z",

@@ -180,7 +180,7 @@ test("the clinic's own pages open inside the app, after signing in if the clinic
   expect([await footer.isVisible(), await page.locator("iframe").count()]).toEqual([true, 0]);
 });
 
-test("a contact must be confirmed before other pages open only if the clinic requires it", async () => {
+test("a user can open other pages before confirming the contact, unless the clinic requires the confirmation", async () => {
   const unconfirmed = { people: { "1001": { validated: 0 } } };
   app.platform.control({ ...unconfirmed, settings: { validation_required: 0 } });
   const optionalPage = await openAsRole("patient", phone);
@@ -210,14 +210,14 @@ test("an outdated URL shows a message or redirects, and the menu stays usable", 
   // The route lacks the id of what has to be paid.
   await openRoute("#payment");
   await page.getByRole("heading", { name: "This page is not available" }).waitFor();
-  // The page for the sign-in code, although no code was requested.
+  // Opens the page for the sign-in code, although no code was requested.
   await openRoute("#login/otp");
   await page.waitForURL(/#login$/);
   await bottomBar(page).getByText("Book an appointment").click();
   await page.waitForURL(/#search/);
 });
 
-test("the message about a delay at the clinic leads to the appointment", async () => {
+test("the message about a delay at the clinic has a button that opens the appointments", async () => {
   const page = await app.open("#delay/12", phone);
   await page.getByRole("heading", { name: "The clinic is running late" }).waitFor();
   expect(await page.title()).toMatch(/^Waiting times/);

@@ -69,7 +69,7 @@ test.each(sizes)("on %s a sign-in code is required in every tab and after a relo
   expect(await getByTestId(page, "login-otp-input").count()).toBe(0);
 });
 
-test("after too many sign-in codes the user can still enter one or sign out", async () => {
+test("after too many sign-in codes the user cannot request another one, but can sign out", async () => {
   app.platform.control({ ...signInCodeSettings, people: { "1001": { otpSent: 5 } } });
   const page = await app.open("#login");
   await signInAs(page, "patient");
@@ -103,7 +103,7 @@ const loseResponse = (page: Page, path: string) =>
     await route.abort();
   });
 
-test("a confirmed contact and a new password are found although the response was lost", async () => {
+test("a confirmed contact and a new password are reported as saved although the response was lost", async () => {
   const contactPage = await app.open("#login");
   await signInAs(contactPage, "carla.neri");
   await contactPage.locator("#vcode_confirm").fill(demoVerificationCode);
@@ -153,34 +153,37 @@ test("after the response to a new password was lost, the user can try it on the 
 });
 
 test.each([
-  ["the sign-in code, ", true],
+  ["enter the sign-in code, ", true],
   ["", false],
-])("a chosen slot is kept during %sa new privacy policy and a new password", async (_, asksForCode) => {
-  const minDate = Math.floor(app.platform.clinic.now().getTime() / 1000) - 60;
-  const { settings } = asksForCode ? signInCodeSettings : {};
-  app.platform.control({ settings: { ...settings, keepPrivacyUpToDate: { enabled: 1, minDate } } });
-  const page = await app.open("#availabilities/query/activityid%3D102", phone);
-  await getByTestId(page, "availabilities-slot-btn").first().click();
-  await signInAs(page, "bruno.castelli");
-  if (asksForCode) {
-    await getByTestId(page, "login-otp-input").fill(demoVerificationCode);
-    await getButton(page, "Continue").click();
-  }
-  await waitForHeading(page, "Our privacy policy has changed");
-  await page.getByRole("checkbox").click();
-  await getButton(page, "Accept and continue").click();
-  await waitForHeading(page, "Choose a new password");
-  await page.getByLabel("New password").fill("Stronger-2026");
-  await app.pass(1);
-  await expect.poll(() => getButton(page, "Save password").getAttribute("aria-disabled")).toBeNull();
-  await getButton(page, "Save password").click();
-  await page.getByText("Your new password is saved.").waitFor();
-  await app.pass(3);
-  await getByTestId(page, "summary-book-btn").waitFor();
-  // Going back skips the completed steps.
-  await page.goBack();
-  await getByTestId(page, "availabilities-slot-btn").first().waitFor();
-});
+])(
+  "a chosen slot is kept while the user has to %saccept a new privacy policy and choose a new password",
+  async (_, asksForCode) => {
+    const minDate = Math.floor(app.platform.clinic.now().getTime() / 1000) - 60;
+    const { settings } = asksForCode ? signInCodeSettings : {};
+    app.platform.control({ settings: { ...settings, keepPrivacyUpToDate: { enabled: 1, minDate } } });
+    const page = await app.open("#availabilities/query/activityid%3D102", phone);
+    await getByTestId(page, "availabilities-slot-btn").first().click();
+    await signInAs(page, "bruno.castelli");
+    if (asksForCode) {
+      await getByTestId(page, "login-otp-input").fill(demoVerificationCode);
+      await getButton(page, "Continue").click();
+    }
+    await waitForHeading(page, "Our privacy policy has changed");
+    await page.getByRole("checkbox").click();
+    await getButton(page, "Accept and continue").click();
+    await waitForHeading(page, "Choose a new password");
+    await page.getByLabel("New password").fill("Stronger-2026");
+    await app.pass(1);
+    await expect.poll(() => getButton(page, "Save password").getAttribute("aria-disabled")).toBeNull();
+    await getButton(page, "Save password").click();
+    await page.getByText("Your new password is saved.").waitFor();
+    await app.pass(3);
+    await getByTestId(page, "summary-book-btn").waitFor();
+    // Going back skips the completed steps.
+    await page.goBack();
+    await getByTestId(page, "availabilities-slot-btn").first().waitFor();
+  },
+);
 
 test.each(sizes)("on %s a user corrects and confirms a contact", async (_size, viewport) => {
   const page = await app.open("#login", viewport);
@@ -304,7 +307,7 @@ test.each(sizes)(
   },
 );
 
-test("the password recovery ends after too many wrong codes and for a blocked account", async () => {
+test("after too many wrong codes the password recovery needs a new code, and it refuses a blocked account", async () => {
   const page = await app.open("#login/forgot/username/patient@demo.example", phone);
   await waitForHeading(page, "Enter your code");
   for (const expectedMessage of ["Attempts left: 2", "Attempts left: 1", "To protect your account"]) {
@@ -317,7 +320,7 @@ test("the password recovery ends after too many wrong codes and for a blocked ac
   await getButton(page, "Send a new code").click();
   await waitForHeading(page, "Enter your code");
 
-  // Types the code, because Enter must also work in the last field.
+  // Types the code instead of pasting it, because Enter must also work in the last field.
   await page.keyboard.type(demoVerificationCode);
   await page.keyboard.press("Enter");
   await waitForHeading(page, "Choose a new password");
@@ -325,7 +328,7 @@ test("the password recovery ends after too many wrong codes and for a blocked ac
   await waitForHeading(blockedPage, "This account is blocked for now");
 });
 
-test("an expired password is replaced before the sign-in, with the old one", async () => {
+test("a user with an expired password has to enter it and choose a new one before signing in", async () => {
   const page = await app.open("#login");
   await signInAs(page, "gaia.serra");
   await waitForHeading(page, "Choose a new password");

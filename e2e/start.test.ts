@@ -26,7 +26,7 @@ test.each(sizes)("a patient signs in on %s, and the session survives a reload", 
 
 test.each([
   ["a lost connection", { drop: true }, "cannot be reached"],
-  ["an answer that is not JSON", { answer: "<html>", status: 502 }, "cannot be reached"],
+  ["a response that is not JSON", { answer: "<html>", status: 502 }, "cannot be reached"],
   ["a refusal", { answer: { result: "EXCEPTION", exception: "VELQUIN_SERVICE_UNAVAILABLE", msg: "Closed" } }, "Closed"],
 ] as const)("after %s at the start, a message is shown and the user can try again", async (_, failureOptions, text) => {
   app.platform.control({ fail: [{ match: "fn=start_new_kiv", times: 0, ...failureOptions }] });
@@ -61,7 +61,7 @@ test("parameters in the URL can neither break the start nor change the platform'
 });
 
 test.each(["#nowhere/at/all", "#login/nowhere", "#reservations/%E0%A4"])(
-  "the unknown route %s opens a usable page",
+  "the unknown route %s opens a page that is not empty",
   async (route) => {
     const page = await app.open(route);
     await page.getByRole("main").getByRole("button").first().waitFor();
@@ -137,19 +137,22 @@ test("a message that was saved before a reload is shown after it, but only once"
   expect(await message.count()).toBe(0);
 });
 
-test.each(["by itself", "at once when it is asked to"])("a phone that starts offline continues %s", async (trigger) => {
-  const page = await app.open("#login", phone);
-  await page.addInitScript(() => {
-    Object.defineProperty(navigator, "onLine", { get: () => "isBack" in window });
-  });
-  await page.goto(`${app.platform.url}/kiv/index.php?forceMobileApp=1#login`);
-  const retryButton = page.getByRole("button", { name: "Try again now" });
-  await retryButton.click();
-  await page.getByText("You are offline").waitFor();
-  expect(await page.getByRole("button").count()).toBe(1);
-  await page.evaluate(() => Object.assign(window, { isBack: true }));
-  if (trigger === "by itself") await app.pass(10);
-  else await retryButton.click();
-  await page.locator("input[type=password]").waitFor();
-  await retryButton.waitFor({ state: "detached" });
-});
+test.each(["automatically", "after a tap on the button"])(
+  "an app that was started offline continues %s when the phone is online",
+  async (trigger) => {
+    const page = await app.open("#login", phone);
+    await page.addInitScript(() => {
+      Object.defineProperty(navigator, "onLine", { get: () => "isBack" in window });
+    });
+    await page.goto(`${app.platform.url}/kiv/index.php?forceMobileApp=1#login`);
+    const retryButton = page.getByRole("button", { name: "Try again now" });
+    await retryButton.click();
+    await page.getByText("You are offline").waitFor();
+    expect(await page.getByRole("button").count()).toBe(1);
+    await page.evaluate(() => Object.assign(window, { isBack: true }));
+    if (trigger === "automatically") await app.pass(10);
+    else await retryButton.click();
+    await page.locator("input[type=password]").waitFor();
+    await retryButton.waitFor({ state: "detached" });
+  },
+);

@@ -10,7 +10,8 @@ test.each(sizes)(
     const clickButton = (name: string) => page.getByRole("button", { name, exact: true }).click();
     const message = page.getByLabel("Your message");
     await message.fill("I cannot find my bill.");
-    // The phone's menu bar returns when the field loses the focus, but not under the pressed finger.
+    // Presses the button for a moment, because the phone's menu bar returns when the field loses the focus. The bar
+    // must not appear under the finger.
     await page.getByRole("button", { name: "Send", exact: true }).click({ delay: 100 });
     await page.getByText("Please fill this in.").first().waitFor();
     await expectAccessibleWithoutOverflow(page);
@@ -36,7 +37,7 @@ test.each(sizes)(
   },
 );
 
-test("a text that a visitor has typed is kept after signing in on the same page, but not on another one", async () => {
+test("a text that a visitor has typed is kept after signing in from the same page, but not from another page", async () => {
   const page = await app.open("#contactus");
   const message = page.getByLabel("Your message");
   await message.fill("Please call me, I may be pregnant.");

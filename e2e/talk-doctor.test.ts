@@ -65,7 +65,7 @@ test.each(sizes)(
   },
 );
 
-test("a doctor on a phone sees the patient's name while replying, and returns to the same place in the list", async () => {
+test("a doctor on a phone sees the patient's name while replying, and returns to the same position in the list", async () => {
   const patientPage = await app.open("#login");
   await app.signIn(patientPage);
   const conversationRequest = patientPage.waitForRequest(/talkToDoctor\/issues/);
@@ -230,7 +230,7 @@ test.each([
       await page.getByRole("menuitem", { name: "Talk to a doctor" }).click();
     },
   ],
-])("a user who %s during the sign-in reaches that page signed in", async (_name, openConversations) => {
+])("a user who %s during the sign-in is also signed in on the page that opens", async (_name, openConversations) => {
   const page = await app.open("#login");
   let releaseSignIn = () => {};
   const signInReleased = new Promise<void>((resolve) => {
@@ -240,7 +240,8 @@ test.each([
     await signInReleased;
     await route.continue();
   });
-  // The page has a script and a style sheet. Both wait for this response, even if it arrives before the second request.
+  // Delays the script and the style sheet of the page until the response to the sign-in has arrived. The wait begins
+  // here, because the response may arrive before the second file is requested.
   const signInResponse = page.waitForResponse(/fn=login/);
   await page.route(/assets\/talk_doctor/, async (route) => {
     releaseSignIn();

@@ -15,8 +15,8 @@ const flakyTestReporter: Reporter = {
 };
 
 /**
- * Matches the error of a page event that a test was still waiting for when the test failed at another step. The test
- * reports its own error. Without this exception, the second error would fail the run even if the retry succeeds.
+ * Matches errors of tests that have already failed: their page is closed while they are still waiting for one of its
+ * events. These errors are ignored, because otherwise they would fail the run even if the retry succeeds.
  */
 const LEFTOVER_WAIT_ERROR = /Target page, context or browser has been closed|Timeout \d+ms exceeded/;
 
@@ -26,8 +26,8 @@ export default defineConfig({
     onUnhandledError: ({ message }) => !LEFTOVER_WAIT_ERROR.test(message),
     environment: "node",
     include: ["e2e/**/*.test.ts"],
-    // Vitest would set "test". The server of the component gallery passes this variable on to its pages, whose
-    // libraries must not behave as in a unit test.
+    // Replaces the value "test", which Vitest would set. The server of the component gallery passes this variable on to
+    // its pages, whose libraries must not behave as in a unit test.
     env: { NODE_ENV: "development" },
     // This limit is long, so that it does not end a long test whose steps are only slow. Each step has its own time
     // limit.

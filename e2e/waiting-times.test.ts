@@ -4,7 +4,7 @@ import { expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests,
 const app = setUpBrowserTests();
 
 test.each(sizes)(
-  "on %s patients see when each service is available, and can sort the services",
+  "on %s patients see when each service is available, and can sort the services by price",
   async (_, viewport) => {
     const page = await app.open("#first_availability/typologyid/20", viewport);
     const rows = page.locator("tbody tr");

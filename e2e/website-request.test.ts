@@ -108,7 +108,7 @@ test.each([
   },
 );
 
-test("after signing out, another member of staff can book the request with its answers", async () => {
+test("after a sign-out, another member of staff can book the request and sees the patient's answers", async () => {
   app.platform.control({ newSearch: true });
   const page = await app.open(`?${REQUEST_PARAMETERS}#login`);
   await app.signIn(page, "operator");
@@ -141,7 +141,7 @@ test("after signing out, another member of staff can book the request with its a
   expect(getBookedRequestIds()).toEqual(["booking_requestid=demo-request"]);
 });
 
-test("staff can undo the choice whether a booking answers the request, even after opening another request", async () => {
+test("staff can change whether a booking is for the website request, even after opening another request", async () => {
   const page = await app.open(`?${REQUEST_PARAMETERS}#login`);
   await app.signIn(page, "operator");
   const getAnswerText = (pattern: RegExp) => page.getByRole("main").getByText(pattern);
@@ -194,7 +194,7 @@ test("staff can undo the choice whether a booking answers the request, even afte
   expect(getUrlParameters(page).size).toBe(0);
 });
 
-test("each of two windows names its own request until it is being booked", async () => {
+test("each of two windows shows a notice about its own request until staff begin to book the request", async () => {
   app.platform.control({ newSearch: true });
   const firstWindow = await app.open(`?${REQUEST_PARAMETERS}#login`);
   await app.signIn(firstWindow, "operator");
@@ -211,7 +211,7 @@ test("each of two windows names its own request until it is being booked", async
   }
 });
 
-test("a request is not offered to the next caller while its booking is unconfirmed or after it was found", async () => {
+test("a request is not offered for the next caller while the result of its booking is unknown, nor after the booking was found", async () => {
   const page = await app.open(`?${REQUEST_PARAMETERS}#login`);
   await app.signIn(page, "operator");
   await startRequestBooking(page, "Petra Lenz");
@@ -231,7 +231,7 @@ test("a request is not offered to the next caller while its booking is unconfirm
   expect(await getWaitingNotice(page).count()).toBe(0);
 });
 
-test("the request's answers can be loaded again after an error", async () => {
+test("the patient's answers in a website request can be loaded again after an error", async () => {
   app.platform.control({ fail: [{ match: "booking_requests", status: 502, answer: "Bad gateway" }] });
   const page = await app.open(`?${REQUEST_PARAMETERS}#login`);
   await app.signIn(page, "operator");
@@ -246,7 +246,7 @@ test("the request's answers can be loaded again after an error", async () => {
   expect(await page.getByText("The patient’s answers could not be loaded").count()).toBe(0);
 });
 
-test("a request from a phone call books for the caller and does not affect the next one", async () => {
+test("a request from a phone call selects the caller as the patient, but not for the next booking", async () => {
   const page = await app.open("?lead_id=77&lead_contact_id=1017&activityid=102&areaid=1#login");
   await app.signIn(page, "operator");
   await page.getByRole("link", { name: "Book an appointment" }).click();
@@ -267,7 +267,7 @@ test("a request from a phone call books for the caller and does not affect the n
   expect(getBookedRequestIds()).toEqual(["lead_id=77"]);
 });
 
-test("a request no longer waits after it was sent to the clinic", async () => {
+test("a website request is no longer shown as waiting after staff have sent it to the clinic", async () => {
   app.platform.control({ newSearch: true });
   const page = await app.open("?booking_requestid=demo-request&activityid=704#login");
   await app.signIn(page, "operator");
