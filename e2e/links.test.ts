@@ -54,7 +54,7 @@ async function startAppByLink(page: Page, link: string, delayMs = 0): Promise<vo
 }
 
 test.each([0, 60, 300, 900])(
-  "the phone app opens the page of a link with a session that arrives %i ms after its start",
+  "a link that arrives %i ms after the phone app has started signs the user in and opens its page",
   async (delayMs) => {
     const sessionid = await createPatientSession();
     app.platform.control({ delay: 300 });

@@ -125,7 +125,7 @@ test("going back from a paid appointment skips the payment page", async () => {
   expect(page.url()).toMatch(/#reservations$/);
 });
 
-test("a patient who goes back during a payment sees on the appointment's page that it has arrived", async () => {
+test("a patient who goes back while paying sees on the appointment's page that the payment has arrived", async () => {
   const page = await app.open(`#reservations/print/${CARD_APPOINTMENT_ID}`, phone);
   await app.signIn(page, PETRA_USER_NAME);
   await getPayButton(page).waitFor();

@@ -111,7 +111,7 @@ test.each(["the device was offline", "the clinic had ended the session"])(
   },
 );
 
-test("a document that has arrived without a response is no longer offered for upload", async () => {
+test("the upload dialog closes when the document has arrived although its response was lost", async () => {
   const page = await app.open("#reservations/print/7003", phone);
   await app.signIn(page);
   const file = { name: "letter.pdf", mimeType: "application/pdf", buffer: Buffer.from("%PDF-1.4") };
@@ -126,7 +126,7 @@ test("a document that has arrived without a response is no longer offered for up
   await page.getByText("letter.pdf").first().waitFor();
 });
 
-test("a message to a doctor is sent only once and found after the platform was unavailable", async () => {
+test("a message to a doctor is sent only once, and reported as sent when the platform is available again", async () => {
   const page = await app.open("#login");
   await app.signIn(page);
   await page.evaluate(() => window.location.assign("#talk_doctor"));

@@ -104,7 +104,7 @@ test("a message says that the chosen doctor is not available with the chosen ins
   await getCriterion(page, criterionLabels.doctor).filter({ hasText: "Dr. Elena Marchetti" }).waitFor();
 });
 
-test("the search uses a typed address, or the page says that it was not found", async () => {
+test("the search uses a typed address, or says that the address was not found", async () => {
   const page = await app.open("#search", phone);
   await chooseCriterion(page, criterionLabels.service, "Cardiology", "Cardiology visit");
   await chooseCriterion(page, criterionLabels.location, "Search near an address");
