@@ -190,7 +190,7 @@ test("a user changes consents and deletes the account", async () => {
   await page.getByLabel(/^Email or mobile/).waitFor();
 });
 
-test("a user has to accept a changed privacy policy before the requested page opens", async () => {
+test("a user has to accept a changed privacy policy before the requested page opens, but only once", async () => {
   const page = await openAsUser("patient", "reservations", phone);
   const minDate = Math.floor(app.platform.clinic.now().getTime() / 1000) - 60;
   app.platform.control({ settings: { keepPrivacyUpToDate: { enabled: 1, minDate } } });
@@ -201,6 +201,9 @@ test("a user has to accept a changed privacy policy before the requested page op
   await page.getByRole("button", { name: "Accept and continue" }).click();
   await page.getByRole("heading", { name: "Our privacy policy has changed" }).waitFor({ state: "detached" });
   await expect.poll(() => page.url()).toMatch(/#reservations/);
+  await page.reload();
+  await page.getByRole("article").first().waitFor();
+  expect(await page.getByRole("heading", { name: "Our privacy policy has changed" }).count()).toBe(0);
 });
 
 test("the front desk can register and change patients in spite of a possible duplicate", async () => {

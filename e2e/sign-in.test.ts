@@ -69,7 +69,7 @@ test.each(sizes)("on %s a sign-in code is required in every tab and after a relo
   expect(await getByTestId(page, "login-otp-input").count()).toBe(0);
 });
 
-test("after too many sign-in codes the user cannot request another one, but can sign out", async () => {
+test("after too many sign-in codes the user cannot request another one, but can sign out or enter the last one", async () => {
   app.platform.control({ ...signInCodeSettings, people: { "1001": { otpSent: 5 } } });
   const page = await app.open("#login");
   await signInAs(page, "patient");
@@ -80,6 +80,11 @@ test("after too many sign-in codes the user cannot request another one, but can 
   await page.locator("#inputUserPassword").waitFor();
   await signInAs(page, "ines.costa");
   await waitForAlert(page, "We have sent you a code.");
+  await page.getByText("Sign out").first().click();
+  await signInAs(page, "patient");
+  await getByTestId(page, "login-otp-input").fill(demoVerificationCode);
+  await getButton(page, "Continue").click();
+  await getByTestId(page, "logged-user-menu").waitFor();
 });
 
 test("a failure of the platform during a sign-in is not reported as a wrong password, and the user can try again", async () => {
