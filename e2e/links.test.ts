@@ -690,13 +690,16 @@ test("the example links in the clinics' guide open the pages that it describes",
   const links = [...guide.matchAll(/^\| (.+) \| `https:\/\/clinic\.example\/kiv\/index\.php(.+)` \|$/gm)];
   const texts: Record<string, string[]> = {
     "a doctor": ["Dr. Elena Marchetti", "Book an appointment"],
-    "a place": ["Tre Tigli Centro", "Get directions"],
-    "a service, to be booked": ["Cardiology visit", "See available times"],
-    "its free times": ["Cardiology visit", "Dr. Paolo Ferrante", "Tre Tigli Padova", "10:30"],
-    "those with one doctor": ["Cardiology visit", "Dr. Elena Marchetti", "10:30"],
-    "those at one place": ["Cardiology visit", "Tre Tigli Centro", "10:30"],
-    "those of an insurance, with its prices": ["Cardiology visit", "Times and prices for “Salus Mutua”"],
-    "the sign-in": ["Forgot your password?"],
+    "a location": ["Tre Tigli Centro", "Get directions"],
+    "the search with a selected service": ["Cardiology visit", "See available times"],
+    "the slots of a service": ["Cardiology visit", "Dr. Paolo Ferrante", "Tre Tigli Padova", "10:30"],
+    "the slots of a service with one doctor": ["Cardiology visit", "Dr. Elena Marchetti", "10:30"],
+    "the slots of a service at one location": ["Cardiology visit", "Tre Tigli Centro", "10:30"],
+    "the slots of a service with the prices of an insurance": [
+      "Cardiology visit",
+      "Times and prices for “Salus Mutua”",
+    ],
+    "the sign-in page": ["Forgot your password?"],
     "any of these in another language": ["Dr. Elena Marchetti", "Prenota"],
     "any of these from a newsletter's campaign": ["Dr. Elena Marchetti", "Book an appointment"],
   };
@@ -707,8 +710,10 @@ test("the example links in the clinics' guide open the pages that it describes",
     await page.goto(`${app.platform.url}/kiv/index.php${url}`);
     const main = page.getByRole("main");
     for (const text of texts[name] ?? []) await main.getByText(text).first().waitFor();
-    if (name === "those with one doctor") expect(await main.innerText()).not.toContain("Dr. Paolo Ferrante");
-    if (name === "those at one place") expect(await main.innerText()).not.toContain("Tre Tigli Padova");
+    if (name === "the slots of a service with one doctor")
+      expect(await main.innerText()).not.toContain("Dr. Paolo Ferrante");
+    if (name === "the slots of a service at one location")
+      expect(await main.innerText()).not.toContain("Tre Tigli Padova");
   }
 });
 

@@ -57,7 +57,7 @@ describe("sessions", () => {
     expect(await fetchStartResponse("")).not.toHaveProperty("logged_user");
 
     const logoutResponse = await call("GET", `/json.php?fn=logout&sessionid=${body.sessionid}`);
-    expect(logoutResponse).toMatchObject({ answer: { result: "OK" }, cookie: expect.stringContaining("Max-Age=0") });
+    expect(logoutResponse).toMatchObject({ body: { result: "OK" }, cookie: expect.stringContaining("Max-Age=0") });
     expect(await fetchStartResponse(sessionCookie)).not.toHaveProperty("logged_user");
     expect(await rest("GET", "users/1001", body.sessionid)).toMatchObject({ exception: "VELQUIN_NOT_LOGGED_IN" });
   });
