@@ -151,7 +151,7 @@ test.each([
   ["1.5 or 125", "1.5", ["+1.5", "- or 125"]],
   ["Anna", " ", ["-Anna"]],
   ["", "a", []],
-])("in %j, matches of %j are highlighted", (text, searchText, expected) => {
+])("a search in %j for %j marks each match with a plus: %j", (text, searchText, expected) => {
   expect(splitByMatch(text, searchText).map((part) => (part.found ? "+" : "-") + part.text)).toEqual(expected);
 });
 

@@ -22,10 +22,10 @@ const createDatepicker = (options: Partial<DatepickerOptions> = {}) => {
 };
 
 test.each([
-  ["31 days that begins on a Saturday", 2031, 2, true],
-  ["30 days that begins on a Sunday", 2031, 5, true],
-  ["28 days that begins on a Monday", 2027, 1, false],
-])("a month of %s needs six weeks: $3", (_, year, month, expected) => {
+  ["31 days that begins on a Saturday needs six weeks", 2031, 2, true],
+  ["30 days that begins on a Sunday needs six weeks", 2031, 5, true],
+  ["28 days that begins on a Monday does not need six weeks", 2027, 1, false],
+])("a month of %s", (_, year, month, expected) => {
   expect(needsSixWeeks(new Date(year, month, 9))).toBe(expected);
 });
 
@@ -47,7 +47,10 @@ test("a click on a day selects it and calls onDaySelect, and the calendar stays 
   expect(findElement(".qv-datepicker--active")).not.toBeNull();
 });
 
-test.each([true, false])("an opened calendar scrolls to the selected day (open from the start: %s)", (active) => {
+test.each([
+  ["a calendar that is open from the start", true],
+  ["a calendar that is opened later", false],
+])("%s scrolls to the selected day", (_, active) => {
   const scrolledElements: Element[] = [];
   Element.prototype.scrollIntoView = function () {
     scrolledElements.push(this);

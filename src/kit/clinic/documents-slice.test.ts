@@ -84,8 +84,8 @@ test("the list of documents changes only if the platform accepts the request", a
 });
 
 /**
- * Creates the page of an appointment with one document. All responses to changes are lost, and those to other requests
- * if `isResponseLost` is set.
+ * Creates the page of an appointment with one document. Responses to uploads and deletions are always lost. Responses
+ * to other requests are only lost while `isResponseLost` is true.
  */
 async function createPageWithLetter() {
   const { KIV, ajaxRest, alert, store, getState } = createPage("online");
@@ -127,7 +127,7 @@ beforeEach(() => {
 test.each([
   ["has arrived", true, ApiStatus.fulfilled],
   ["has not arrived", false, ApiStatus.rejected],
-])("after a lost response, checks whether the document %s", async (_, processesChanges, expectedStatus) => {
+])("after a lost response, detects that the document %s", async (_, processesChanges, expectedStatus) => {
   const { clinic, uploadFile, getState, alert } = await createPageWithLetter();
   clinic.processesChanges = processesChanges;
   await uploadFile();
@@ -167,7 +167,7 @@ test("after a lost response, an older document with the same name is not mistake
 test.each([
   ["carried out", true, ApiStatus.fulfilled],
   ["not carried out", false, ApiStatus.rejected],
-])("after a lost response, checks whether the deletion was %s", async (_, processesChanges, expectedStatus) => {
+])("after a lost response, detects that the deletion was %s", async (_, processesChanges, expectedStatus) => {
   const { KIV, clinic, store, getState } = await createPageWithLetter();
   clinic.processesChanges = processesChanges;
   const deletion = store.dispatch(deleteDocument(KIV, { downloadid: 1 }));

@@ -17,7 +17,7 @@ const createSearchResponse = (...names: string[]): ResponseEnvelope => ({
   return: { results: names.map((fname) => ({ fname, lname: "Rossi", memberid: fname })) },
 });
 
-function createClinic({ searchesOwnSystem = 0, querystring = {}, isDoctor = false } = {}) {
+function createClinic({ searchesInClinicSystem = 0, querystring = {}, isDoctor = false } = {}) {
   const ajaxRest = vi.fn<(request: { searchPath: string; querystring?: object }) => Promise<ResponseEnvelope>>();
   const alert = vi.fn();
   const KIV = fakeKiv({
@@ -27,7 +27,7 @@ function createClinic({ searchesOwnSystem = 0, querystring = {}, isDoctor = fals
     isAdminLoggedIn: () => true,
     isResourceLoggedIn: () => isDoctor,
     getLoggedUserId: () => "201",
-    config: { getInstanceConfig: () => searchesOwnSystem },
+    config: { getInstanceConfig: () => searchesInClinicSystem },
   });
   KIV.commands.setHandler("KIV:alert", alert);
   const store = StoreFactory(undefined, { searchPatient: searchPatientReducer });
@@ -60,18 +60,15 @@ test("neither results nor errors of an earlier search replace the latest results
 });
 
 test.each([
-  [false, "1/2/1990 · +39320 · anna@x.example"],
-  [true, "1/2/1990"],
-])(
-  "if the clinic hides contacts from doctors, the second row (for a doctor: %s) is: %s",
-  async (isDoctor, secondRow) => {
-    const { KIV, ajaxRest, store, getState } = createClinic({ isDoctor });
-    const annaFields = { fname: "Anna", memberid: 7, birthday: "1/2/1990", phone: "+39320", email: "anna@x.example" };
-    ajaxRest.mockResolvedValue({ result: "OK", return: [annaFields] });
-    await store.dispatch(getPatients(KIV, { query: "anna" }));
-    expect(getState().patients.data[0]?.secondRow).toBe(secondRow);
-  },
-);
+  ["the front desk each patient's birthday and contacts", false, "1/2/1990 · +39320 · anna@x.example"],
+  ["a doctor only each patient's birthday, if the clinic hides contacts from doctors", true, "1/2/1990"],
+])("the search results show %s", async (_, isDoctor, secondRow) => {
+  const { KIV, ajaxRest, store, getState } = createClinic({ isDoctor });
+  const annaFields = { fname: "Anna", memberid: 7, birthday: "1/2/1990", phone: "+39320", email: "anna@x.example" };
+  ajaxRest.mockResolvedValue({ result: "OK", return: [annaFields] });
+  await store.dispatch(getPatients(KIV, { query: "anna" }));
+  expect(getState().patients.data[0]?.secondRow).toBe(secondRow);
+});
 
 test("a search that fails without a message shows a default error text", async () => {
   const { KIV, ajaxRest, store, getState } = createClinic();
@@ -81,7 +78,7 @@ test("a search that fails without a message shows a default error text", async (
 });
 
 test("fetches a patient by the platform's id even if the clinic searches in its own system", async () => {
-  const { KIV, ajaxRest, store, getState } = createClinic({ searchesOwnSystem: 1 });
+  const { KIV, ajaxRest, store, getState } = createClinic({ searchesInClinicSystem: 1 });
   ajaxRest.mockResolvedValue({ result: "OK", return: { fname: "Ida", memberid: 7 } });
   await store.dispatch(getPatient(KIV, 7));
   expect(ajaxRest.mock.calls[0]?.[0].searchPath).toBe("users/7");

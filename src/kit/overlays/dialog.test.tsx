@@ -33,10 +33,10 @@ test("an open dialog without content renders nothing", () => {
 });
 
 test.each([
-  ["closable", {}, 1, true],
-  ["closable only by its button", { outClick: false }, 1, true],
-  ["not closable", { outClick: false, closeButton: false }, 0, false],
-])("Escape calls onClose only if the dialog can be closed: %s", (_, props, expectedCalls, hasCloseButton) => {
+  ["calls onClose if the dialog can be closed", {}, 1, true],
+  ["calls onClose if only the button closes the dialog", { outClick: false }, 1, true],
+  ["does nothing if the dialog cannot be closed", { outClick: false, closeButton: false }, 0, false],
+])("Escape %s", (_, props, expectedCalls, hasCloseButton) => {
   const onClose = vi.fn();
   render(
     <UiDialog open title="Title" onClose={onClose} {...props}>
@@ -77,17 +77,24 @@ test("the phone's back button closes an open dialog", () => {
 });
 
 test.each([
-  ["the whole iframe", { top: 0, height: 2000 }, undefined],
-  ["its middle", { top: 700, height: 600 }, { top: 700, height: 600 }],
-  ["only its last rows, which are too low for a dialog", { top: 1900, height: 100 }, { top: 1680, height: 320 }],
-  ["nothing", { top: 0, height: 0 }, { top: 0, height: 320 }],
-  ["its middle below a fixed header", { top: 700, height: 600 }, { top: 770, height: 530 }, 70],
-  ["its beginning below a fixed header", { top: 0, height: 600 }, { top: 0, height: 600 }, 70],
-])(
-  "a dialog is placed in the visible part of the iframe when the user sees %s",
-  (_, shownPart, expected, header = 0) => {
-    setParentHeaderHeight(header);
-    onTestFinished(() => setParentHeaderHeight(0));
-    expect(calculateVisibleArea(shownPart, 2000)).toEqual(expected);
-  },
-);
+  ["in the whole iframe if the user sees all of it", { top: 0, height: 2000 }, undefined],
+  ["in the visible part if the user sees the middle", { top: 700, height: 600 }, { top: 700, height: 600 }],
+  ["at the end if the user sees only the last 100 pixels", { top: 1900, height: 100 }, { top: 1680, height: 320 }],
+  ["at the beginning if the user does not see the iframe", { top: 0, height: 0 }, { top: 0, height: 320 }],
+  [
+    "below the fixed header that covers the top of the visible part",
+    { top: 700, height: 600 },
+    { top: 770, height: 530 },
+    70,
+  ],
+  [
+    "in the whole visible part if the fixed header is above the iframe",
+    { top: 0, height: 600 },
+    { top: 0, height: 600 },
+    70,
+  ],
+])("in an iframe, a dialog is placed %s", (_, shownPart, expected, header = 0) => {
+  setParentHeaderHeight(header);
+  onTestFinished(() => setParentHeaderHeight(0));
+  expect(calculateVisibleArea(shownPart, 2000)).toEqual(expected);
+});
