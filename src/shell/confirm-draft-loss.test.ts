@@ -21,7 +21,7 @@ const saveNoteDraft = (resid = "7001") =>
     route: `agenda/${resid}/summary`,
   });
 
-/** The kind and route that browser storage contains for a booking in which the user has typed something. */
+/** Kind of an unfinished booking, and the route that opens it again. The app stores both with the booking. */
 const work = { kind: "booking", route: "availabilities/query/activityid%3D1/summary/s1" } as const;
 const typedFields = { fname: "Zeno" };
 const formInfo = { kind: "form", route: "profile/admin/new" } as const;
@@ -48,11 +48,11 @@ it.each<[case_: string, startWork: () => void, kinds: string[]]>([
   ],
   ["a booking for which staff have just chosen a slot", () => Object.assign(state, { route: work.route }), ["booking"]],
   [
-    "a booking that the page saves only before the sign-out",
+    "a booking that the page saves only when the user signs out",
     () => KIV.vent.once("signout:asked", () => KIV.localStorage.set("summaryBookingData", { work } as never)),
     ["booking"],
   ],
-])("before a sign-out, finds %s", (_, startWork, kinds) => {
+])("the work that a sign-out would delete contains %s", (_, startWork, kinds) => {
   startWork();
   expect(findUnfinishedWork(KIV).map(({ kind }) => kind)).toEqual(kinds);
 });

@@ -37,11 +37,19 @@ test("the footer shows the link to the first free appointments only on search pa
 const returnParameter = "dontLetKivIframeBecomeParentOnMobile=1";
 
 test.each([
-  ["https://clinic.example/book", `https://clinic.example/book?${returnParameter}`],
-  ["https://clinic.example/?a=1#top", `https://clinic.example/?a=1&${returnParameter}#top`],
-  ["javascript:alert(1)", undefined],
-  ["/kiv/index.php", undefined],
-])("the button that returns to %s opens %s", (kivIframeReturnPage, expected) => {
+  [
+    "opens the clinic's page with an additional parameter",
+    "https://clinic.example/book",
+    `https://clinic.example/book?${returnParameter}`,
+  ],
+  [
+    "keeps the parameters and the fragment of the clinic's URL",
+    "https://clinic.example/?a=1#top",
+    `https://clinic.example/?a=1&${returnParameter}#top`,
+  ],
+  ["runs no script from the URL", "javascript:alert(1)", undefined],
+  ["opens no relative URL", "/kiv/index.php", undefined],
+])("the button that returns to the clinic's website %s", (_, kivIframeReturnPage, expected) => {
   const openUrl = vi.spyOn(leavePageModule, "openUrlInThisWindow").mockImplementation(() => {});
   document.body.innerHTML = `<footer id="footer-region"></footer>`;
   const KIV = createClinicKiv({

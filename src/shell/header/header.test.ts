@@ -58,7 +58,7 @@ function showHeader(user: Record<string, unknown> | undefined, { settings, confi
   );
   const isSignedIn = () => loggedUser.has("sessionid");
   KIV.commands.setHandler("KIV:banner:show", () => {});
-  const stored = new Map<string, unknown>([["notificationsRead", 3]]);
+  const storedValues = new Map<string, unknown>([["notificationsRead", 3]]);
   let page = "search";
   Object.assign(KIV, {
     state: { loggedUser },
@@ -85,10 +85,10 @@ function showHeader(user: Record<string, unknown> | undefined, { settings, confi
     changePage: vi.fn(),
     clearResponseCacheItemsByJsonFn: vi.fn(),
     permanentLocalStorage: {
-      get: (key: string) => (key === "sessionid" ? loggedUser.get(key) : stored.get(key)),
-      has: (key: string) => stored.has(key),
+      get: (key: string) => (key === "sessionid" ? loggedUser.get(key) : storedValues.get(key)),
+      has: (key: string) => storedValues.has(key),
     },
-    localStorage: { set: (key: string, value: unknown) => stored.set(key, value) },
+    localStorage: { set: (key: string, value: unknown) => storedValues.set(key, value) },
     ajaxRest: vi.fn(async () => ({
       return: { results: [..."12345"].map(() => ({ channel: "push" })).concat({ channel: "sms" }) },
     })),
@@ -103,7 +103,7 @@ function showHeader(user: Record<string, unknown> | undefined, { settings, confi
     page = nextPage;
     KIV.trigger("subapp:start", nextPage);
   };
-  return { KIV, loggedUser, stored, openPage };
+  return { KIV, loggedUser, storedValues, openPage };
 }
 
 const find = (selector: string) => document.querySelector<HTMLElement>(selector);
@@ -193,10 +193,10 @@ test("the bottom bar is shown when the keyboard closes, even if the phone was ro
 });
 
 test("unread messages are shown as a dot on the menu button", async () => {
-  const { KIV, stored, loggedUser } = showHeader({ sessionid: "s", userid: 5 });
+  const { KIV, storedValues, loggedUser } = showHeader({ sessionid: "s", userid: 5 });
   const hasUnreadDot = () => find("[data-e2eid=menu-bottom-bar]")?.classList.contains("qv-notification");
   await vi.waitFor(() => expect(hasUnreadDot()).toBe(true));
-  expect(stored.get("unreadNotifications")).toBe(2);
+  expect(storedValues.get("unreadNotifications")).toBe(2);
   KIV.trigger("clearUnreadNotifications");
   expect(hasUnreadDot()).toBe(false);
   await Promise.all([...KIV.partRefreshes].map((refresh) => refresh(() => true)));
@@ -279,13 +279,13 @@ test("an open menu stays open when the app opens a page, and closes when the use
     new Promise((resolve) => window.addEventListener("hashchange", resolve, { once: true }));
   history.start("/");
   find(".js-menu")?.click();
-  const changeByApp = waitForUrlChange();
+  const urlChangeByApp = waitForUrlChange();
   history.navigate("reservations", { trigger: true });
-  await changeByApp;
+  await urlChangeByApp;
   expect(isMenuOpen()).toBe("true");
-  const changeByUser = waitForUrlChange();
+  const urlChangeByUser = waitForUrlChange();
   window.location.hash = "search";
-  await changeByUser;
+  await urlChangeByUser;
   expect(isMenuOpen()).toBe("false");
 
   // The menu also closes when a notification opens its page.

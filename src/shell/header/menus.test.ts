@@ -142,8 +142,8 @@ const getAccountMenuNames = (KIV: Kiv) =>
 
 test.each<[string, FakeKivOptions, (string | null)[]]>([
   ["a visitor can sign in", {}, ["goto-login"]],
-  ["a visitor cannot sign in if the clinic has disabled it", { settings: { disableLogin: undefined } }, []],
-  ["a one-time user can sign in", { config: { isOtuFirst: returnTrue } }, ["goto-login"]],
+  ["a visitor cannot sign in unless the clinic has enabled it", { settings: { disableLogin: undefined } }, []],
+  ["a visitor with a link for one-time users can sign in", { config: { isOtuFirst: returnTrue } }, ["goto-login"]],
   [
     "a patient with relatives can open the list of family members",
     {
@@ -233,7 +233,7 @@ test.each<[string, string, boolean, string | null, string | null]>([
   ["login", "login/otp", true, "otp", "Go Back"],
   ["search", "search", false, null, null],
 ])(
-  "the page %s at %s, signed in: %s, has the active route %s and the back button title %s",
+  "on the page %s at %s (signed in: %s), the route of the active menu item is %s, and the back button title is %s",
   (page, url, isSignedIn, route, title) => {
     expect(getActivePage(pages, page, url, isSignedIn)).toEqual({ page, route, title });
   },

@@ -179,14 +179,14 @@ test.each([
   ["responds late", () => sleep(20_000).then(() => ({ result: "OK" as const }))],
   ["rejects the request", async () => ({ result: "ERROR" as const, msg: "Not now" })],
 ])("signs out even if the platform %s", async (_case, ajaxRest) => {
-  // `window.alert` would stop the page, and the previous user's data would stay visible.
+  // The app must not call `window.alert`, because the page would stop and still show the previous user's data.
   const alertBox = vi.spyOn(window, "alert").mockReturnValue();
   const { KIV, signIn, place, changePage } = createSession();
   KIV.ajaxRest = ajaxRest;
   signIn({ idle_expiration: START_TIMESTAMP + 60 });
   await advanceSeconds(71);
   expect([KIV.isLoggedIn(), place(), alertBox.mock.calls]).toEqual([false, "login", []]);
-  // Another user may be signing in on this page by now.
+  // The app must not open another page after that, because another user may be signing in by now.
   await advanceSeconds(60);
   expect(changePage).toHaveBeenCalledOnce();
 });
@@ -218,12 +218,16 @@ test.each<[string, FreeTextInfo | undefined, Partial<SharedValues>, boolean]>([
 });
 
 test.each<[string, { page: string; expiredUserid?: string; isTyping?: boolean; store?: object }, boolean]>([
-  ["with the sign-in page continues", { page: "login" }, true],
+  ["with the sign-in page is restarted", { page: "login" }, true],
   ["in which somebody is typing a password stays unchanged", { page: "login", isTyping: true }, false],
-  ["with the sign-in page for another user's expired session continues", { page: "login", expiredUserid: "8" }, true],
-  ["with another page stays unchanged for its visitor", { page: "contactus" }, false],
   [
-    "with another page continues if the same user's session had expired there",
+    "with the sign-in page is restarted even if another user's session had expired there",
+    { page: "login", expiredUserid: "8" },
+    true,
+  ],
+  ["in which a visitor has opened another page stays unchanged", { page: "contactus" }, false],
+  [
+    "with another page is restarted if the same user's session had expired there",
     { page: "search", expiredUserid: "7" },
     true,
   ],
@@ -232,7 +236,7 @@ test.each<[string, { page: string; expiredUserid?: string; isTyping?: boolean; s
     { page: "login", store: { loginCodePending: true } },
     false,
   ],
-])("after a sign-in in another window, a window %s", (_case, { page, expiredUserid, isTyping, store }, isContinued) => {
+])("after a sign-in in another window, a window %s", (_case, { page, expiredUserid, isTyping, store }, isRestarted) => {
   const { KIV, signIn } = createSession();
   if (expiredUserid) {
     signIn({}, { userid: expiredUserid });
@@ -248,7 +252,7 @@ test.each<[string, { page: string; expiredUserid?: string; isTyping?: boolean; s
   for (const oldValue of ["{}", newValue]) {
     window.dispatchEvent(new StorageEvent("storage", { key: sharedStore.id, oldValue, newValue }));
   }
-  expect(vi.mocked(KIV.refreshKIV).mock.calls.length > 0).toBe(isContinued);
+  expect(vi.mocked(KIV.refreshKIV).mock.calls.length > 0).toBe(isRestarted);
 });
 
 test("a window shows a message after another user has signed in in another window", () => {
