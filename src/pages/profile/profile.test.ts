@@ -43,8 +43,8 @@ describe("access to profile pages", () => {
     [{ user: "patient", route: "profile/family", allowsFamilies: false }, "landing"],
     [{ user: "patient", route: "profile/family/12", allowsFamilies: false }, "open"],
     [{ user: "back-office", route: "profile/family/12", canUpdatePatients: true }, "landing"],
-  ])("with %o, the result is '%s'", (contextFields, expectedAccess) => {
-    expect(getProfileAccess(createAccessContext(contextFields))).toBe(expectedAccess);
+  ])("with %o, the guard returns '%s'", (accessContextFields, expectedAccess) => {
+    expect(getProfileAccess(createAccessContext(accessContextFields))).toBe(expectedAccess);
   });
 });
 
@@ -71,7 +71,7 @@ describe("the return to a page that needs a patient", () => {
     [`search/query/${encodeQuery("activityid=1")}`, "42", `search/query/${encodeQuery("activityid=1&userid=42")}`],
     ["dossier/user/17", "42", "dossier/user/42"],
     ["dossier/user/17", "", "dossier"],
-  ])("%s gets the patient id '%s'", (route, userid, expected) => {
+  ])("changes the route %s for the patient '%s' into %j", (route, userid, expected) => {
     expect(goBack(route, userid)).toEqual(expected);
   });
 });
@@ -101,7 +101,7 @@ it.each<[UserFields, string]>([
   // Old flags that were not updated when `communication` changed.
   [{ communication: "none", wants_sms: 1, wants_email: 1, wants_voice: 1 }, ""],
   [{ communication: "email", wants_sms: "", wants_email: 1, wants_voice: 1 }, "email"],
-])("a user with %o can be contacted by %s", (user, expectedChannels) => {
+])("a user with %o gets messages through the channels '%s'", (user, expectedChannels) => {
   const enabledChannels = Object.entries(getCommunicationChannels(user)).filter(([, isWanted]) => isWanted);
   expect(enabledChannels.map(([name]) => name.replace("wants_", "")).join(" ")).toBe(expectedChannels);
 });

@@ -58,51 +58,57 @@ const createRefusal = (fields: Partial<ResponseEnvelope>): ResponseEnvelope => (
 });
 
 it.each<[string, FormValues, ResponseEnvelope, object, object, number?]>([
-  ["accepted data", { city: "Roma" }, { result: "OK", msg: "Saved" }, {}, { nextPageAlerts: [["success", "Saved"]] }],
   [
-    "data that the platform's record contains after a lost response",
+    "and opens the next page if the data are accepted",
+    { city: "Roma" },
+    { result: "OK", msg: "Saved" },
+    {},
+    { nextPageAlerts: [["success", "Saved"]] },
+  ],
+  [
+    "and opens the next page if the response is lost, but the platform's record contains the data",
     { city: "Roma" },
     noResponse,
     { city: "Roma" },
     { nextPageAlerts: [["success", "Kiv Changes Saved"]] },
   ],
   [
-    "a new phone number that must be confirmed by a code",
+    "and asks for the code that confirms a new phone number",
     { phone: "1" },
     createRefusal({ exception: codeSentException }),
     {},
     { openPage: "login vcode" },
   ],
   [
-    "a new phone number that must be confirmed, after a lost response",
+    "and asks for the code even if the response about a new phone number is lost",
     { phone: "1" },
     noResponse,
     { phone: "1", validated: "" },
     { openPage: "login vcode" },
   ],
   [
-    "a new phone number that must be confirmed, when it is saved again",
+    "and asks for the code if an unconfirmed phone number is saved again",
     { phone: "1" },
     { result: "OK" },
     { phone: "1", validated: "" },
     { openPage: "login vcode" },
   ],
   [
-    "a new phone number that is already confirmed",
+    "and opens the next page if the new phone number is already confirmed",
     { phone: "1" },
     { result: "OK", msg: "Saved" },
     { validated: 6 },
     { nextPageAlerts: [["success", "Saved"]] },
   ],
   [
-    "a family member's phone number, which needs no confirmation",
+    "and asks for no code if the phone number is a family member's",
     { phone: "1" },
     createRefusal({ exception: codeSentException }),
     {},
     { nextPageAlerts: [["info", "Text"]] },
     8,
   ],
-])("marks the form as saved for %s", async (_, data, response, platformRecord, expected, userid) => {
+])("marks the form as saved %s", async (_, data, response, platformRecord, expected, userid) => {
   const { form, save } = createClinic(platformRecord);
   expect(await save(data, response, userid)).toEqual({ alerts: [], nextPageAlerts: [], openPage: "", ...expected });
   expect(form.markSaved).toHaveBeenCalledOnce();

@@ -8,19 +8,16 @@ import { savePrivacyOption } from "./settings.ts";
 import { useAutoSavedValue } from "./use-auto-saved-value.ts";
 
 it.each([
-  [0, true, [true, true, true]],
-  [0, false, [false, true, true]],
-  [1, true, [false, false, true]],
-  ["3", true, [false, false, false]],
-  [5, true, [false, true, true]],
-  [undefined, true, [true, true, true]],
-])(
-  "after the request %s (active health record: %s), the removals dossier, partial and full are possible: %j",
-  (hide_history, isActive, expected) => {
-    const removals: RemovalType[] = ["dossier", "partial", "full"];
-    expect(removals.map((removal) => canRequestRemoval(removal, hide_history, isActive))).toEqual(expected);
-  },
-);
+  ["all removals before the first request", 0, true, ["dossier", "partial", "full"]],
+  ["no removal of a health record that is not active", 0, false, ["partial", "full"]],
+  ["only the removal of the account after that of past appointments", 1, true, ["full"]],
+  ["nothing after the removal of the account", "3", true, []],
+  ["no second removal of the health record", 5, true, ["partial", "full"]],
+  ["all removals if the platform sends no previous request", undefined, true, ["dossier", "partial", "full"]],
+])("a patient can request %s", (_, hide_history, isActive, expectedRemovals) => {
+  const removals: RemovalType[] = ["dossier", "partial", "full"];
+  expect(removals.filter((removal) => canRequestRemoval(removal, hide_history, isActive))).toEqual(expectedRemovals);
+});
 
 /** Creates a `save` function whose response arrives when the test calls `respond`. */
 function createDelayedSave() {
@@ -61,25 +58,22 @@ it("sends the later value if the result of the first one is unknown", async () =
 });
 
 it.each([
-  ["1", true],
-  ["0", false],
-  [undefined, undefined],
-])(
-  "after a lost response to a consent, the platform's record (value %s) shows whether it was saved: %s",
-  async (privacy_promotions, isSaved) => {
-    vi.useFakeTimers();
-    const { KIV, signIn } = fakeKivWithSession();
-    signIn({ privacy_promotions: "0" });
-    const noResponse = { result: "ERROR", exception: NO_RESPONSE_EXCEPTION };
-    KIV.ajaxRest = (async ({ ajax }: RequestOptions) =>
-      ajax?.options?.method === "GET" && privacy_promotions
-        ? { result: "OK", return: { privacy_promotions } }
-        : noResponse) as typeof KIV.ajaxRest;
-    KIV.commands.setHandler("KIV:alert", vi.fn());
-    const savingPromise = savePrivacyOption(KIV, { privacy_promotions: "1" });
-    await vi.advanceTimersByTimeAsync(3000);
-    expect(await savingPromise).toBe(isSaved);
-    expect(KIV.getLoggedUserDataField("privacy_promotions")).toBe(privacy_promotions ?? "0");
-    vi.useRealTimers();
-  },
-);
+  ["saved if the platform's record contains it", "1", true],
+  ["not saved if the platform's record does not contain it", "0", false],
+  ["neither saved nor refused if the platform's record cannot be fetched", undefined, undefined],
+])("after a lost response, a consent counts as %s", async (_, privacy_promotions, isSaved) => {
+  vi.useFakeTimers();
+  const { KIV, signIn } = fakeKivWithSession();
+  signIn({ privacy_promotions: "0" });
+  const noResponse = { result: "ERROR", exception: NO_RESPONSE_EXCEPTION };
+  KIV.ajaxRest = (async ({ ajax }: RequestOptions) =>
+    ajax?.options?.method === "GET" && privacy_promotions
+      ? { result: "OK", return: { privacy_promotions } }
+      : noResponse) as typeof KIV.ajaxRest;
+  KIV.commands.setHandler("KIV:alert", vi.fn());
+  const savingPromise = savePrivacyOption(KIV, { privacy_promotions: "1" });
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(await savingPromise).toBe(isSaved);
+  expect(KIV.getLoggedUserDataField("privacy_promotions")).toBe(privacy_promotions ?? "0");
+  vi.useRealTimers();
+});

@@ -63,21 +63,38 @@ it.each([
 });
 
 it.each([
-  ["s###17|You are known", "ok", ["login", "login/forgot", profileAnchor]],
-  ["s###17|You are known", "ko", undefined],
   [
+    "the visitor's account, 'Recover password' opens the password recovery",
+    "s###17|You are known",
+    "ok",
+    ["login", "login/forgot", profileAnchor],
+  ],
+  ["the visitor's account, 'Cancel' opens no other page", "s###17|You are known", "ko", undefined],
+  [
+    "another account with this contact, the password recovery opens with the contact",
     "c###anna@clinic.example|Add a relative",
     "recover",
     ["login", "login/forgot/username/anna%40clinic.example", profileAnchor],
   ],
-  ["c###anna@clinic.example|Add a relative", "add", ["login", null, { anchor: { page: "search" } }]],
   [
+    "another account with this contact, the visitor can sign in there and be added to the family",
+    "c###anna@clinic.example|Add a relative",
+    "add",
+    ["login", null, { anchor: { page: "search" } }],
+  ],
+  [
+    "an account that cannot have family members, the password recovery opens with the contact",
     "c###anna@clinic.example|FORGOT_PASSWORD",
     "recover",
     ["login", "login/forgot/username/anna%40clinic.example", profileAnchor],
   ],
-  ["c###anna@clinic.example|Add a relative", "", undefined],
-])("after the match '%s', a click on '%s' opens this page: %j", async (text, clickedAction, expectedPage) => {
+  [
+    "another account with this contact, closing the dialog opens no other page",
+    "c###anna@clinic.example|Add a relative",
+    "",
+    undefined,
+  ],
+])("if the clinic finds %s", async (_, text, clickedAction, expectedPage) => {
   const page = createClinic(createMatchResponse(text), { clickedAction });
   expect(await page.checkDuplicates()).toBeUndefined();
   expect(page.changePage.mock.calls).toEqual(expectedPage ? [expectedPage] : []);
@@ -119,11 +136,11 @@ it.each([
 });
 
 it.each([
-  ["sp###17|Known as a relative", "Known as a relative"],
-  ["q###", "User Signup Unique Matching"],
-  ["w###", "From the platform"],
-  ["no separator", "From the platform"],
-])("stops the registration with a message after the match '%s'", async (text, msg) => {
+  ["the visitor is somebody's family member", "sp###17|Known as a relative", "Known as a relative"],
+  ["a value that must be unique belongs to another patient", "q###", "User Signup Unique Matching"],
+  ["there are similar patients", "w###", "From the platform"],
+  ["the result of the check cannot be read", "no separator", "From the platform"],
+])("stops the registration with a message if %s", async (_, text, msg) => {
   const page = createClinic(createMatchResponse(text, "From the platform"));
   expect(await page.checkDuplicates()).toBeUndefined();
   expect(page.alert).toHaveBeenCalledWith({ type: "danger", msg });

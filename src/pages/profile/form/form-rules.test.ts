@@ -219,22 +219,19 @@ describe("the form's fields follow the clinic's settings for", () => {
   });
 });
 
-it.each<[string, UserFields, FormVariant, boolean]>([
-  ["+39", { idtype: "1" }, "editing", true],
-  ["+39", { idtype: "3" }, "editing", false],
-  ["+34", { idtype: "3" }, "relative", true],
-  ["+56", { idtype: "2" }, "editing", true],
-  ["+1", { idtype: "1" }, "editing", false],
-  ["+39", { idtype: "1" }, "patient", false],
-  ["+39", { idtype: "1", idnumber: "" }, "editing", false],
-])(
-  "with the prefix %s, the saved document %o is locked in the form '%s': %s",
-  (defaultPrefix, fields, variant, isDocumentLocked) => {
-    const user = { memberid: 5, idnumber: "X1", ...fields };
-    const documentFields = getFormFields(createContext({ clinicSettings: { defaultPrefix }, variant, user }));
-    expect(documentFields.find(({ name }) => name === "idnumber")?.isLocked).toBe(isDocumentLocked);
-  },
-);
+it.each<[string, string, UserFields, FormVariant, boolean]>([
+  ["users cannot change an Italian tax code", "+39", { idtype: "1" }, "editing", true],
+  ["users can change the number of their passport in Italy", "+39", { idtype: "3" }, "editing", false],
+  ["users cannot change a family member's document of type 3 in Spain", "+34", { idtype: "3" }, "relative", true],
+  ["users cannot change any document in Chile", "+56", { idtype: "2" }, "editing", true],
+  ["users can change their document in countries without such a rule", "+1", { idtype: "1" }, "editing", false],
+  ["staff can change an Italian tax code", "+39", { idtype: "1" }, "patient", false],
+  ["users can enter an Italian tax code if none is saved", "+39", { idtype: "1", idnumber: "" }, "editing", false],
+])("%s", (_, defaultPrefix, fields, variant, isDocumentLocked) => {
+  const user = { memberid: 5, idnumber: "X1", ...fields };
+  const documentFields = getFormFields(createContext({ clinicSettings: { defaultPrefix }, variant, user }));
+  expect(documentFields.find(({ name }) => name === "idnumber")?.isLocked).toBe(isDocumentLocked);
+});
 
 it.each<[string, Record<string, unknown>]>([
   ["has no types of documents", { idtypes: null }],
@@ -401,7 +398,7 @@ it.each([
   ["Main Street", "12", "Main Street, 12"],
   ["Via 25 Aprile", "2", "Via 25 Aprile, 2"],
   ["12", "12", "12"],
-])("a suggested address combines street %s and number %s", (street, number, expectedAddress) => {
+])("a suggested address combines the street '%s' and the number '%s' into '%s'", (street, number, expectedAddress) => {
   const createComponent = (long_name: string, ...types: string[]) => ({ long_name, short_name: "", types });
   const suggestedPlace = {
     address_components: [

@@ -76,11 +76,11 @@ describe("after the registration", () => {
   });
 
   it.each([
-    ["", { anchor: { page: "search" } }],
-    ["availabilities", {}],
+    ["the search", "", { anchor: { page: "search" } }],
+    ["the free slots that required the registration", "availabilities", {}],
   ])(
-    "opens the sign-in if the clinic does not verify contacts, and then the search or the previous page '%s'",
-    async (anchorPage, expectedOptions) => {
+    "opens the sign-in and then %s, if the clinic does not verify contacts",
+    async (_, anchorPage, expectedOptions) => {
       const { KIV, events, form } = createClinic(
         { result: "OK", return: "9" },
         { verifiesContacts: false, anchorPage },
@@ -122,22 +122,24 @@ describe("after the registration", () => {
 });
 
 it.each([
-  [{ user: {}, forcedPage: "dossier", forcedRoute: "dossier/5" }, ["page", "dossier", "dossier/5"], undefined],
-  [{ user: {} }, ["page", "search", undefined], "123"],
-])(
-  "after an external sign-in with %o, opens the requested page or the search",
-  async (identity, page, fromRegister) => {
-    const { KIV, events, storedValues, form } = createClinic({
-      result: "OK",
-      sessionid: "s1",
-      return: { memberid: "9", phone: "123" },
-    });
-    await saveExternalUser(KIV, "token", anaData, identity, form);
-    const alert = expect.objectContaining({ type: "success" });
-    expect(events).toEqual([["saved"], ["session", "s1", "9"], [...page, { alert, replace: true }]]);
-    expect(storedValues.fromRegister).toBe(fromRegister);
-  },
-);
+  [
+    "the requested page",
+    { user: {}, forcedPage: "dossier", forcedRoute: "dossier/5" },
+    ["page", "dossier", "dossier/5"],
+    undefined,
+  ],
+  ["the search if no page was requested", { user: {} }, ["page", "search", undefined], "123"],
+])("after an external sign-in, opens %s", async (_, identity, page, fromRegister) => {
+  const { KIV, events, storedValues, form } = createClinic({
+    result: "OK",
+    sessionid: "s1",
+    return: { memberid: "9", phone: "123" },
+  });
+  await saveExternalUser(KIV, "token", anaData, identity, form);
+  const alert = expect.objectContaining({ type: "success" });
+  expect(events).toEqual([["saved"], ["session", "s1", "9"], [...page, { alert, replace: true }]]);
+  expect(storedValues.fromRegister).toBe(fromRegister);
+});
 
 it("returns a one-time user to the free slots that required the registration", async () => {
   const { KIV, form } = createClinic(
@@ -149,16 +151,16 @@ it("returns a one-time user to the free slots that required the registration", a
   expect(goToAnchorPage).toHaveBeenCalledOnce();
 });
 
-it.each([undefined, "availabilities"])(
-  "returns to the selected slot after an external sign-in (requested page: %s)",
-  async (forcedPage) => {
-    const { KIV, form, storedValues } = createClinic({ result: "OK", sessionid: "s1", return: {} });
-    storedValues.anchorPage = "availabilities";
-    const goToAnchorPage = vi.fn();
-    await saveExternalUser(Object.assign(KIV, { goToAnchorPage }), "token", anaData, { user: {}, forcedPage }, form);
-    expect(goToAnchorPage).toHaveBeenCalledOnce();
-  },
-);
+it.each([
+  ["that requested no page", undefined],
+  ["that requested the free slots", "availabilities"],
+])("returns to the selected slot after an external sign-in %s", async (_, forcedPage) => {
+  const { KIV, form, storedValues } = createClinic({ result: "OK", sessionid: "s1", return: {} });
+  storedValues.anchorPage = "availabilities";
+  const goToAnchorPage = vi.fn();
+  await saveExternalUser(Object.assign(KIV, { goToAnchorPage }), "token", anaData, { user: {}, forcedPage }, form);
+  expect(goToAnchorPage).toHaveBeenCalledOnce();
+});
 
 it("opens the sign-in page if an external sign-in has expired", async () => {
   const { KIV, events, form } = createClinic({ result: "ERROR", msg: "Expired" });
@@ -194,18 +196,15 @@ it.each([
 });
 
 it.each([
-  ["", "4"],
-  ["4", undefined],
-  [undefined, undefined],
-])(
-  "gives a one-time user the record 4 only if it did not exist before the registration (record found then: %o)",
-  async (knownRecord, expectedRecord) => {
-    const KIV = fakeKiv({ ajaxRest: async () => ({ result: "OK", return: "s###4" }) });
-    expect(
-      await findRecordOfPreviousAttempt(KIV, {
-        person: { fname: "Ana" },
-        ...(knownRecord !== undefined && { similarRecordId: knownRecord }),
-      }),
-    ).toBe(expectedRecord);
-  },
-);
+  ["finds the record that the previous attempt has created", "", "4"],
+  ["ignores a record that existed before the previous attempt", "4", undefined],
+  ["ignores a record if it may have existed before the previous attempt", undefined, undefined],
+])("when a one-time user registers again, %s", async (_, knownRecord, expectedRecord) => {
+  const KIV = fakeKiv({ ajaxRest: async () => ({ result: "OK", return: "s###4" }) });
+  expect(
+    await findRecordOfPreviousAttempt(KIV, {
+      person: { fname: "Ana" },
+      ...(knownRecord !== undefined && { similarRecordId: knownRecord }),
+    }),
+  ).toBe(expectedRecord);
+});

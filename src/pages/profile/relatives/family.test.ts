@@ -27,12 +27,9 @@ it.each([
   ["3", 3, false],
   [0, 0, true],
   [undefined, 9, true],
-])(
-  "checks whether a family member can be added with a limit of %s and %s members",
-  (maxRelativesNum, count, canAdd) => {
-    expect(canAddFamilyMember(createClinic({ maxRelativesNum }), count)).toBe(canAdd);
-  },
-);
+])("with a limit of %s and %s family members, another one can be added: %s", (maxRelativesNum, count, canAdd) => {
+  expect(canAddFamilyMember(createClinic({ maxRelativesNum }), count)).toBe(canAdd);
+});
 
 it("every family member inherits the account holder's contacts, but the address is proposed only for a new one", () => {
   const accountHolder = { phone: "1", email: "a@b.it", city: "Roma" };
@@ -46,17 +43,19 @@ it("every family member inherits the account holder's contacts, but the address 
 });
 
 it.each([
-  [undefined, {}, ["phone", "email"]],
-  [1, {}, []],
-  [1, { cannot_edit: 1 as const }, ["phone", "email"]],
-])(
-  "with the setting %s, the form for the family member %o locks these contacts: %j",
-  (disableParentAuthorityOverRelatives, familyMember, lockedFields) => {
-    expect(
-      getFamilyMemberFormSettings(createClinic({ disableParentAuthorityOverRelatives }), {}, familyMember).lockedFields,
-    ).toEqual(lockedFields);
-  },
-);
+  ["locks the contacts", undefined, {}, ["phone", "email"]],
+  ["locks no contacts if the clinic allows family members to have their own", 1, {}, []],
+  [
+    "locks the contacts if the family member's data cannot be edited",
+    1,
+    { cannot_edit: 1 as const },
+    ["phone", "email"],
+  ],
+])("the form for a family member %s", (_, disableParentAuthorityOverRelatives, familyMember, lockedFields) => {
+  expect(
+    getFamilyMemberFormSettings(createClinic({ disableParentAuthorityOverRelatives }), {}, familyMember).lockedFields,
+  ).toEqual(lockedFields);
+});
 
 function createPageKiv(
   storedValues: Record<string, string>,
@@ -91,34 +90,34 @@ it.each([
   [{ anchorPage: "dossier" }, "", true],
   [{ anchorPage: "patients", anchorPageRoute: "patients/user/4" }, "", true],
   [{ lastPage: "profile" }, "", false],
-])("the return to %o needs a patient (newer search: '%s'): %s", (storedValues, enableNewSearch, isPatientNeeded) => {
-  const { KIV, steps } = createPageKiv(storedValues, { enableNewSearch });
-  createReturnWithPatient(KIV)?.("7", { type: "success" });
-  expect(steps.length > 0).toBe(isPatientNeeded);
-});
-
-it.each([
-  [{ anchorPage: "availabilities" }, "profile/family/new", 1, "anchor"],
-  [{}, "profile/family/list", 1, "edit"],
-  [{}, "profile/family/new", 0, "edit"],
-  [{}, "profile/family/new", 1, "list"],
-  [{}, "profile/family/12", 1, "list"],
 ])(
-  "with the stored page %o, going back from %s with %s family members opens: %s",
-  (storedValues, route, memberCount, expectedStep) => {
-    const { KIV, steps } = createPageKiv(storedValues as Record<string, string>, { route, memberCount });
-    leaveFamily(KIV);
-    expect(steps).toEqual([[expectedStep]]);
-    // Users cannot go back to the profile if the clinic hides it.
-    const canLeave = (canNavigateToPage: () => boolean) => canLeaveFamily(Object.assign(KIV, { canNavigateToPage }));
-    expect([canLeave(() => true), canLeave(() => false)]).toEqual([true, expectedStep !== "edit"]);
+  "going back to %o (newer search: '%s') selects the new family member there: %s",
+  (storedValues, enableNewSearch, isPatientNeeded) => {
+    const { KIV, steps } = createPageKiv(storedValues, { enableNewSearch });
+    createReturnWithPatient(KIV)?.("7", { type: "success" });
+    expect(steps.length > 0).toBe(isPatientNeeded);
   },
 );
 
+it.each([
+  ["the free slots that needed a patient", { anchorPage: "availabilities" }, "profile/family/new", 1, "anchor"],
+  ["the profile from the list of family members", {}, "profile/family/list", 1, "edit"],
+  ["the profile from the form for the first family member", {}, "profile/family/new", 0, "edit"],
+  ["the list from the form for another family member", {}, "profile/family/new", 1, "list"],
+  ["the list from a family member's data", {}, "profile/family/12", 1, "list"],
+])("going back opens %s", (_, storedValues, route, memberCount, expectedStep) => {
+  const { KIV, steps } = createPageKiv(storedValues as Record<string, string>, { route, memberCount });
+  leaveFamily(KIV);
+  expect(steps).toEqual([[expectedStep]]);
+  // Users cannot go back to the profile if the clinic hides it.
+  const canLeave = (canNavigateToPage: () => boolean) => canLeaveFamily(Object.assign(KIV, { canNavigateToPage }));
+  expect([canLeave(() => true), canLeave(() => false)]).toEqual([true, expectedStep !== "edit"]);
+});
+
 /**
- * Adds Nora without getting a response, and then a person with this name. If the app asks, the user confirms that both
- * are the same person. `isAddedAfter` says whether the platform's record contains Nora after the first attempt, and
- * during the second. Undefined means that the platform does not respond.
+ * Adds the family member Nora, but the response is lost. Then adds a family member called `name`. If the app asks
+ * whether both are the same person, the user confirms it. `isAddedAfter` contains whether the platform's record lists
+ * Nora after the first and during the second attempt, or undefined if the platform does not respond.
  */
 async function saveTwice(
   isAddedAfter: { first: boolean | undefined; second: boolean | undefined },
@@ -161,17 +160,32 @@ const [addRequest, updateRequest] = ["POST users/7/children", "PUT users/9"];
 const [unknownText, notSavedText] = ["Kiv Change Unknown", "Kiv Change Not Made"];
 
 it.each<[string, Parameters<typeof saveTwice>[0], string[], string[]]>([
-  ["it was saved after the first check", { first: false, second: true }, [addRequest, updateRequest], [notSavedText]],
   [
-    "it was saved while the connection was lost",
+    "updates the family member if the first attempt was saved after the check",
+    { first: false, second: true },
+    [addRequest, updateRequest],
+    [notSavedText],
+  ],
+  [
+    "updates the family member if the first attempt was saved while the connection was lost",
     { first: undefined, second: true },
     [addRequest, updateRequest],
     [unknownText],
   ],
-  ["its result stays unknown", { first: undefined, second: undefined }, [addRequest], [unknownText, unknownText]],
-  ["it was not saved", { first: undefined, second: false }, [addRequest, addRequest], [unknownText, notSavedText]],
+  [
+    "sends nothing while the result of the first attempt is unknown",
+    { first: undefined, second: undefined },
+    [addRequest],
+    [unknownText, unknownText],
+  ],
+  [
+    "adds the family member if the first attempt was not saved",
+    { first: undefined, second: false },
+    [addRequest, addRequest],
+    [unknownText, notSavedText],
+  ],
 ])(
-  "adds a family member again after a lost response only if the first attempt was not saved: %s",
+  "after a lost response, a second attempt to add a family member %s",
   async (_, isAddedAfter, expectedRequests, expectedTexts) => {
     expect(await saveTwice(isAddedAfter)).toMatchObject({
       changeRequests: expectedRequests,
@@ -188,14 +202,14 @@ it("treats a corrected name as the same family member, but another name as a new
 });
 
 it.each([
-  ["same", "Leo", [], "5"],
-  ["other", "Leo", [addRequest], undefined],
-  [undefined, "Leo", [], undefined],
-  ["same", "Ana", [], "list"],
-  ["other", "Ana", [addRequest], undefined],
+  ["opens the existing family member if both are the same person", "same", "Leo", [], "5"],
+  ["adds a second family member if the user says that this is another person", "other", "Leo", [addRequest], undefined],
+  ["adds nobody if the user closes the question", undefined, "Leo", [], undefined],
+  ["opens the list if the user has entered their own name by mistake", "same", "Ana", [], "list"],
+  ["adds a family member with the user's own name if this is another person", "other", "Ana", [addRequest], undefined],
 ])(
-  "if the user chooses '%s' for a new family member with the existing name %s, sends %j",
-  async (choice, fname, expectedRequests, expectedPage) => {
+  "if the name of a new family member already exists, %s",
+  async (_, choice, fname, expectedRequests, expectedPage) => {
     pendingChanges.clear();
     extendPhrases({ "Kiv Relative Other": "Add %{0}" });
     const { KIV, signIn } = fakeKivWithSession();

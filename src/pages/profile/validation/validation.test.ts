@@ -39,18 +39,18 @@ it.each([
 
 it.each<[string, Field, string | boolean | undefined, Record<string, unknown>, string | undefined]>([
   ["a text of blanks", createField("text"), "   ", {}, "missing"],
-  ["a text", createField("text"), "Anna", {}, undefined],
+  ["a filled text field", createField("text"), "Anna", {}, undefined],
   ["an empty optional text", createField("text", optionalField), "", {}, undefined],
   ["an empty text in a locked field", createField("text", { isLocked: true }), "", {}, undefined],
   ["an invalid email address", createField("email"), "anna", {}, "missing"],
   ["an invalid optional email address", createField("email", optionalField), "tom.hill@", {}, "missing"],
   ["an empty optional email address", createField("email", optionalField), "", {}, undefined],
   ["a mobile number of six digits", createField("tel", { minDigits: 7 }), "+12 3456", {}, "Kiv Phone Incomplete"],
-  ["a mobile number", createField("tel", { minDigits: 7 }), "+39 320 555 1001", {}, undefined],
+  ["a complete mobile number", createField("tel", { minDigits: 7 }), "+39 320 555 1001", {}, undefined],
   ["a given consent", createField("consent"), true, {}, undefined],
   ["a missing consent", createField("consent"), false, {}, "missing"],
   ["a missing optional consent", createField("consent", optionalField), false, {}, undefined],
-  ["a year", createField("date", yearOnly), "2019", {}, undefined],
+  ["a complete year", createField("date", yearOnly), "2019", {}, undefined],
   ["three digits of a year", createField("date", yearOnly), "201", {}, "missing"],
   ["an incomplete optional date", createField("date", optionalField), "12/0", {}, "missing"],
   [
@@ -61,7 +61,7 @@ it.each<[string, Field, string | boolean | undefined, Record<string, unknown>, s
     undefined,
   ],
   ["a missing postal code", createField("postcode"), "", postcodeSettings, "missing"],
-  ["a postal code", createField("postcode"), " 37121 ", postcodeSettings, undefined],
+  ["a valid postal code", createField("postcode"), " 37121 ", postcodeSettings, undefined],
   ["an invalid postal code", createField("postcode"), "3712", postcodeSettings, "KIV Invalid Zip Code Format"],
 ])("the error for %s is $4", (_, checkedField, value, settings, expectedError) => {
   expect(getFieldError(createClinic(settings), checkedField, value, { isRelative: false })).toBe(expectedError);
@@ -83,12 +83,12 @@ it.each([
 });
 
 it.each<[string, string, string, Partial<Field>, boolean]>([
-  ["a Dutch number without a country code", "0612345678", "Nederland", {}, false],
-  ["a Dutch number with its country code", "0031612345678", "Nederland", {}, true],
-  ["an Italian number without a country code, for an address in Italy", "3205551001", "Italia", {}, true],
-  ["a number without a country code, if there is no address", "0612345678", "", {}, true],
-  ["a locked number from an identity provider", "3205551001", "Schweiz", { isLocked: true }, true],
-])("accepts %s: $4", (_, number, country, otherProperties, isValid) => {
+  ["rejects a Dutch number without a country code", "0612345678", "Nederland", {}, false],
+  ["accepts a Dutch number with its country code", "0031612345678", "Nederland", {}, true],
+  ["accepts an Italian number without a country code, for an address in Italy", "3205551001", "Italia", {}, true],
+  ["accepts a number without a country code, if there is no address", "0612345678", "", {}, true],
+  ["accepts a locked number from an identity provider", "3205551001", "Schweiz", { isLocked: true }, true],
+])("%s", (_, number, country, otherProperties, isValid) => {
   const checkContext = { isRelative: false, isRegistration: true, country };
   const errorText = getFieldError(
     createClinic(postcodeSettings),
