@@ -11,14 +11,14 @@ import { patientsGuard } from "./patients-guard.ts";
 
 const showPage = vi.hoisted(() => vi.fn());
 vi.mock("./console/show-console.tsx", () => ({
-  showNewerConsole: (_: unknown, __: unknown, userid: unknown) => showPage("new", userid),
+  showNewerConsole: (_: unknown, __: unknown, userid: unknown) => showPage("newer console", userid),
 }));
 vi.mock("./classic/show-classic-console.tsx", () => ({
-  showClassicConsole: (_: unknown, __: unknown, query: unknown) => showPage("old", query),
+  showClassicConsole: (_: unknown, __: unknown, query: unknown) => showPage("older console", query),
 }));
 vi.mock("./print/show-patient-appointment.ts", () => ({
   showPatientAppointment: (_: unknown, __: unknown, { querystring, id }: Record<string, unknown>) =>
-    showPage("print", querystring, id),
+    showPage("print page", querystring, id),
 }));
 vi.mock("../../staff/patient-strip.tsx", () => ({ initializePatientStrip: () => {} }));
 
@@ -34,24 +34,30 @@ afterEach(() => {
 const encode = (text: string) => encodeURIComponent(text);
 
 it.each<
-  [route: string, isNewConsole: boolean, userid: string | undefined, expectedCall: unknown[], expectedRoute?: string]
+  [
+    route: string,
+    isNewerConsoleEnabled: boolean,
+    userid: string | undefined,
+    expectedCall: unknown[],
+    expectedRoute?: string,
+  ]
 >([
-  ["patients/user/42", false, undefined, ["old", "&userid=42"], `patients/query/${encode("&userid=42")}`],
-  ["patients", false, undefined, ["old", "&"], `patients/query/${encode("&")}`],
-  ["patients/query/&", false, "7", ["old", "&&userid=7"], `patients/query/${encode("&&userid=7")}`],
-  ["patients/user/42", true, undefined, ["new", "42"]],
-  ["patients/user/42", true, "7", ["new", "7"]],
-  [`patients/query/${encode("&userid=42")}`, true, undefined, ["new", null], "patients"],
-  ["patients/user/42/print/9", false, undefined, ["print", "&userid=42", "9"]],
-  [`patients/query/${encode("&userid=42")}/print/9`, true, undefined, ["print", "&userid=42", "9"]],
+  ["patients/user/42", false, undefined, ["older console", "&userid=42"], `patients/query/${encode("&userid=42")}`],
+  ["patients", false, undefined, ["older console", "&"], `patients/query/${encode("&")}`],
+  ["patients/query/&", false, "7", ["older console", "&&userid=7"], `patients/query/${encode("&&userid=7")}`],
+  ["patients/user/42", true, undefined, ["newer console", "42"]],
+  ["patients/user/42", true, "7", ["newer console", "7"]],
+  [`patients/query/${encode("&userid=42")}`, true, undefined, ["newer console", null], "patients"],
+  ["patients/user/42/print/9", false, undefined, ["print page", "&userid=42", "9"]],
+  [`patients/query/${encode("&userid=42")}/print/9`, true, undefined, ["print page", "&userid=42", "9"]],
 ])(
-  "route %s (newer console: %s, userid parameter: %s) calls %j",
-  (route, isNewConsole, userid, expectedCall, expectedRoute) => {
+  "the route %s (newer console enabled: %s, userid in the start URL: %s) opens %j",
+  (route, isNewerConsoleEnabled, userid, expectedCall, expectedRoute) => {
     const KIV = fakeKiv({
       log: vi.fn(),
       environment: "production",
       querystring: { userid },
-      config: { getInstanceConfig: () => ({ patients: isNewConsole ? 1 : 0 }) },
+      config: { getInstanceConfig: () => ({ patients: isNewerConsoleEnabled ? 1 : 0 }) },
       request: () => ({ reset: vi.fn() }),
       navigate: (to: string, options: object) => history.navigate(to, options),
       executeAction: (_: string, action: () => void) => action(),
@@ -207,18 +213,34 @@ test("shows a payment as submitted before the platform has confirmed it", () => 
   expect(tags).toEqual(["APPOINTMENT_STATUS_TAG_PAYMENT_SUBMITTED", "APPOINTMENT_STATUS_TAG_PAYMENT_PENDING"]);
 });
 
-test.each<[ReservationFields, string | undefined]>([
-  [{ payment_status: null }, "Kiv Not Paid Online"],
-  [{ payment_status: "0" }, "Kiv Online Payment Awaited"],
+test.each<[string, ReservationFields, string | undefined]>([
+  ["that was not paid online says so", { payment_status: null }, "Kiv Not Paid Online"],
+  [
+    "with a started online payment says that the payment is awaited",
+    { payment_status: "0" },
+    "Kiv Online Payment Awaited",
+  ],
   // For appointments that staff have booked, no payment has been started.
-  [{ payment_status: "0", creator_profile: "2" }, "Kiv Not Paid Online"],
-  [{ payment_status: 1 }, undefined],
-  [{ payment_status: 2 }, undefined],
+  [
+    "that staff have booked says that it was not paid online",
+    { payment_status: "0", creator_profile: "2" },
+    "Kiv Not Paid Online",
+  ],
+  ["with a submitted payment has no payment notice", { payment_status: 1 }, undefined],
+  ["that was paid has no payment notice", { payment_status: 2 }, undefined],
   // The status tag already says that the payment is pending.
-  [{ payment_status: 0, is_pending: 1, payment_required: 2 }, undefined],
-  [{ payment_status: 0, is_pending: 1, payment_required: 2, created: 1781510000 }, "Kiv Pay Deadline"],
-  [{ payment_required: 0 }, undefined],
-])("an appointment with %o has the payment notice %s", (fields, payment) => {
+  [
+    "that must be paid in advance has no payment notice",
+    { payment_status: 0, is_pending: 1, payment_required: 2 },
+    undefined,
+  ],
+  [
+    "that must be paid before a deadline shows this deadline",
+    { payment_status: 0, is_pending: 1, payment_required: 2, created: 1781510000 },
+    "Kiv Pay Deadline",
+  ],
+  ["that requires no payment has no payment notice", { payment_required: 0 }, undefined],
+])("an appointment %s", (_, fields, payment) => {
   vi.useFakeTimers({ now: new Date("2026-06-15T08:00:00Z") });
   const reservationPaymentPolicy = { patientCancellationIfNotPaidWithin: { enabled: 1, advance: 24 } };
   const KIV = createStaffKiv({}, { dateFormat: "eu", price: 1, reservationPaymentPolicy });

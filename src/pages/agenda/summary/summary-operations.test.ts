@@ -347,13 +347,13 @@ it("tells the doctor only once that a colleague has taken over the appointment",
 });
 
 it.each<[string, ReservationFields, boolean]>([
-  ["an hour before the start", { startTime: "10:30" }, true],
-  ["more than an hour before the start", { startTime: "10:31" }, false],
-  ["long after the start", { startTime: "00:10" }, true],
-  ["once the meeting has ended", { meeting_status: 2 }, false],
-  ["of a cancelled appointment", { is_pending: 3 }, false],
-  ["of an appointment at the clinic", { isHiddenArea: 0 }, false],
-])("shows whether the patient is in the waiting room %s: $2", (_, fields, isShown) => {
+  ["shown from an hour before the start", { startTime: "10:30" }, true],
+  ["hidden more than an hour before the start", { startTime: "10:31" }, false],
+  ["shown long after the start", { startTime: "00:10" }, true],
+  ["hidden after the meeting has ended", { meeting_status: 2 }, false],
+  ["hidden for a cancelled appointment", { is_pending: 3 }, false],
+  ["hidden for an appointment at the clinic", { isHiddenArea: 0 }, false],
+])("the patient's presence in the video call is %s", (_, fields, isShown) => {
   expect(isInVideoWindow(createClinicKiv(), { ...reservation, ...fields })).toBe(isShown);
 });
 
@@ -390,19 +390,24 @@ it("closes the cancellation dialog when the appointment is rescheduled", async (
 });
 
 it.each<[string, ReservationFields[], string | undefined]>([
-  ["is unchanged", [{ ...reservation, startTime: "10:00am" }], undefined],
-  ["has been cancelled", [{ ...reservation, is_pending: "4" }], "warning"],
-  ["has been rescheduled", [{ ...reservation, start_date: "05/02/2026" }], "warning"],
-  ["is not found", [], "danger"],
-])(
-  "calls the patient in, or tells the doctor why not, if the appointment %s",
-  async (_, currentReservations, expectedAlertType) => {
-    const { operations, store } = await openPage();
-    foundReservations = currentReservations;
-    const patientCall = operations.callPatient();
-    if (!expectedAlertType) await respondTo("POST reservations/7/_sendmessage", { result: "OK", msg: "Called" });
-    await patientCall;
-    expect([alerts.map(({ type }) => type), pendingRequests]).toEqual([[expectedAlertType ?? "success"], []]);
-    expect(store.getState().callPatientLoader).toBe(false);
-  },
-);
+  ["calls the patient in if the appointment is unchanged", [{ ...reservation, startTime: "10:00am" }], undefined],
+  [
+    "warns the doctor instead of calling the patient in if the appointment has been cancelled",
+    [{ ...reservation, is_pending: "4" }],
+    "warning",
+  ],
+  [
+    "warns the doctor instead of calling the patient in if the appointment has been rescheduled",
+    [{ ...reservation, start_date: "05/02/2026" }],
+    "warning",
+  ],
+  ["shows an error instead of calling the patient in if the appointment is not found", [], "danger"],
+])("%s", async (_, currentReservations, expectedAlertType) => {
+  const { operations, store } = await openPage();
+  foundReservations = currentReservations;
+  const patientCall = operations.callPatient();
+  if (!expectedAlertType) await respondTo("POST reservations/7/_sendmessage", { result: "OK", msg: "Called" });
+  await patientCall;
+  expect([alerts.map(({ type }) => type), pendingRequests]).toEqual([[expectedAlertType ?? "success"], []]);
+  expect(store.getState().callPatientLoader).toBe(false);
+});

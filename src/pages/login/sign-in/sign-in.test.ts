@@ -57,13 +57,13 @@ test("removes the reminder about a family member after half an hour, but keeps a
   const savedAt = Date.now() / 1000;
   const familyToAdd = { fname: "Leo", phone: "2", savedAt };
   const { view, findField } = openSignIn({ stored: { familyToAdd } });
-  const findReminder = () => view.find(".qv-reminder");
+  const findFamilyReminderElement = () => view.find(".qv-reminder");
   await vi.dynamicImportSettled();
   Object.assign(findField("password") ?? {}, { value: "secret" });
   vi.advanceTimersByTime(29 * 60_000);
-  expect(findReminder()).not.toBeNull();
+  expect(findFamilyReminderElement()).not.toBeNull();
   vi.advanceTimersByTime(2 * 60_000);
-  expect([findReminder(), findField("password")?.value]).toEqual([null, "secret"]);
+  expect([findFamilyReminderElement(), findField("password")?.value]).toEqual([null, "secret"]);
   vi.useRealTimers();
 });
 
@@ -141,11 +141,14 @@ test.each([
     "e",
   ],
   ["the contact that requested a password", {}, {}, "forgot"],
-])("prefills the username with %s", (_who, stored, userInfoPolicy, expected) => {
-  const { findField, store } = openSignIn({ stored, settings: { userInfoPolicy } }, { fromForgot: "forgot" });
+])("prefills the username with %s", (_who, storedValues, userInfoPolicy, expected) => {
+  const { findField, store } = openSignIn(
+    { stored: storedValues, settings: { userInfoPolicy } },
+    { fromForgot: "forgot" },
+  );
   expect(findField("user")?.value).toBe(expected);
   expect(store.has("fromRegister")).toBe(false);
-  expect(store.has("familyToAdd")).toBe("familyToAdd" in stored);
+  expect(store.has("familyToAdd")).toBe("familyToAdd" in storedValues);
 });
 
 test("deletes a saved family member when the entry expires or the user removes it", () => {
@@ -162,14 +165,14 @@ test("deletes a saved family member when the entry expires or the user removes i
 
 test("names the service of a booking only if the sign-in returns to this booking and the service's name is known", () => {
   const last_availability_searchObject = { typologyTitle: "Eyes", activityTitle: "Check" };
-  const stored = {
+  const storedValues = {
     last_availability_selected: { id: 1 } as Availability,
     last_availability_searchObject,
     anchorPage: "availabilities",
     anchorPageRoute: "availabilities/query/a%3D1/summary/1",
   };
-  const isServiceShown = (changedValues: Partial<typeof stored>) =>
-    openSignIn({ stored: { ...stored, ...changedValues } }).view.find(".qv-reminder") !== null;
+  const isServiceShown = (changedValues: Partial<typeof storedValues>) =>
+    openSignIn({ stored: { ...storedValues, ...changedValues } }).view.find(".qv-reminder") !== null;
   expect(isServiceShown({})).toBe(true);
   expect(
     isServiceShown({ last_availability_searchObject: { ...last_availability_searchObject, activityTitle: "" } }),
@@ -197,7 +200,7 @@ test.each([
   ["reservations", "reservations/list", "Kiv Login Panel Reservations Tab"],
   ["reservations", "", "New Kiv Login Panel"],
   ["downloads", "x", "New Kiv Login Panel"],
-])("returns the title for a sign-in that was required by %s (%s)", (page, route, key) => {
+])("a sign-in that was required by the page %s (route '%s') has the title '%s'", (page, route, key) => {
   expect(getPanelTitleKey({ page, route }, false)).toBe(key);
   expect(getPanelTitleKey({ page, route }, true)).toBe(`${key} Family Member`);
 });
@@ -206,7 +209,7 @@ test.each([
   ["availabilities", "deferred/query/a%3D1"],
   ["availabilities", "availabilities/deferred/query/a%3D1"],
   ["search", "deferred"],
-])("returns the title for a deferred request (%s, %s)", (page, route) => {
+])("a sign-in that was required by a deferred request has its own title (page %s, route '%s')", (page, route) => {
   expect(getPanelTitleKey({ page, route }, true)).toBe("Kiv Login Deferred");
 });
 
@@ -225,7 +228,7 @@ test("blocks registration and password recovery if the clinic sends no messages"
   signInWithMessages.view.find(".forgot-trigger")?.click();
   signInWithMessages.view.find(".js-GoToPage")?.click();
   expect(recover).toHaveBeenCalledWith({ username: "ana" });
-  // The name is restored when the user returns.
+  // The sign-in page shows the typed username again when the user returns.
   expect(signInWithMessages.KIV.localStorage.get("forgotPasswordOptions")).toEqual({ phone: "ana" });
   expect(signInWithMessages.changePage).toHaveBeenCalledWith("profile", "register");
 });
@@ -280,11 +283,11 @@ test("asks for another contact if the registered one is already in use", async (
 test("shows the message about a sent password again after each reload", async () => {
   const sentPasswordParameters = { status: "", media: "sms", attempt: 1, translate1: "On its way" };
   const firstSignIn = openSignIn({ members: { retryLoad: () => new Promise(() => {}) } }, sentPasswordParameters);
-  let stored = firstSignIn.store.attributes;
+  let storedValues = firstSignIn.store.attributes;
   for (const _ of ["reloaded because code is missing", "reloaded by the phone"]) {
     document.body.replaceChildren();
-    const { store } = openSignIn({ stored });
+    const { store } = openSignIn({ stored: storedValues });
     await vi.waitFor(() => expect(document.querySelector(".qv-sent-password")?.textContent).toContain("On its way"));
-    stored = { ...store.attributes };
+    storedValues = { ...store.attributes };
   }
 });

@@ -42,11 +42,15 @@ test("appends parameters to a URL with or without a query", () => {
 });
 
 test.each([
-  ["zevidodavarerodo://?sessionid=1", "zevidodavarerodo://?sessionid=1"],
-  ["http://zevidodavarerodo://?sessionid=1", "zevidodavarerodo://?sessionid=1"],
-  ["https://elsewhere.example/?next=zevidodavarerodo://?sessionid=1", undefined],
-  ["clinic://?sessionid=1", undefined],
-])("finds the app link only at the start of the URL: %s", (url, link) => expect(findAppLink(url)).toBe(link));
+  ["an app link", "zevidodavarerodo://?sessionid=1", "zevidodavarerodo://?sessionid=1"],
+  ["an app link after 'http://'", "http://zevidodavarerodo://?sessionid=1", "zevidodavarerodo://?sessionid=1"],
+  [
+    "no app link inside a query parameter",
+    "https://elsewhere.example/?next=zevidodavarerodo://?sessionid=1",
+    undefined,
+  ],
+  ["no link with the URL scheme of another app", "clinic://?sessionid=1", undefined],
+])("finds %s", (_, url, link) => expect(findAppLink(url)).toBe(link));
 
 test("recognises only the URL scheme of the app's own build", () => {
   expect(findAppLink("clinic://?a=1", "clinic")).toBe("clinic://?a=1");
@@ -54,10 +58,10 @@ test("recognises only the URL scheme of the app's own build", () => {
 });
 
 test.each([
-  ["https://idp.example/sso?relay=2", true],
-  ["https://idp.example.evil.example/sso", false],
-  ["javascript:alert(1)", false],
-])("posts parameters from the phone app only to a known provider: %s, %s", async (url, isAllowed) => {
+  ["posts the phone app's parameters to a known provider", "https://idp.example/sso?relay=2", true],
+  ["posts no parameters to an unknown provider", "https://idp.example.evil.example/sso", false],
+  ["runs no script instead of posting parameters", "javascript:alert(1)", false],
+])("%s", async (_, url, isAllowed) => {
   const submit = vi.spyOn(HTMLFormElement.prototype, "submit").mockImplementation(() => {});
   submit.mockClear();
   const response = { return: { method: "POST", url: "https://idp.example/sso", params: [] } };
@@ -86,7 +90,7 @@ test.each([
   [{ media: "email", attempt: 1 }, ["forgot-email-attempt"]],
   [{ status: "duplicates", media: "sms", attempt: 1 }, []],
   [{}, []],
-])("returns the messages about a sent password: %j", (options, blocks) =>
+])("after a password was requested with the result %j, shows the messages %j", (options, blocks) =>
   expect(getSentPasswordMessageIds(options)).toEqual(blocks),
 );
 

@@ -93,27 +93,27 @@ function createPrintPage({
 }
 
 it.each<[string, (KIV: Kiv, app: PatientsApp) => void, object, boolean]>([
-  ["from the list at once", (_, app) => void app.reservations.add({ ...baseReservation }), {}, true],
+  ["at once if it is in the list", (_, app) => void app.reservations.add({ ...baseReservation }), {}, true],
   [
-    "that was just rescheduled at once",
+    "at once if it was just rescheduled",
     (KIV, app) => Object.assign(app, { lastReservationModified: createReservation(KIV, "7") }),
     {},
     true,
   ],
   [
-    "that was just booked at once",
+    "at once if it was just booked",
     (KIV, app) => Object.assign(app, { lastReservationAdded: createReservation(KIV, "7") }),
     { from_summary_reservation: 1 },
     true,
   ],
   [
-    "that was booked earlier only after fetching it",
+    "only after fetching it if it was booked earlier",
     (KIV, app) => Object.assign(app, { lastReservationAdded: createReservation(KIV, "7") }),
     {},
     false,
   ],
   [
-    "only after fetching it if another page has stored a different one",
+    "only after fetching it if another page has stored a different appointment",
     (KIV, app) => Object.assign(app, { lastReservationModified: createReservation(KIV, "8") }),
     {},
     false,
@@ -155,24 +155,21 @@ it.each([
 });
 
 it.each([
-  ["the clinic has removed it", "", "8", ["warning"]],
-  ["the session has expired", "VELQUIN_NOT_LOGGED_IN", "8", []],
-  ["it was booked here a moment ago", "", "7", []],
-])(
-  "warns only once, and only if the appointment no longer exists: %s",
-  async (_, exceptionCode, bookedId, expected) => {
-    const { KIV, app, showView, alerts, ajaxRest, openAppointment } = createPrintPage();
-    app.reservations.add({ ...baseReservation });
-    app.lastReservationAdded = createReservation(KIV, bookedId);
-    showView.mockImplementation((view) => {
-      view.isShown = true;
-    });
-    ajaxRest.mockResolvedValue({ result: "ERROR", exception: exceptionCode });
-    await openAppointment();
-    await showView.mock.lastCall?.[0].refresh();
-    expect(alerts).toEqual(expected);
-  },
-);
+  ["warns only once that the clinic has removed the appointment", "", "8", ["warning"]],
+  ["does not warn about a missing appointment if the session has expired", "VELQUIN_NOT_LOGGED_IN", "8", []],
+  ["does not warn about a missing appointment that was booked a moment ago", "", "7", []],
+])("%s", async (_, exceptionCode, bookedId, expected) => {
+  const { KIV, app, showView, alerts, ajaxRest, openAppointment } = createPrintPage();
+  app.reservations.add({ ...baseReservation });
+  app.lastReservationAdded = createReservation(KIV, bookedId);
+  showView.mockImplementation((view) => {
+    view.isShown = true;
+  });
+  ajaxRest.mockResolvedValue({ result: "ERROR", exception: exceptionCode });
+  await openAppointment();
+  await showView.mock.lastCall?.[0].refresh();
+  expect(alerts).toEqual(expected);
+});
 
 it("opens the console with an error if the appointment cannot be found", async () => {
   const { openConsole, alerts, ajaxRest, openAppointment } = createPrintPage();
@@ -192,16 +189,26 @@ it.each<[string, ReservationFields, boolean]>([
 });
 
 it.each<[string, ClinicOptions["settings"], ReservationFields, boolean]>([
-  ["if the setting is on", { showCheckinCode: 1 }, {}, true],
-  ["if the setting is off", { showCheckinCode: 0 }, {}, false],
-  ["with a setting that the staff page does not support", { showCheckinCode: 3 }, { payment_status: 2 }, false],
-  ["after the payment", { showCheckinCode: 2 }, { payment_status: 5 }, true],
-  ["for a video appointment", { showCheckinCode: 1 }, { isHiddenArea: 2 }, false],
-  ["for a cancelled appointment", { showCheckinCode: 1 }, { is_pending: 4 }, false],
-  ["for an appointment that has begun", { showCheckinCode: 1 }, { startTime: "22:15" }, true],
-  ["for an appointment whose time is over", { showCheckinCode: 1 }, { startTime: "21:45", endTime: "22:15" }, false],
-  ["for an appointment that was completed early", { showCheckinCode: 1 }, { is_pending: "5" }, false],
-])("shows the check-in code %s: $3", (_, settings, fields, isShown) => {
+  ["is shown if the setting is on", { showCheckinCode: 1 }, {}, true],
+  ["is hidden if the setting is off", { showCheckinCode: 0 }, {}, false],
+  [
+    "is hidden with a setting that the staff page does not support",
+    { showCheckinCode: 3 },
+    { payment_status: 2 },
+    false,
+  ],
+  ["is shown after the payment if the clinic requires it", { showCheckinCode: 2 }, { payment_status: 5 }, true],
+  ["is hidden for a video appointment", { showCheckinCode: 1 }, { isHiddenArea: 2 }, false],
+  ["is hidden for a cancelled appointment", { showCheckinCode: 1 }, { is_pending: 4 }, false],
+  ["is shown for an appointment that has begun", { showCheckinCode: 1 }, { startTime: "22:15" }, true],
+  [
+    "is hidden for an appointment whose time is over",
+    { showCheckinCode: 1 },
+    { startTime: "21:45", endTime: "22:15" },
+    false,
+  ],
+  ["is hidden for an appointment that was completed early", { showCheckinCode: 1 }, { is_pending: "5" }, false],
+])("the check-in code %s", (_, settings, fields, isShown) => {
   // The clinic's local time is 22:30.
   const todayFields = { startTime: "22:40", endTime: "23:00" };
   const values = createValues(createClinic({ settings }).KIV, { ...todayFields, ...fields, payment_required: 0 });
@@ -242,36 +249,38 @@ it("shows staff notices on the screen, and prints patient notices", () => {
 });
 
 it.each<[string, unknown, ReservationFields, string[]]>([
-  ["from an older setting, after the payment", "Invoice#####https://x.example?a", { payment_status: 2 }, ["Invoice"]],
-  ["none before payment", "Invoice#####https://x.example?a", { payment_status: 0 }, []],
-  ["none without a URL", "Invoice", { payment_status: 2 }, []],
   [
-    "if the appointment's own flag is on",
+    "is shown after the payment if the clinic uses the older setting",
+    "Invoice#####https://x.example?a",
+    { payment_status: 2 },
+    ["Invoice"],
+  ],
+  ["is hidden before the payment", "Invoice#####https://x.example?a", { payment_status: 0 }, []],
+  ["is hidden without a URL", "Invoice", { payment_status: 2 }, []],
+  [
+    "is shown if the appointment's own flag is on",
     { enabled: 1, label: "Bill", url: "/b?" },
     { isCustomButtonVisible: 1 },
     ["Bill"],
   ],
-])("shows the clinic's custom button: %s", (_, reservationCustomButton, fields, labels) => {
+])("the clinic's custom button %s", (_, reservationCustomButton, fields, labels) => {
   const { KIV } = createClinic({ settings: { reservationCustomButton } });
   expect(createValues(KIV, fields).customButtons.map(({ label }) => label)).toEqual(labels);
 });
 
 it.each([
-  ["its own patient", { memberid: "1", idnumber: "ANN A1" }, [1, 0], true],
-  ["another patient", { memberid: "5", idnumber: "LEO6" }, [1, 0], false],
-  ["the patient who has used it before, without an id number", { memberid: "5" }, [1, 0], true],
-  ["another patient without an id number", { memberid: "6" }, [1, 0], false],
-  ["its own patient, before any service is booked", { memberid: "1", idnumber: "ANN A1" }, [0, 0], false],
-  ["its own patient, after all services are booked", { memberid: "1", idnumber: "ANN A1" }, [1, "1"], false],
-])(
-  "offers staff the remaining services of a prescription only for its patient: %s",
-  (_, patient, bookedFlags, isOffered) => {
-    const activities = bookedFlags.map((flag, position) => ({ activityid: String(position), booked: flag }));
-    const prescription = { prescription_code: "050A1", user_idnumber: "ANNA1", activities };
-    const prescriptionPatient = { code: "050A1", userid: "5" };
-    for (const storageKey of ["searchByPrescription", "foundPrescription"]) {
-      const { KIV } = createClinic({ storedValues: { [storageKey]: prescription, prescriptionPatient } });
-      expect(createValues(KIV, patient).searchByPrescription, storageKey).toBe(isOffered);
-    }
-  },
-);
+  ["offered for its own patient", { memberid: "1", idnumber: "ANN A1" }, [1, 0], true],
+  ["not offered for another patient", { memberid: "5", idnumber: "LEO6" }, [1, 0], false],
+  ["offered for the patient who has used it before, even without an id number", { memberid: "5" }, [1, 0], true],
+  ["not offered for another patient without an id number", { memberid: "6" }, [1, 0], false],
+  ["not offered before one of them is booked", { memberid: "1", idnumber: "ANN A1" }, [0, 0], false],
+  ["not offered after all of them are booked", { memberid: "1", idnumber: "ANN A1" }, [1, "1"], false],
+])("the remaining services of a prescription are %s", (_, patient, bookedFlags, isOffered) => {
+  const activities = bookedFlags.map((flag, position) => ({ activityid: String(position), booked: flag }));
+  const prescription = { prescription_code: "050A1", user_idnumber: "ANNA1", activities };
+  const prescriptionPatient = { code: "050A1", userid: "5" };
+  for (const storageKey of ["searchByPrescription", "foundPrescription"]) {
+    const { KIV } = createClinic({ storedValues: { [storageKey]: prescription, prescriptionPatient } });
+    expect(createValues(KIV, patient).searchByPrescription, storageKey).toBe(isOffered);
+  }
+});
