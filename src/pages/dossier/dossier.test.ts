@@ -10,18 +10,22 @@ import { refetchRecordSilently, showWithEpisodes } from "./fetch-record.ts";
 import { groupByTags } from "./lists/tag-groups.ts";
 import { showSendByEmail } from "./sharing/send-by-email.ts";
 
-it.each<[string, Partial<DossierDocumentFields>]>([
-  ["open", { is_downloadable: 1, payment_required: 1, price: "9", payment_status: 0 }],
-  ["expired", { expired: 1, is_downloadable: 1 }],
-  ["payable", { payment_required: 1, price: "9", payment_status: 0, ondemand: 1 }],
-  ["submitted", { payment_required: 1, price: "9", payment_status: 1 }],
-  ["payable", { payment_required: 1, price: "9", payment_status: 3 }],
-  ["locked", { payment_required: 1, price: "9", payment_status: 5 }],
-  ["locked", { payment_required: 1, price: "" }],
-  ["onRequest", { ondemand: 1, demanded: "" }],
-  ["requested", { ondemand: 1, demanded: "01/02/2026 10:00" }],
-  ["locked", {}],
-])("returns the state of a document's row: %s", (state, fields) => {
+it.each<[string, string, Partial<DossierDocumentFields>]>([
+  ["a downloadable document", "open", { is_downloadable: 1, payment_required: 1, price: "9", payment_status: 0 }],
+  ["an expired document", "expired", { expired: 1, is_downloadable: 1 }],
+  ["an unpaid document", "payable", { payment_required: 1, price: "9", payment_status: 0, ondemand: 1 }],
+  [
+    "a document whose payment is not confirmed yet",
+    "submitted",
+    { payment_required: 1, price: "9", payment_status: 1 },
+  ],
+  ["a document whose payment was refunded", "payable", { payment_required: 1, price: "9", payment_status: 3 }],
+  ["a paid document that is not released yet", "locked", { payment_required: 1, price: "9", payment_status: 5 }],
+  ["a document without a price", "locked", { payment_required: 1, price: "" }],
+  ["a document that is created on request", "onRequest", { ondemand: 1, demanded: "" }],
+  ["a document that the patient has requested", "requested", { ondemand: 1, demanded: "01/02/2026 10:00" }],
+  ["a document that is not released yet", "locked", {}],
+])("the row of %s has the state '%s'", (_, state, fields) => {
   expect(getRowState({ downloadid: 1, expired: 0, is_downloadable: 0, ondemand: 0, ...fields })).toBe(state);
 });
 

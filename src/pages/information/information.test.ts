@@ -21,7 +21,7 @@ test.each([
     patient,
     "?user_areaid=3&user_userid=7",
   ],
-  ["adds no parameters for a visitor", "https://a.example/?x=1", undefined, "?x=1"],
+  ["keeps the URL unchanged for a visitor", "https://a.example/?x=1", undefined, "?x=1"],
 ])("%s", (_case, url, user, query) => {
   expect(buildInfoPageUrl(createClinicKiv({ url }, user), "blog")).toBe(`https://a.example/${query}`);
 });

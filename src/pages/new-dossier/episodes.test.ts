@@ -18,27 +18,32 @@ const documents = [
 
 it.each<[string, Partial<EpisodeFields>, string, string]>([
   ["its start", { start: "03/02/2021", end: "04/02/2021" }, "03/02/2021", "03 February Abbreviated 2021"],
-  ["its end", { start: "", end: "04/02/2021", created: "05/02/2021" }, "04/02/2021", "04 February Abbreviated 2021"],
   [
-    "its earliest document",
+    "its end if it has no start",
+    { start: "", end: "04/02/2021", created: "05/02/2021" },
+    "04/02/2021",
+    "04 February Abbreviated 2021",
+  ],
+  [
+    "the date of its earliest document if it has neither start nor end",
     { downloads: documents, created: "01/01/2020" },
     "03/02/2021",
     "03 February Abbreviated 2021",
   ],
   [
-    "its creation",
+    "the date of its creation if its documents have no dates",
     { downloads: [{ downloadid: "1" }], created: "01/01/2020" },
     "01/01/2020",
     "01 January Abbreviated 2020",
   ],
   [
-    "the platform's formatted date",
+    "its start in the platform's format, if the platform sends one",
     { start: "03/02/2021", start_day_month_year: "3 Feb 2021" },
     "03/02/2021",
     "3 Feb 2021",
   ],
-  ["nothing", {}, "", ""],
-])("takes the date of an episode from %s", (_, episode, start, text) => {
+  ["empty if the platform sends none", {}, "", ""],
+])("the date of an episode is %s", (_, episode, start, text) => {
   expect(createDisplayedEpisodes(episode)[0]).toMatchObject({ start, start_day_month_year: text });
 });
 

@@ -210,41 +210,50 @@ it.each([
 });
 
 it.each<[string, ReservationFields, boolean, string, string]>([
-  ["can pay it here", {}, true, "Kiv Pay Deadline", ""],
-  ["is not verified and cannot pay online", {}, false, "Kiv Unpaid Deadline", "Kiv Pay Once Identified"],
-  ["may pay at the clinic", { payment_required: 1 }, false, "", ""],
-  ["has paid", { payment_status: 1 }, false, "", ""],
-  ["has cancelled", { is_pending: 3 }, false, "", ""],
+  ["shows only the deadline to a patient who can pay here", {}, true, "Kiv Pay Deadline", ""],
   [
-    "has to wait for the clinic's system",
+    "explains how to pay in advance to a patient who is not verified and cannot pay online",
+    {},
+    false,
+    "Kiv Unpaid Deadline",
+    "Kiv Pay Once Identified",
+  ],
+  ["shows no deadline to a patient who may pay at the clinic", { payment_required: 1 }, false, "", ""],
+  ["shows no deadline to a patient who has paid", { payment_status: 1 }, false, "", ""],
+  ["shows no deadline to a patient who has cancelled", { is_pending: 3 }, false, "", ""],
+  [
+    "explains how to pay in advance to a patient who has to wait for the clinic's system",
     { payment_with_sincro: 1 },
     true,
     "Kiv Unpaid Deadline",
     "Kiv Booking Payment Later",
   ],
-  ["may not pay online", { insurance_payment_disabled: 1 }, true, "Kiv Unpaid Deadline", "Kiv Pay By Phone"],
-])(
-  "explains how to pay in advance to a patient who %s",
-  (_, fields, isVerified, expectedDeadline, expectedInstructions) => {
-    const reservationPaymentPolicy = { patientCancellationIfNotPaidWithin: { enabled: 1, advance: "24 hours" } };
-    const KIV = createClinicKiv(
-      { price: 1, reservationPaymentPolicy },
-      { getLoggedUser: () => ({ isUserCertified: () => isVerified }) },
-    );
-    Object.assign(KIV.config, { isExternalUserAllowed: no });
-    const priceFields = {
-      activityPrice: 50,
-      payment_method: "adyen",
-      created: Date.now() / 1000,
-      start_date: "28/03/2099",
-    };
-    const reservation = { ...priceFields, is_pending: 1, payment_required: 2, ...fields };
-    expect([getPaymentDeadlineText(KIV, reservation), getPaymentInstructions(KIV, reservation)]).toEqual([
-      expectedDeadline,
-      expectedInstructions,
-    ]);
-  },
-);
+  [
+    "explains how to pay in advance to a patient who may not pay online",
+    { insurance_payment_disabled: 1 },
+    true,
+    "Kiv Unpaid Deadline",
+    "Kiv Pay By Phone",
+  ],
+])("%s", (_, fields, isVerified, expectedDeadline, expectedInstructions) => {
+  const reservationPaymentPolicy = { patientCancellationIfNotPaidWithin: { enabled: 1, advance: "24 hours" } };
+  const KIV = createClinicKiv(
+    { price: 1, reservationPaymentPolicy },
+    { getLoggedUser: () => ({ isUserCertified: () => isVerified }) },
+  );
+  Object.assign(KIV.config, { isExternalUserAllowed: no });
+  const priceFields = {
+    activityPrice: 50,
+    payment_method: "adyen",
+    created: Date.now() / 1000,
+    start_date: "28/03/2099",
+  };
+  const reservation = { ...priceFields, is_pending: 1, payment_required: 2, ...fields };
+  expect([getPaymentDeadlineText(KIV, reservation), getPaymentInstructions(KIV, reservation)]).toEqual([
+    expectedDeadline,
+    expectedInstructions,
+  ]);
+});
 
 const surcharges = [{ label: "Fee", type: 0, amount: 10 }];
 const withCoupon = {
@@ -329,21 +338,18 @@ it("shows the address only for appointments at the clinic", () => {
 });
 
 it.each([
-  [0, "Via Roma 1, Verona"],
-  [2, ""],
-])(
-  "adds the address to the phone's calendar only for appointments at the clinic (isHiddenArea %s: '%s')",
-  async (isHiddenArea, expectedLocation) => {
-    window.KIV_globals = { fromMobileApp: true };
-    const createInteractively = vi.fn().mockResolvedValue(undefined);
-    const phone = { bridge: { calendar: { createInteractively } }, getLoggedUserData: () => ({}) };
-    const KIV = createClinicKiv({ alwaysShowAreaDetails: 1 }, phone);
-    const reservation = { start_date: "09/02/2026", startTime: "09:00", address: "Via Roma 1", city: "Verona" };
-    await calendar.run?.({ KIV, reservation: { ...reservation, isHiddenArea } } as never);
-    window.KIV_globals = undefined;
-    expect(createInteractively.mock.lastCall?.[0].location).toBe(expectedLocation);
-  },
-);
+  ["adds the address to the phone's calendar for an appointment at the clinic", 0, "Via Roma 1, Verona"],
+  ["adds no address to the phone's calendar for a video appointment", 2, ""],
+])("%s", async (_, isHiddenArea, expectedLocation) => {
+  window.KIV_globals = { fromMobileApp: true };
+  const createInteractively = vi.fn().mockResolvedValue(undefined);
+  const phone = { bridge: { calendar: { createInteractively } }, getLoggedUserData: () => ({}) };
+  const KIV = createClinicKiv({ alwaysShowAreaDetails: 1 }, phone);
+  const reservation = { start_date: "09/02/2026", startTime: "09:00", address: "Via Roma 1", city: "Verona" };
+  await calendar.run?.({ KIV, reservation: { ...reservation, isHiddenArea } } as never);
+  window.KIV_globals = undefined;
+  expect(createInteractively.mock.lastCall?.[0].location).toBe(expectedLocation);
+});
 
 it("shows the service description that is meant for the user", () => {
   const texts = {

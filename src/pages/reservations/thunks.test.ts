@@ -140,7 +140,7 @@ it("takes only the requested appointment from storage", () => {
   expect(getRemainingKeys()).toEqual([]);
 });
 
-it("fetches an appointment that is not in the list, and explains why one cannot be shown", async () => {
+it("fetches an appointment that is not in the list, and explains why it cannot be shown if the request fails", async () => {
   const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5" } });
   detailResponse = Promise.resolve({ result: "OK", return: { results: { resid: "9", memberid: "2" } } });
   await dispatch(selectReservationById(KIV, "9"));
@@ -157,23 +157,40 @@ it("fetches an appointment that is not in the list, and explains why one cannot 
 });
 
 it.each([
-  ["was deleted", {}, { result: "ERROR", msg: "Not found" }, "Kiv Visit Removed"],
-  ["was cancelled before", { is_pending: 3 }, { result: "ERROR", msg: "Not found" }, undefined],
-  ["cannot be fetched without a connection", {}, { result: "ERROR", exception: "NO_ANSWER" }, undefined],
-  ["requires a new sign-in", {}, { result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN" }, undefined],
-])(
-  "leaves the page only if the appointment was deleted by the clinic: it %s",
-  async (_, fields, response, expectedAlert) => {
-    const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5", ...fields } });
-    await dispatch(loadReservationsIfNeeded(KIV, false, "5"));
-    detailResponse = Promise.resolve(response);
-    dispatch(fetchReservationList(KIV, undefined, true));
-    requests[0]?.respond(createListResponse({ resid: "6" }));
-    await waitForPromises();
-    expect(getState().reservations.data).toHaveLength(1);
-    expect(changePage.mock.calls.map(([, , { alert }]) => alert.msg)).toEqual(expectedAlert ? [expectedAlert] : []);
-  },
-);
+  [
+    "leaves the page if the clinic has deleted the appointment",
+    {},
+    { result: "ERROR", msg: "Not found" },
+    "Kiv Visit Removed",
+  ],
+  [
+    "keeps showing a cancelled appointment that the clinic deletes",
+    { is_pending: 3 },
+    { result: "ERROR", msg: "Not found" },
+    undefined,
+  ],
+  [
+    "keeps showing an appointment that cannot be fetched without a connection",
+    {},
+    { result: "ERROR", exception: "NO_ANSWER" },
+    undefined,
+  ],
+  [
+    "keeps showing an appointment that cannot be fetched without a new sign-in",
+    {},
+    { result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN" },
+    undefined,
+  ],
+])("%s", async (_, fields, response, expectedAlert) => {
+  const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5", ...fields } });
+  await dispatch(loadReservationsIfNeeded(KIV, false, "5"));
+  detailResponse = Promise.resolve(response);
+  dispatch(fetchReservationList(KIV, undefined, true));
+  requests[0]?.respond(createListResponse({ resid: "6" }));
+  await waitForPromises();
+  expect(getState().reservations.data).toHaveLength(1);
+  expect(changePage.mock.calls.map(([, , { alert }]) => alert.msg)).toEqual(expectedAlert ? [expectedAlert] : []);
+});
 
 it("in a portal, a link to a family member's appointment switches to that member's list", async () => {
   isPortal = true;
@@ -241,12 +258,12 @@ const exception = Promise.reject(undefined);
 exception.catch(() => {});
 
 it.each([
-  ["refused", refusedResponse, 0, "danger"],
-  ["refused because an earlier attempt was successful", refusedResponse, 3, "success"],
-  ["stopped by an exception that the patient has seen", exception, 0, undefined],
-  ["without a response, but successful", noResponse, 3, "success"],
-  ["without a response, and not successful", noResponse, 0, "warning"],
-])("checks the appointment if a cancellation is %s", async (_, cancellationResult, is_pending, expectedAlert) => {
+  ["is refused", refusedResponse, 0, "danger"],
+  ["is refused because an earlier attempt was successful", refusedResponse, 3, "success"],
+  ["is stopped by an exception that the patient has seen", exception, 0, undefined],
+  ["gets no response, but was successful", noResponse, 3, "success"],
+  ["gets no response and was not successful", noResponse, 0, "warning"],
+])("checks the appointment if a cancellation %s", async (_, cancellationResult, is_pending, expectedAlert) => {
   vi.useFakeTimers({ toFake: ["setTimeout"] });
   const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5", is_pending: 0 } });
   await dispatch(loadReservationsIfNeeded(KIV, false, "5"));

@@ -41,23 +41,33 @@ const getContactOrder = (issues: TalkIssue[], reservations: ReservationFields[])
   getDoctorContacts(KIV, issues, reservations).map(({ machid }) => machid);
 
 it.each<[string, unknown, ReservationFields[], boolean]>([
-  ["within the clinic's limit of days", 10, [createReservation("7", "11/03/2026")], true],
-  ["too long ago", 10, [createReservation("7", "09/03/2026")], false],
-  ["only later today", 10, [createReservation("7", "20/03/2026", 1, "18:00")], false],
   [
-    "not permitted by the latest booked appointment",
+    "offered if the last appointment is within the clinic's limit of days",
+    10,
+    [createReservation("7", "11/03/2026")],
+    true,
+  ],
+  ["not offered if the last appointment was too long ago", 10, [createReservation("7", "09/03/2026")], false],
+  [
+    "not offered before today's appointment has taken place",
+    10,
+    [createReservation("7", "20/03/2026", 1, "18:00")],
+    false,
+  ],
+  [
+    "not offered if the latest booked appointment does not permit it",
     10,
     [createReservation("7", "11/03/2026", 0), createReservation("7", "12/03/2026")],
     false,
   ],
-  ["if the clinic's limit is not a number", "soon", [createReservation("7", "11/03/2026")], false],
+  ["not offered if the clinic's limit is not a number", "soon", [createReservation("7", "11/03/2026")], false],
   [
-    "yesterday, although another one is booked for next week",
+    "offered after yesterday's appointment, even if another one is booked for next week",
     10,
     [createReservation("7", "27/03/2026"), createReservation("7", "19/03/2026")],
     true,
   ],
-])("offers a first message to a doctor only after a recent appointment: %s", (_name, days, reservations, isOffered) => {
+])("a first message to a doctor is %s", (_name, days, reservations, isOffered) => {
   settings.talkToDoctorResourceMaxDaysNumOfAvailability = days;
   expect(getContactOrder([], reservations)).toEqual(isOffered ? ["7"] : []);
 });

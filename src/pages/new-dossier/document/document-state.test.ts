@@ -11,10 +11,10 @@ it.each<[string, Partial<DossierDocumentFields>, string, boolean, boolean]>([
   ["created on demand and downloadable", { ondemand: 1, is_downloadable: 1 }, "DOCUMENT_DOWNLOADABLE", true, true],
   ["unpaid", unpaidFields, "DOCUMENT_TO_PAY", true, false],
   ["unpaid and created on demand", { ...unpaidFields, ondemand: 1 }, "DOCUMENT_TO_PAY", true, false],
-  ["paid, but not confirmed", { ...unpaidFields, payment_status: "1" }, "DOCUMENT_PAYMENT_SUBMITTED", true, false],
+  ["paid without a confirmation", { ...unpaidFields, payment_status: "1" }, "DOCUMENT_PAYMENT_SUBMITTED", true, false],
   ["refunded", { ...unpaidFields, payment_status: 3 }, "DOCUMENT_TO_PAY", true, false],
   [
-    "refunded, but still downloadable",
+    "refunded and still downloadable",
     { ...unpaidFields, is_downloadable: 1, payment_status: 3 },
     "DOCUMENT_DOWNLOADABLE",
     true,
@@ -26,7 +26,7 @@ it.each<[string, Partial<DossierDocumentFields>, string, boolean, boolean]>([
   ["not released", { is_downloadable: 0, ondemand: 0 }, "DOCUMENT_DOWNLOADABLE", false, false],
   ["expired", { ...unpaidFields, expired: 1 }, "DOCUMENT_TO_PAY", false, false],
 ])(
-  "returns the state of a document and whether it can be opened and read: %s",
+  "a document that is %s has the state $2 (can be opened: $3, can be read: $4)",
   (_, fields, state, canOpen, canRead) => {
     const document = { downloadid: "1", ...fields };
     expect([getDocumentAccess(document), canOpenDocumentPage(document), canReadDocument(document)]).toEqual([
@@ -38,10 +38,14 @@ it.each<[string, Partial<DossierDocumentFields>, string, boolean, boolean]>([
 );
 
 it.each([
-  ['{"PAY-1":{"timestamp":1780000000}}', { id: "PAY-1", timestamp: 1780000000 }],
-  ["{}", undefined],
-  ["", undefined],
-  ["no record", undefined],
-])("parses the payment transaction in %s", (info, transaction) => {
+  [
+    "finds the transaction in the payment details",
+    '{"PAY-1":{"timestamp":1780000000}}',
+    { id: "PAY-1", timestamp: 1780000000 },
+  ],
+  ["finds no transaction in empty payment details", "{}", undefined],
+  ["finds no transaction if there are no payment details", "", undefined],
+  ["finds no transaction in payment details that cannot be read", "no record", undefined],
+])("%s", (_, info, transaction) => {
   expect(parseTransaction(info)).toEqual(transaction);
 });

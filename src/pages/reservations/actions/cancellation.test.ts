@@ -80,8 +80,8 @@ it("explains that the whole bundle is cancelled, and what happens to the money",
   const bundleFields = { bundle_setid: "S1", bundle_set_info: [{}, {}] };
   const paidReservation = { ...basePaidReservation, ...bundleFields, resid: "1", activityTitle: "X-ray" };
   const unpaidReservation = { ...paidReservation, resid: "2", payment_status: null };
-  const reservationOfOtherSet = { ...paidReservation, resid: "3", bundle_setid: "S2" };
-  const allReservations = [paidReservation, unpaidReservation, reservationOfOtherSet];
+  const reservationOfOtherBundle = { ...paidReservation, resid: "3", bundle_setid: "S2" };
+  const allReservations = [paidReservation, unpaidReservation, reservationOfOtherBundle];
   expect(
     [paidReservation, unpaidReservation].map((reservation) =>
       getCancellationText(KIV, reservation, allReservations).split("<br><br>"),
@@ -119,7 +119,7 @@ it.each([
   [24, "16/06/2026", "13:00", true],
   ["0", "15/06/2026", "12:01", true],
 ])(
-  "with %s hours of notice, an appointment on %s at %s can be cancelled: %s",
+  "on 15/06/2026 at 12:00, with %s hours of notice, an appointment on %s at %s can be cancelled: %s",
   (advance, start_date, startTime, canCancel) => {
     settings = { ...settings, resCancelMinAdvance: advance };
     const openDialog = vi.fn();

@@ -93,7 +93,7 @@ const createPaymentInfo = (entry: object) => JSON.stringify({ P1: entry });
 
 test.each<[string, ReservationFields, string[]]>([
   [
-    "an invoice in instalments",
+    "the number of the invoice, its instalments and the transaction",
     { ...paidFields, payment_info: createPaymentInfo({ info: { invoiceid: 7, installments: 3 } }) },
     [
       "KIV Print Reservation Invoice ID: 7",
@@ -102,17 +102,17 @@ test.each<[string, ReservationFields, string[]]>([
     ],
   ],
   [
-    "a payment without details",
+    "only the transaction of a payment without details",
     { ...paidFields, payment_info: createPaymentInfo({}) },
     ["Transaction: P1, Tuesday Abbr 3 February 2026"],
   ],
   [
-    "a payment that is not confirmed yet",
+    "nothing while the payment is not confirmed",
     { ...paidFields, payment_status: 1, payment_info: createPaymentInfo({}) },
     [],
   ],
-  ["cash", { ...paidFields, paymentid: "cash", payment_info: '{"cash": {}}' }, []],
-  ["details that cannot be read", { ...paidFields, payment_info: "{" }, []],
-])("the payment rows of %s", (_case, reservation, rows) =>
+  ["nothing for a payment in cash", { ...paidFields, paymentid: "cash", payment_info: '{"cash": {}}' }, []],
+  ["nothing if the details cannot be read", { ...paidFields, payment_info: "{" }, []],
+])("the payment rows contain %s", (_case, reservation, rows) =>
   expect(getPaymentDetailRows(KIV, reservation).map(formatRow)).toEqual(rows),
 );
