@@ -15,13 +15,16 @@ describe("A response", () => {
     ["a bare list", [firstReservation, thirdReservation]],
     ["a list with a removed item", { results: { 0: { resid: 1 }, 2: { resid: 3 } } }],
     ["a bare list with a removed item", { 0: firstReservation, 2: thirdReservation }],
-  ])("gives the items of %s", (_, value) => {
+  ])("returns its items if they are stored as %s", (_, value) => {
     expect(getResponseItems(normalizeAndGetReturn({ return: value }))).toEqual([firstReservation, thirdReservation]);
   });
 
-  it.each([undefined, null, "", [], {}, { results: {} }, { results: null }])("has no items in %j", (value) => {
-    expect(getResponseItems(normalizeAndGetReturn({ return: value }))).toEqual([]);
-  });
+  it.each<[unknown]>([[undefined], [null], [""], [[]], [{}], [{ results: {} }], [{ results: null }]])(
+    "has no items if its value is %j",
+    (value) => {
+      expect(getResponseItems(normalizeAndGetReturn({ return: value }))).toEqual([]);
+    },
+  );
 
   it("converts lists and timestamps in its records, but not objects with ids as keys", () => {
     const slot = { start_datetime_timestamp: "1770000000", surcharges: { 1: { amount: "5" } }, startTime: "09:00" };

@@ -51,11 +51,11 @@ describe("a record", () => {
 
 describe("a list", () => {
   it.each([
-    ["an object with `results`", { results: [{ areaid: 1 }, { areaid: 2 }] }, [1, 2]],
-    ["a bare list", [{ areaid: 1 }, { areaid: 2 }], [1, 2]],
-    ["null", null, []],
-    ["an empty object", {}, []],
-  ])("contains the records of %s", (_, value, ids) => {
+    ["contains the records of an object with `results`", { results: [{ areaid: 1 }, { areaid: 2 }] }, [1, 2]],
+    ["contains the records of a bare list", [{ areaid: 1 }, { areaid: 2 }], [1, 2]],
+    ["is empty if the response contains null", null, []],
+    ["is empty if the response contains an empty object", {}, []],
+  ])("%s", (_, value, ids) => {
     const list = new Areas();
     list.set({ result: "OK", return: value } as never, { parse: true });
     expect(list.pluck("id")).toEqual(ids);

@@ -110,10 +110,10 @@ class ClinicLocations extends BaseCollection<ClinicLocation> {
 
 const restRequest: RequestOptions = { searchPath: "areas/12", ajax: { options: { method: "GET" } } };
 const callers = {
-  ajax: (options: RequestOptions) => KIV.ajax({ fetch_fn: "search_area", ...options }),
-  ajaxRest: (options: RequestOptions) => KIV.ajaxRest({ ...restRequest, ...options }),
-  record: (options: RequestOptions) => new ClinicLocation().fetch(KIV, options),
-  list: (options: RequestOptions) => new ClinicLocations().fetch(KIV, options),
+  "KIV.ajax": (options: RequestOptions) => KIV.ajax({ fetch_fn: "search_area", ...options }),
+  "KIV.ajaxRest": (options: RequestOptions) => KIV.ajaxRest({ ...restRequest, ...options }),
+  "BaseModel.fetch": (options: RequestOptions) => new ClinicLocation().fetch(KIV, options),
+  "BaseCollection.fetch": (options: RequestOptions) => new ClinicLocations().fetch(KIV, options),
 };
 type Caller = keyof typeof callers;
 
@@ -126,18 +126,26 @@ const noResult = { resolved: undefined };
 const rejected = { rejected: undefined };
 const handledException = { rejected: expect.any(HandledException) };
 const createResolved = (response: ResponseEnvelope | object) => ({ resolved: response });
+const describeResult = (result: unknown): string => {
+  if (result === PENDING) return "never settles";
+  if (result === noResponse) return "resolves to the error NO_ANSWER";
+  if (result === noResult) return "resolves to undefined";
+  if (result === rejected) return "rejects with undefined";
+  if (result === handledException) return "rejects with a HandledException";
+  return "rejected" in (result as object) ? "rejects with the response" : "resolves to the response";
+};
 const bypassCheckOptions = { bypassCheckResponse: true };
 const handlesNoResponseOptions = { handlesNoResponse: true };
 const rejectOptions = { preventThrowException: true };
 
-describe("results for the caller", () => {
-  const createExpectedResults = (ajax: unknown, others: unknown) => ({
-    ajax,
-    ajaxRest: others,
-    record: others,
-    list: others,
+describe("a request", () => {
+  const createExpectedResults = (ajaxResult: unknown, otherResults: unknown) => ({
+    "KIV.ajax": ajaxResult,
+    "KIV.ajaxRest": otherResults,
+    "BaseModel.fetch": otherResults,
+    "BaseCollection.fetch": otherResults,
   });
-  const createSameResults = (result: unknown) => createExpectedResults(result, result);
+  const createSameResultForAll = (result: unknown) => createExpectedResults(result, result);
 
   const loseConnectionWhileSending = () => {
     const online = setOnline(true);
@@ -148,132 +156,164 @@ describe("results for the caller", () => {
   };
 
   const rows: [string, () => unknown, RequestOptions, Record<Caller, unknown>][] = [
-    ["an accepted request", () => stubResponse(ok), {}, createSameResults(createResolved(ok))],
-    ["a refusal", () => stubResponse(refused), {}, createSameResults(createResolved(refused))],
-    ["an exception", () => stubResponse(exception), {}, createSameResults(PENDING)],
+    ["after an accepted request", () => stubResponse(ok), {}, createSameResultForAll(createResolved(ok))],
+    ["after a refusal", () => stubResponse(refused), {}, createSameResultForAll(createResolved(refused))],
+    ["after an exception", () => stubResponse(exception), {}, createSameResultForAll(PENDING)],
     [
-      "exception with preventThrowException",
+      "after an exception with the option preventThrowException",
       () => stubResponse(exception),
       rejectOptions,
-      { ajax: rejected, ajaxRest: rejected, record: handledException, list: handledException },
+      {
+        "KIV.ajax": rejected,
+        "KIV.ajaxRest": rejected,
+        "BaseModel.fetch": handledException,
+        "BaseCollection.fetch": handledException,
+      },
     ],
     [
-      "exception with bypassCheckResponse",
+      "after an exception with the option bypassCheckResponse",
       () => stubResponse(exception),
       bypassCheckOptions,
-      { ...createSameResults(PENDING), ajaxRest: createResolved(exception) },
+      { ...createSameResultForAll(PENDING), "KIV.ajaxRest": createResolved(exception) },
     ],
-    ["maintenance", () => stubResponse(maintenance), {}, createExpectedResults(noResult, createResolved(maintenance))],
     [
-      "HTTP 400 with a refusal",
+      "during maintenance",
+      () => stubResponse(maintenance),
+      {},
+      createExpectedResults(noResult, createResolved(maintenance)),
+    ],
+    [
+      "after a refusal with the HTTP status 400",
       () => stubResponse(refused, 400),
       {},
       createExpectedResults({ rejected: refused }, createResolved(refused)),
     ],
     [
-      "HTTP 500 with an exception",
+      "after an exception with the HTTP status 500",
       () => stubResponse(exception, 500),
       {},
       createExpectedResults({ rejected: exception }, PENDING),
     ],
     [
-      "HTTP 500, preventThrowException",
+      "after an exception with the HTTP status 500 and the option preventThrowException",
       () => stubResponse(exception, 500),
       rejectOptions,
       createExpectedResults({ rejected: exception }, rejected),
     ],
     [
-      "HTTP 500, bypassCheckResponse",
+      "after an exception with the HTTP status 500 and the option bypassCheckResponse",
       () => stubResponse(exception, 500),
       bypassCheckOptions,
       createExpectedResults({ rejected: exception }, createResolved(exception)),
     ],
-    ["no connection", stubUnreachablePlatform, {}, createExpectedResults(rejected, noResponse)],
+    ["if the platform cannot be reached", stubUnreachablePlatform, {}, createExpectedResults(rejected, noResponse)],
     [
-      "no connection with bypassCheckResponse",
+      "if the platform cannot be reached, with the option bypassCheckResponse",
       stubUnreachablePlatform,
       bypassCheckOptions,
       createExpectedResults(rejected, noResponse),
     ],
     [
-      "a response that is not JSON",
+      "after a response that is not JSON",
       () => stubResponse("<html>Bad gateway</html>"),
       {},
       createExpectedResults(rejected, noResponse),
     ],
-    ["HTTP 502 with an empty body", () => stubResponse("", 502), {}, createExpectedResults(rejected, noResponse)],
     [
-      "empty body, acceptsEmptyResponse",
-      () => stubResponse(""),
-      { acceptsEmptyResponse: true },
-      createSameResults(createResolved({})),
+      "after an empty response with the HTTP status 502",
+      () => stubResponse("", 502),
+      {},
+      createExpectedResults(rejected, noResponse),
     ],
     [
-      "HTTP 502, acceptsEmptyResponse",
+      "after an empty response with the option acceptsEmptyResponse",
+      () => stubResponse(""),
+      { acceptsEmptyResponse: true },
+      createSameResultForAll(createResolved({})),
+    ],
+    [
+      "after an empty response with the HTTP status 502 and the option acceptsEmptyResponse",
       () => stubResponse("", 502),
       { acceptsEmptyResponse: true },
       createExpectedResults(rejected, noResponse),
     ],
-    ["a browser that is offline", () => setOnline(false), {}, createExpectedResults(rejected, noResponse)],
-    ["a connection lost while sending", loseConnectionWhileSending, {}, createSameResults(PENDING)],
+    ["in a browser that is offline", () => setOnline(false), {}, createExpectedResults(rejected, noResponse)],
+    ["if the connection is lost while sending", loseConnectionWhileSending, {}, createSameResultForAll(PENDING)],
     [
-      "lost connection, preventThrowException",
+      "if the connection is lost while sending, with the option preventThrowException",
       loseConnectionWhileSending,
       rejectOptions,
       createExpectedResults(rejected, noResponse),
     ],
-    ["a phone app that is offline", setPhoneAppOffline, {}, createSameResults(PENDING)],
+    ["in a phone app that is offline", setPhoneAppOffline, {}, createSameResultForAll(PENDING)],
     [
-      "phone app offline, handlesNoResponse",
+      "in a phone app that is offline, with the option handlesNoResponse",
       setPhoneAppOffline,
       handlesNoResponseOptions,
       createExpectedResults(rejected, noResponse),
     ],
     [
-      "lost connection, handlesNoResponse",
+      "if the connection is lost while sending, with the option handlesNoResponse",
       loseConnectionWhileSending,
       handlesNoResponseOptions,
       createExpectedResults(rejected, noResponse),
     ],
     [
-      "exception of a background request",
+      "after an exception of a background request",
       () => stubResponse(exception),
       { background: true },
-      createSameResults(createResolved(exception)),
+      createSameResultForAll(createResolved(exception)),
     ],
   ];
   const cases = rows.flatMap(([situation, arrange, options, expectedResults]) =>
-    (Object.keys(callers) as Caller[]).map((caller) => ({
-      situation,
-      caller,
-      arrange,
-      options,
-      expectedResult: expectedResults[caller],
-    })),
+    (Object.keys(callers) as Caller[]).map(
+      (caller) =>
+        [
+          caller,
+          describeResult(expectedResults[caller]),
+          situation,
+          arrange,
+          options,
+          expectedResults[caller],
+        ] as const,
+    ),
   );
 
-  it.each(cases)(
-    "$situation: the promise of $caller is $expectedResult",
-    async ({ arrange, caller, options, expectedResult }) => {
-      arrange();
-      expect(await getResult(callers[caller](options))).toEqual(expectedResult);
-    },
-  );
+  it.each(cases)("the promise of %s %s %s", async (caller, _result, _situation, arrange, options, expectedResult) => {
+    arrange();
+    expect(await getResult(callers[caller](options))).toEqual(expectedResult);
+  });
 
   const sendRecoveryCode = () =>
     validateForgotOtp(KIV, "ana", { key: "", value: null }, "1", createRequestContext(KIV, { subjectName: "" }));
-  it.each<[string, () => unknown, () => Promise<unknown>]>([
-    ["the sign-in's code", loseConnectionWhileSending, () => verifyLoginOtp(KIV, 7, "123456")],
-    ["a recovery code", loseConnectionWhileSending, () => sendRecoveryCode()],
-    ["the health record's code", loseConnectionWhileSending, () => verifyDossierOtpRequest(KIV, 7, "123456")],
-    ["the health record's terms", loseConnectionWhileSending, () => confirmDossierPrivacyRequest(KIV, 7)],
-    ["a password's check", loseConnectionWhileSending, () => fetchPasswordStrength(KIV, "quercia-27", "admin")],
+  it.each<[string, string, () => unknown, () => Promise<unknown>]>([
+    ["a lost connection", "the login code", loseConnectionWhileSending, () => verifyLoginOtp(KIV, 7, "123456")],
+    ["a lost connection", "a recovery code", loseConnectionWhileSending, () => sendRecoveryCode()],
     [
-      "the health record's terms (exception)",
+      "a lost connection",
+      "the health record's code",
+      loseConnectionWhileSending,
+      () => verifyDossierOtpRequest(KIV, 7, "123456"),
+    ],
+    [
+      "a lost connection",
+      "the health record's terms",
+      loseConnectionWhileSending,
+      () => confirmDossierPrivacyRequest(KIV, 7),
+    ],
+    [
+      "a lost connection",
+      "a new password",
+      loseConnectionWhileSending,
+      () => fetchPasswordStrength(KIV, "quercia-27", "admin"),
+    ],
+    [
+      "an exception",
+      "the health record's terms",
       () => stubResponse(exception),
       () => confirmDossierPrivacyRequest(KIV, 7),
     ],
-  ])("a form for %s can be used again after a failure", async (_, arrange, send) => {
+  ])("after %s, the form for %s can be used again", async (_failure, _subject, arrange, send) => {
     arrange();
     expect(await getResult(send())).not.toBe(PENDING);
   });
@@ -295,7 +335,7 @@ describe("results for the caller", () => {
     ["a browser that is offline", () => setOnline(false)],
     ["a connection lost while sending", loseConnectionWhileSending],
     ["a phone app that is offline", setPhoneAppOffline],
-  ])("shows no alert for a background request with %s", async (_, arrange) => {
+  ])("shows no alert about %s if it runs in the background", async (_, arrange) => {
     arrange();
     await getResult(KIV.ajaxRest({ ...restRequest, background: true }));
     await new Promise((resolve) => setTimeout(resolve));
@@ -322,7 +362,7 @@ describe("results for the caller", () => {
     expect(KIV.resetSession).toHaveBeenCalledOnce();
   });
 
-  it("keeps the new session also if the caller checks the response later", async () => {
+  it("keeps the new session also if the caller checks a response to the previous one later", async () => {
     sessionid = "old";
     stubResponse({ result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" }, 401);
     const response = await KIV.ajaxRest({ ...restRequest, ...bypassCheckOptions });
@@ -359,7 +399,7 @@ describe("a phone app that is offline", () => {
     ["logout", { session: 1, dialogs: 0 }],
     ["start_new_kiv", { session: 0, dialogs: 0 }],
     ["search_user", { session: 0, dialogs: 1 }],
-  ])("does not send %s", async (fetch_fn, expected) => {
+  ])("does not send the request %s", async (fetch_fn, expected) => {
     setPhoneAppOffline();
     const fetchMock = stubResponse(ok);
     await getResult(KIV.ajax({ fetch_fn }));
@@ -369,7 +409,7 @@ describe("a phone app that is offline", () => {
   });
 });
 
-describe("what is sent", () => {
+describe("the transport", () => {
   const getSentRequest = (fetchMock: ReturnType<typeof stubResponse>) => {
     const [url = "", init = {}] = fetchMock.mock.calls[0] ?? [];
     return { url, query: [...new URL(url).searchParams.entries()], init, headers: new Headers(init.headers) };
@@ -386,7 +426,7 @@ describe("what is sent", () => {
     expect(init.credentials).toBe("include");
   });
 
-  it("contains no session id in the start request", async () => {
+  it("sends no session id with the start request", async () => {
     sessionid = "s1";
     const fetchMock = stubResponse(ok);
     await KIV.ajax({ fetch_fn: "start_new_kiv" });
@@ -443,7 +483,7 @@ describe("what is sent", () => {
   });
 });
 
-describe("cached responses", () => {
+describe("the response cache", () => {
   const fetchAreas = (options: RequestOptions = {}) =>
     KIV.ajaxRest({ searchPath: "areas", ajax: { options: { method: "GET" } }, ...options });
 
@@ -503,7 +543,7 @@ describe("cached responses", () => {
 });
 
 describe("suggestions of patients", () => {
-  it("shows the fields that the clinic has configured, or the message of a refusal", () => {
+  it("show the fields that the clinic has configured, or the message of a refusal", () => {
     KIV.config.set({ instance: { configs: { usersDynamicSearchFields: "fname, lname,phone" } } });
     const { preProcess } = KIV.getSearchDynamicUsersAjaxObject();
     Object.assign(KIV.TM, { unblockTypeheadLoading: vi.fn() });

@@ -62,35 +62,43 @@ const signInCalls = [
 ];
 const createDangerAlertCalls = (fields: object) => [["alert", { type: "danger", ...fields }]];
 
-it.each<[ResponseEnvelope, unknown[][]]>([
-  [{ result: "EXCEPTION", exception: "VELQUIN_EMPTY_RESPONSE" }, createDangerAlertCalls({ msg: undefined })],
-  [{ result: "EXCEPTION", exception: "VELQUIN_LOGIN_FIRST", msg: "Sign in" }, signInCalls],
-  [{ result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN" }, signInCalls],
-  [{ result: "ERROR", exception: "HTTP_METHOD_NOT_IMPLEMENTED" }, signInCalls],
+it.each<[string, ResponseEnvelope, unknown[][]]>([
   [
+    "an alert",
+    { result: "EXCEPTION", exception: "VELQUIN_EMPTY_RESPONSE" },
+    createDangerAlertCalls({ msg: undefined }),
+  ],
+  ["the sign-in page", { result: "EXCEPTION", exception: "VELQUIN_LOGIN_FIRST", msg: "Sign in" }, signInCalls],
+  ["the sign-in page", { result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN" }, signInCalls],
+  ["the sign-in page", { result: "ERROR", exception: "HTTP_METHOD_NOT_IMPLEMENTED" }, signInCalls],
+  [
+    "an alert",
     { result: "EXCEPTION", exception: "INTEGRATION_TIMEOUT", msg: "socket 4" },
     createDangerAlertCalls({ msg: "Kiv not allowed", showChangeSearch: true }),
   ],
-  [{ result: "EXCEPTION", exception: "ANY_OTHER", msg: "Closed" }, createDangerAlertCalls({ msg: "Closed" })],
-])("shows an alert or the sign-in page for %o, and throws a HandledException", (response, expected) => {
+  [
+    "an alert",
+    { result: "EXCEPTION", exception: "ANY_OTHER", msg: "Closed" },
+    createDangerAlertCalls({ msg: "Closed" }),
+  ],
+])("shows %s for %o, and throws a HandledException", (_, response, expected) => {
   expect(checkResponse(response)).toEqual({
     thrown: `${response.exception}: ${response.msg ?? ""}`,
     calls: [...expected, ...unblockCalls],
   });
 });
 
-it.each([
-  ["login", "login/otp"],
-  ["profile", "profile/expired"],
-  ["profile", "profile/update_privacy"],
-])("keeps the return route if the session ends during the sign-in: %s %s", (page, route) => {
-  Object.assign(KIV, { getCurrentPage: () => page, getCurrentRoute: () => route });
-  saveReturnRoute(KIV, { page: "search", route: "" });
-  checkResponse({ result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" });
-  expect(getReturnRoute(KIV).page).toBe("search");
-});
+it.each(["login/otp", "profile/expired", "profile/update_privacy"])(
+  "keeps the return route if the session ends during the sign-in, on %s",
+  (route) => {
+    Object.assign(KIV, { getCurrentPage: () => route.split("/")[0], getCurrentRoute: () => route });
+    saveReturnRoute(KIV, { page: "search", route: "" });
+    checkResponse({ result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" });
+    expect(getReturnRoute(KIV).page).toBe("search");
+  },
+);
 
-it("shows no alert to a visitor, but opens the sign-in page", () => {
+it("opens the sign-in page without an alert if a visitor must sign in for a request", () => {
   KIV.getSessionid = () => undefined;
   checkResponse({ result: "EXCEPTION", exception: "VELQUIN_LOGIN_FIRST" });
   const anchor = { page: "reservations", route: "reservations/print/5" };
@@ -119,11 +127,11 @@ it("opens the maintenance page and throws no error", () => {
 });
 
 it.each([
-  ["apple", "app-1", "app-1"],
-  ["apple", "", constants.APP_STORE_URL],
-  ["android", "", constants.GOOGLE_PLAY_STORE_URL],
-  ["other", "app-1", ""],
-] as const)("offers the update on %s devices (link %j)", (platform, appleAppLink, link) => {
+  ["the clinic's own link on Apple devices", "apple", "app-1", "app-1"],
+  ["the App Store on Apple devices if the clinic has no link", "apple", "", constants.APP_STORE_URL],
+  ["the Play Store on Android devices", "android", "", constants.GOOGLE_PLAY_STORE_URL],
+  ["an empty link on other devices", "other", "app-1", ""],
+] as const)("offers the update of an old phone app with %s", (_, platform, appleAppLink, link) => {
   device = platform;
   checkResponse({ result: "EXCEPTION", exception: "VELQUIN_MOBILE_APP_NOT_UPDATED", msg: "Too old", appleAppLink });
   expect(calls[0]).toEqual(["dialog", { link, msg: "Too old", btn_msg: "Mobile App Do Upgrade", external: true }]);
