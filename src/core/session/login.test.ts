@@ -20,7 +20,7 @@ beforeEach(() => {
   vi.spyOn(window, "alert").mockImplementation(() => {});
 });
 
-describe("after the sign-in, opens", () => {
+describe("the sign-in opens", () => {
   const loginCodeSettings = { externalUserOTPValidation: { enabled: 1 } };
 
   test.each<[string, Record<string, unknown>, Partial<UserFields>, string, boolean]>([
@@ -116,7 +116,7 @@ describe("a person who registers with an account holder's contact", () => {
       "profile",
     ],
     [
-      "opens in the form for a new family member if the user closes the question",
+      "is put into the form for a new family member if the user closes the dialog",
       family,
       undefined,
       false,

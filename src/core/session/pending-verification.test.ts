@@ -13,12 +13,12 @@ const invitedAccount: Partial<UserFields> = { privacy: 0, pwd_expired: 1 };
 const loginCodeSettings = { externalUserOTPValidation: { enabled: 1 } };
 
 test.each<[string, string | undefined, boolean, Partial<UserFields>, { route?: string; settings?: object }]>([
-  ["nothing", undefined, false, account, {}],
+  ["nothing from a user with a complete account", undefined, false, account, {}],
   ["a login code before anything else", "login code", true, invitedAccount, { settings: loginCodeSettings }],
   ["no login code for staff", undefined, false, { ...account, is_admin: 4 }, { settings: loginCodeSettings }],
   ["the invitation that has opened the session", "invitation", true, invitedAccount, { route: "profile/invitation" }],
   ["no invitation that was already accepted", undefined, false, account, { route: "profile/invitation" }],
-  ["a new password", "new password", false, { ...account, pwd_expired: 1 }, {}],
+  ["a new password if the old one has expired", "new password", false, { ...account, pwd_expired: 1 }, {}],
   [
     "the contact's code if the clinic demands it",
     "contact code",

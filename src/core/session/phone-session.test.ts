@@ -83,7 +83,7 @@ describe("login data", () => {
     expect(KIV.getLoginData()).toBeUndefined();
   });
 
-  it("never stores the password in web storage, nor keeps it for another user", async () => {
+  it("contains no password in web storage, and no password of another user", async () => {
     const { KIV } = fakeKivWithSession({ isPhoneApp: true });
     expect(KIV.setLoginData(loginData)).toBe(true);
     expect(KIV.getLoginData()).toEqual({ user: "ana", sessionid: "s1" });

@@ -14,7 +14,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-test("removes all values of the previous user", () => {
+test("a sign-in removes all values of the previous user", () => {
   const { KIV, signIn } = fakeKivWithSession();
   signIn({ is_admin: 4, is_allowed_to_access_sensitive_data: 1, fname: "Olga" });
   signIn({ userid: 8, fname: "Ana" }, "s2");
@@ -156,8 +156,8 @@ test("a session without an idle limit ends at its absolute limit, whatever the i
 });
 
 test.each([
-  ["a patient if the setting is 0", { validation_required: 0 }, { is_admin: 0 }, true],
-  ["no patient without the setting", {}, { is_admin: 0 }, false],
+  ["a patient if validation_required is 0", { validation_required: 0 }, { is_admin: 0 }, true],
+  ["no patient if validation_required is not set", {}, { is_admin: 0 }, false],
   ["an operator whose code is too old", { backofficeUsersVcodeEnabled: 50 }, { is_admin: "4", validated: 40 }, true],
   ["no operator with a newer code", { backofficeUsersVcodeEnabled: 50 }, { is_admin: 4, validated: 60 }, false],
 ])("contacts are validated for %s", (_case, settings, user, expected) => {
@@ -212,8 +212,8 @@ test.each([
     "agenda",
   ],
   ["the patients instead of their own profile", "profile", "profile/edit", {}, "patients query/&"],
-  ["the agenda, for a doctor", "search", "", { position: "resource" }, "agenda"],
-  ["the patients, for an operator", "search", "", {}, "patients query/&"],
+  ["the agenda if the user is a doctor", "search", "", { position: "resource" }, "agenda"],
+  ["the patients if the user is an operator", "search", "", {}, "patients query/&"],
 ])("after the sign-in a back-office user lands on %s", (_case, anchorPage, anchorPageRoute, user, expected) => {
   const { KIV, signIn, place } = fakeKivWithSession();
   signIn({ is_admin: 4, ...user });

@@ -116,7 +116,7 @@ test.each<[string, ((KIV: Kiv) => void)[], boolean]>([
   ["if somebody signs out who only has her password", [expireSession, signInWithPasswordOnly, signOut], true],
   ["if somebody signs out who only has her link", [expireSession, signInByLink, signOut], true],
   ["until she signs out", [signOut], false],
-])("keeps an unsent message for Anna only, %s", (_, events, isKept) => {
+])("only Anna can see her unsent message, which is kept %s", (_, events, isKept) => {
   const { KIV, signIn } = fakeKivWithSession({ settings: { externalUserOTPValidation: { enabled: 1 } } });
   signIn();
   saveDraft(KIV, "message", { text: "It hurts" }, "7", { kind: "message", route: "talk_doctor/issue/5" });
@@ -172,19 +172,31 @@ test("at a kiosk no values are kept, not even a visitor's", () => {
 });
 
 test.each<[string, Parameters<typeof isStoreUpdatedByOtherWindow>, boolean]>([
-  ["it contains the session that ends", ["s1", true, { sessionid: "s1" }], false],
-  ["it contains another session", ["s1", true, { sessionid: "s2" }], true],
-  ["the session expires and is already stored as expired", ["s1", true, { isSessionExpired: true }], true],
-  ["the user signs out and the session is stored as expired", ["s1", false, { isSessionExpired: true }], false],
-  ["the user signs out and no session is stored", ["s1", false, {}], true],
-  ["no user was signed in in this window", [undefined, true, { sessionid: "s2" }], true],
-])("isStoreUpdatedByOtherWindow is $2 for the shared store if %s", (_, parameters, expected) => {
+  ["the shared store contains the session that ends", ["s1", true, { sessionid: "s1" }], false],
+  ["the shared store contains another session", ["s1", true, { sessionid: "s2" }], true],
+  [
+    "the session expires, and the shared store already contains an expired session",
+    ["s1", true, { isSessionExpired: true }],
+    true,
+  ],
+  [
+    "the user signs out, and the shared store contains an expired session",
+    ["s1", false, { isSessionExpired: true }],
+    false,
+  ],
+  ["the user signs out, and the shared store contains no session", ["s1", false, {}], true],
+  [
+    "no user was signed in in this window, but the shared store contains a session",
+    [undefined, true, { sessionid: "s2" }],
+    true,
+  ],
+])("isStoreUpdatedByOtherWindow returns $2 if %s", (_, parameters, expected) => {
   expect(isStoreUpdatedByOtherWindow(...parameters)).toBe(expected);
 });
 
 const link = { userid: 8, auth_mode: "from_kez111" };
 test.each<[string, (KIV: Kiv) => void, object]>([
-  ["goes on", () => {}, { userid: 8, sessionid: "of the link" }],
+  ["continues", () => {}, { userid: 8, sessionid: "of the link" }],
   ["is ended by the clinic", expireSession, { userid: 8, isSessionExpired: true }],
   ["is signed out", signOut, { userid: 8 }],
 ])("a link's session that %s only affects its own window", (_, runEvent, expected) => {

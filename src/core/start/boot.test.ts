@@ -5,13 +5,13 @@ import type { AlertOptions } from "../page/commands.ts";
 import { createTestWindowStore, fakeKiv } from "../testing.ts";
 import { boot, prepareAndBoot } from "./boot.ts";
 
-const GATE_COOKIE_NAME = "disableMainBuildStart";
+const START_BLOCKER_COOKIE_NAME = "disableMainBuildStart";
 
 beforeEach(() => {
   window.KIV_globals = { dbName: "demo" };
   window.bundleUtilities2 = undefined;
   history.replaceState(null, "", "?forceLog=true");
-  for (const name of [GATE_COOKIE_NAME, "mainLoaded"]) setCookie(`${name}=; max-age=0`);
+  for (const name of [START_BLOCKER_COOKIE_NAME, "mainLoaded"]) setCookie(`${name}=; max-age=0`);
   vi.stubGlobal("fetch", async () => new Response('{"Retry": "Try again", "Own": "Of the file"}'));
 });
 
@@ -50,27 +50,24 @@ function createApp(members: { [Name in keyof Kiv]?: unknown } = {}) {
 
 const openLink = vi.fn();
 
-describe("the start gate", () => {
+describe("this build of the app", () => {
   test.each([
-    [undefined, false, true, undefined, 0],
-    ["1", false, true, "2", 1],
-    ["1", true, true, "2", 0],
-    ["2", false, false, undefined, 0],
-    ["7", false, true, undefined, 0],
-  ])(
-    "with the cookie %s (main build loaded: %s) starts the app: %s, and sets the cookie to %s",
-    async (gateCookieValue, isLoaded, shouldStart, nextCookieValue, downloadCount) => {
-      const downloadAndCacheMainBuild = vi.fn();
-      window.bundleUtilities2 = () => ({ downloadAndCacheMainBuild });
-      if (gateCookieValue) setCookie(`${GATE_COOKIE_NAME}=${gateCookieValue}`);
-      if (isLoaded) setCookie("mainLoaded=1");
-      const { KIV } = createApp();
-      await prepareAndBoot(KIV, openLink);
-      expect(vi.mocked(KIV.start).mock.calls.length > 0).toBe(shouldStart);
-      expect(new RegExp(`${GATE_COOKIE_NAME}=(\\w+)`).exec(document.cookie)?.[1]).toBe(nextCookieValue);
-      expect(downloadAndCacheMainBuild).toHaveBeenCalledTimes(downloadCount);
-    },
-  );
+    ["starts without the cookie that can block the start", undefined, false, true, undefined, 0],
+    ["starts and is downloaded if another build has set the cookie to 1", "1", false, true, "2", 1],
+    ["starts without another download if the device has it already", "1", true, true, "2", 0],
+    ["does not start at the load after that, when the cookie is 2", "2", false, false, undefined, 0],
+    ["starts if the cookie has an unknown value", "7", false, true, undefined, 0],
+  ])("%s", async (_, cookieValue, isLoaded, shouldStart, nextCookieValue, downloadCount) => {
+    const downloadAndCacheMainBuild = vi.fn();
+    window.bundleUtilities2 = () => ({ downloadAndCacheMainBuild });
+    if (cookieValue) setCookie(`${START_BLOCKER_COOKIE_NAME}=${cookieValue}`);
+    if (isLoaded) setCookie("mainLoaded=1");
+    const { KIV } = createApp();
+    await prepareAndBoot(KIV, openLink);
+    expect(vi.mocked(KIV.start).mock.calls.length > 0).toBe(shouldStart);
+    expect(new RegExp(`${START_BLOCKER_COOKIE_NAME}=(\\w+)`).exec(document.cookie)?.[1]).toBe(nextCookieValue);
+    expect(downloadAndCacheMainBuild).toHaveBeenCalledTimes(downloadCount);
+  });
 });
 
 test("the clinic's own translations have priority, and an alert from before a reload is shown once, on the first page", async () => {
@@ -103,34 +100,31 @@ test.each<[string, () => { [Name in keyof Kiv]?: unknown }]>([
   expect(KIV.sendMessageToParentFrame).toHaveBeenCalledWith({ fn: "kivLauncher-hideLoader" });
 });
 
-describe("in the phone app", () => {
+describe("the phone app", () => {
   test.each([
-    ["clinic", true, ["/customers/clinic.js"], 1],
-    ["clinic", false, ["/customers/clinic.js"], 0],
-    ["../x", true, [], 1],
-    ["https://evil.example/x", true, [], 1],
-  ])(
-    "for the clinic %s (certificates pinned: %s) runs the customer files %o",
-    async (dbName, areCertificatesPinned, files, startCount) => {
-      vi.spyOn(console, "error").mockImplementation(() => {});
-      window.KIV_globals = { fromMobileApp: true };
-      history.replaceState(null, "", `?dbName=${encodeURIComponent(dbName)}`);
-      const scriptPaths: string[] = [];
-      vi.spyOn(document.body, "append").mockImplementation((script) => {
-        scriptPaths.push(new URL((script as HTMLScriptElement).src).pathname);
-        Object.assign(window.KIV_globals ?? {}, { customerConfig: {} });
-        (script as HTMLScriptElement).onload?.(new Event("load"));
-      });
-      const bridge = {
-        whenReady: async () => {},
-        webView: { disableForcedDarkMode: vi.fn() },
-        secureHttp: { trustPinnedCertificates: () => (areCertificatesPinned ? Promise.resolve() : Promise.reject()) },
-      };
-      const { KIV } = createApp({ bridge });
-      await prepareAndBoot(KIV, openLink);
-      expect([scriptPaths, vi.mocked(KIV.init).mock.calls.length]).toEqual([files, startCount]);
-    },
-  );
+    ["runs the customer file of the clinic in the URL", "clinic", true, ["/customers/clinic.js"], 1],
+    ["does not start if the device cannot pin the certificates", "clinic", false, ["/customers/clinic.js"], 0],
+    ["runs no customer file if the clinic's name is a path", "../x", true, [], 1],
+    ["runs no customer file if the clinic's name is a URL", "https://evil.example/x", true, [], 1],
+  ])("%s", async (_, dbName, areCertificatesPinned, files, startCount) => {
+    vi.spyOn(console, "error").mockImplementation(() => {});
+    window.KIV_globals = { fromMobileApp: true };
+    history.replaceState(null, "", `?dbName=${encodeURIComponent(dbName)}`);
+    const scriptPaths: string[] = [];
+    vi.spyOn(document.body, "append").mockImplementation((script) => {
+      scriptPaths.push(new URL((script as HTMLScriptElement).src).pathname);
+      Object.assign(window.KIV_globals ?? {}, { customerConfig: {} });
+      (script as HTMLScriptElement).onload?.(new Event("load"));
+    });
+    const bridge = {
+      whenReady: async () => {},
+      webView: { disableForcedDarkMode: vi.fn() },
+      secureHttp: { trustPinnedCertificates: () => (areCertificatesPinned ? Promise.resolve() : Promise.reject()) },
+    };
+    const { KIV } = createApp({ bridge });
+    await prepareAndBoot(KIV, openLink);
+    expect([scriptPaths, vi.mocked(KIV.init).mock.calls.length]).toEqual([files, startCount]);
+  });
 });
 
 test("a password in the URL is removed before it can be stored", async () => {
@@ -148,7 +142,7 @@ test.each([
   ["#search&fbclid=1", "#search"],
   ["#find_doctor/resource/302/?utm_source=letter", "#find_doctor/resource/302?utm_source=letter"],
   ["#availabilities/query/a=102&start_date=01/02/2027", "#availabilities/query/a=102&start_date=01%2F02%2F2027"],
-])("the route %s of a clinic's site opens %s", async (link, route) => {
+])("a link with the route %s opens %s", async (link, route) => {
   history.replaceState(null, "", link);
   await prepareAndBoot(createApp().KIV, openLink);
   expect(window.location.hash).toBe(route);

@@ -26,9 +26,9 @@ interface StartOptions {
   loginResponse?: TestResponse;
   sharedValues?: Record<string, unknown>;
   /** The values that this window has stored, and their owner. */
-  windowSection?: Sections["here"];
+  ownedWindowValues?: Sections["here"];
   linkSession?: Partial<SharedValues>;
-  /** The centre that was chosen earlier, as JSON text. */
+  /** The clinic's centre that the user has chosen on an earlier visit, as JSON text. */
   chosenCentre?: string;
   members?: Record<string, unknown>;
 }
@@ -46,7 +46,7 @@ beforeEach(() => {
 
 /** Starts the app and waits until the start has finished or cannot continue. */
 async function start({ query = {}, startResponse = ok(), status = 200, ...otherOptions }: StartOptions = {}) {
-  const { tokenResponse, loginResponse, sharedValues, windowSection, linkSession, chosenCentre, members } =
+  const { tokenResponse, loginResponse, sharedValues, ownedWindowValues, linkSession, chosenCentre, members } =
     otherOptions;
   const { KIV, sent, changePage } = fakeKivWithSession({
     querystring: query,
@@ -72,7 +72,7 @@ async function start({ query = {}, startResponse = ok(), status = 200, ...otherO
   Object.assign(KIV.TM, { updateVisibility: vi.fn(), resizeFrameForSearch: vi.fn() });
   Backbone.ajax = createTransport(KIV) as never;
   if (sharedValues) localStorage.setItem("KIV.permanent.demo", JSON.stringify(sharedValues));
-  if (windowSection) sessionStorage.setItem("KIV.demo", JSON.stringify({ here: windowSection }));
+  if (ownedWindowValues) sessionStorage.setItem("KIV.demo", JSON.stringify({ here: ownedWindowValues }));
   if (linkSession) sessionStorage.setItem("KIV.link.demo", JSON.stringify(linkSession));
   if (chosenCentre) localStorage.setItem("selectedInstance", chosenCentre);
 
@@ -84,12 +84,12 @@ async function start({ query = {}, startResponse = ok(), status = 200, ...otherO
   return { KIV, sent, changePage, alert, requestedUrls, hasStarted };
 }
 
-describe("the session after a reload", () => {
+describe("after a reload", () => {
   const storedSession = { sessionid: "s1" };
   const linkSessionResponse = ok({ sessionid: "s1", logged_user: createUser({ auth_mode: "from_kez111" }) });
 
   test.each<[string, StartOptions, string | undefined, string | undefined]>([
-    ["ends when the platform does not know it", { sharedValues: storedSession }, undefined, undefined],
+    ["ends if the platform does not know it", { sharedValues: storedSession }, undefined, undefined],
     [
       "continues",
       { sharedValues: storedSession, startResponse: ok({ sessionid: "s1", logged_user: createUser() }) },
@@ -103,7 +103,7 @@ describe("the session after a reload", () => {
       "Ana",
     ],
     ["cannot be set by the URL", { query: { sessionid: "x", logged_user: "x" } }, undefined, undefined],
-  ])("%s", async (_, options, sessionid, fname) => {
+  ])("the session %s", async (_, options, sessionid, fname) => {
     const { KIV, hasStarted } = await start(options);
     expect([hasStarted, KIV.getSessionid(), KIV.getLoggedUserData()?.fname]).toEqual([true, sessionid, fname]);
     expect(KIV.permanentLocalStorage.get("sessionid")).toBe(sessionid);
@@ -128,7 +128,7 @@ describe("the session after a reload", () => {
       "of the link",
     ],
     [
-      "is replaced by another link",
+      "ends if another link is opened, even if the platform refuses that link",
       { linkSession, query: { ...linkQuery, token: "u" }, loginResponse: acceptedLogin, tokenResponse: refused },
       undefined,
     ],
@@ -138,12 +138,12 @@ describe("the session after a reload", () => {
       "of the link",
     ],
     [
-      "has expired, and the window keeps the user's values",
+      "ends if it has expired, and the window keeps the user's values",
       { linkSession, query: linkQuery, loginResponse: refused },
       undefined,
     ],
     [
-      "has expired, and the browser's own session continues",
+      "ends if it has expired, and the browser's own session continues",
       { linkSession, query: linkQuery, loginResponse: refused, startResponse: petrasSession },
       "s1",
     ],
@@ -159,11 +159,11 @@ describe("the session after a reload", () => {
     ],
     ["is not taken from a cookie", { query: linkQuery, startResponse: linkSessionResponse }, undefined],
     ["is not taken from a cookie at a kiosk", { query: { kiosk: "7" }, startResponse: linkSessionResponse }, undefined],
-  ])("in a link's window %s", async (_, options, sessionid) => {
+  ])("a link's session %s", async (_, options, sessionid) => {
     const hasBrowserSession = Boolean(options.startResponse);
     const sharedValues = hasBrowserSession ? { ...storedSession, userid: 17 } : {};
-    const windowSection = { owner: options.linkSession ? "7" : "", values: {} };
-    const { KIV } = await start({ ...options, sharedValues, windowSection });
+    const ownedWindowValues = { owner: options.linkSession ? "7" : "", values: {} };
+    const { KIV } = await start({ ...options, sharedValues, ownedWindowValues });
     expect(KIV.getSessionid()).toBe(sessionid);
     expect(getSharedStore(KIV).get("sessionid")).toBe(options.startResponse === petrasSession ? "s1" : undefined);
     expect(KIV.localStorage.expiredOwner).toBe(options.loginResponse === refused && !hasBrowserSession ? "7" : "");
@@ -171,7 +171,7 @@ describe("the session after a reload", () => {
     expect(KIV.localStorage.get("alert")?.translationKey === "Kiv Account Of Link").toBe(isOtherAccount);
   });
 
-  test("of a link continues after the reload of a frame without storage", async () => {
+  test("a link's session continues in a frame without storage", async () => {
     vi.spyOn(document, "cookie", "get").mockReturnValue("");
     const entries = vi.spyOn(performance, "getEntriesByType").mockReturnValue([{ type: "reload" } as never]);
     const { KIV } = await start({ query: { auth_mode: "from_kez111" }, startResponse: linkSessionResponse });
@@ -180,9 +180,9 @@ describe("the session after a reload", () => {
   });
 
   test.each<[string, StartOptions]>([
-    ["is removed from the URL", { startResponse: ok({ sessionid: "s9", logged_user: createUser() }) }],
-    ["continues without a cookie, too", { loginResponse: { ...ok(createUser()), sessionid: "s9" } }],
-  ])("in the URL %s", async (_, options) => {
+    ["with its cookie", { startResponse: ok({ sessionid: "s9", logged_user: createUser() }) }],
+    ["without a cookie", { loginResponse: { ...ok(createUser()), sessionid: "s9" } }],
+  ])("a session id in the URL is removed, and its session continues %s", async (_, options) => {
     window.history.replaceState(null, "", "?sessionid=s9&lang=it#reservations");
     const { KIV } = await start({ sharedValues: storedSession, query: { sessionid: "s9", lang: "it" }, ...options });
     expect([location.search, location.hash, KIV.getSessionid()]).toEqual(["?lang=it", "#reservations", "s9"]);
@@ -192,36 +192,36 @@ describe("the session after a reload", () => {
   test.each([
     ["continues if this window has used it before", "7", "s1"],
     ["does not continue if only another window has used it", "", undefined],
-  ])("without any cookies %s", async (_, owner, sessionid) => {
+  ])("without any cookies the session %s", async (_, owner, sessionid) => {
     vi.spyOn(document, "cookie", "get").mockReturnValue("");
     const loginResponse = { ...ok(createUser()), sessionid: "s1" };
     const { KIV } = await start({
       sharedValues: { ...storedSession, userid: 7 },
       loginResponse,
-      windowSection: { owner, values: {} },
+      ownedWindowValues: { owner, values: {} },
     });
     expect(KIV.getSessionid()).toBe(sessionid);
   });
 });
 
-describe("values from before a link", () => {
+describe("the window's saved values", () => {
   const tokenResponse = { ...ok(createUser()), sessionid: "s3" };
   const query = { token: "t", auth_mode: "from_kez111" };
 
   test.each<[string, StartOptions, string, boolean]>([
-    ["are deleted by a token for another user", { query, tokenResponse }, "99", false],
-    ["are kept with a token for the same user", { query, tokenResponse }, "7", true],
-    ["are kept if a visitor opens a link with a token", { query, tokenResponse }, "", true],
+    ["are deleted if a link signs in another user", { query, tokenResponse }, "99", false],
+    ["are kept if a link signs in the same user", { query, tokenResponse }, "7", true],
+    ["are kept if a link signs in a visitor", { query, tokenResponse }, "", true],
     [
-      "are deleted by another user's session",
+      "are deleted if the browser's session belongs to another user",
       { startResponse: ok({ sessionid: "s2", logged_user: createUser() }) },
       "99",
       false,
     ],
   ])("%s", async (_, options, owner, isKept) => {
-    const windowSection = { owner, values: { searchObjects: [{ activityTitle: "Fertility advice" }] } };
+    const ownedWindowValues = { owner, values: { searchObjects: [{ activityTitle: "Fertility advice" }] } };
     const sharedValues = owner ? { sessionid: "s1", userid: owner } : {};
-    const { KIV } = await start({ ...options, sharedValues, windowSection });
+    const { KIV } = await start({ ...options, sharedValues, ownedWindowValues });
     expect([KIV.getLoggedUserId(), KIV.localStorage.has("searchObjects")]).toEqual(["7", isKept]);
     const hasAccountAlert = Boolean(options.tokenResponse) && !isKept;
     expect(KIV.localStorage.get("alert")?.translationKey).toBe(hasAccountAlert ? "Kiv Link Made For" : undefined);
@@ -239,13 +239,18 @@ describe("a token in the URL", () => {
     "http://clinic.example/token.php?service=user&fn=loginUserWithAuthMode&token=a%26b&dbName=demo";
 
   test.each([
-    [createLoginQuery("from_kez111"), `${tokenRequestUrl}&token_dbName=other&auth_mode=from_kez111&is_bundle=0`],
     [
+      "signs in a user of the clinic's own booking page",
+      createLoginQuery("from_kez111"),
+      `${tokenRequestUrl}&token_dbName=other&auth_mode=from_kez111&is_bundle=0`,
+    ],
+    [
+      "signs in the user of a payment link",
       createLoginQuery("from_payment", { pay_document: "1", is_bundle: "1" }),
       `${tokenRequestUrl}&token_dbName=other&auth_mode=from_payment&pay_document=1`,
     ],
-    [createLoginQuery("elsewhere"), undefined],
-  ])("with %o, sends the request %s", async (query, url) => {
+    ["is ignored if its auth mode is unknown", createLoginQuery("elsewhere"), undefined],
+  ])("%s", async (_, query, url) => {
     const tokenResponse = { ...ok(createUser()), sessionid: "s3", auth_mode: "from_payment" };
     history.replaceState(null, "", "?token=a%26b&lang=it");
     const { KIV, requestedUrls, hasStarted } = await start({ query, tokenResponse });
@@ -264,7 +269,7 @@ describe("a token in the URL", () => {
   test.each<[string, Partial<UserFields>, string | undefined]>([
     ["a normal session continues", {}, "s1"],
     ["a link's session from a cookie does not continue", { auth_mode: "from_kez111" }, undefined],
-  ])("that was already used shows an alert: %s", async (_, fields, sessionid) => {
+  ])("that was already used shows an alert, and %s", async (_, fields, sessionid) => {
     const { hasStarted, KIV } = await start({
       query: createLoginQuery("from_payment"),
       tokenResponse: { result: "ERROR" },
@@ -291,7 +296,7 @@ test.each<[string, StartOptions, string | undefined]>([
   ["on their own device shows no alert", { sharedValues: { userid: "7" } }, undefined],
   [
     "who has just left this window for an external sign-in shows no alert",
-    { windowSection: { owner: "", values: { externalSignInStartedAt: Date.now() / 1000 } } },
+    { ownedWindowValues: { owner: "", values: { externalSignInStartedAt: Date.now() / 1000 } } },
     undefined,
   ],
 ])("a link that signs in a user %s", async (_, options, translationKey) => {
@@ -314,7 +319,7 @@ test.each([
 ])("a user who returns %s", async (_, sharedValues, expiredOwner) => {
   const { KIV } = await start({
     sharedValues,
-    windowSection: { owner: "7", values: { searchObjects: [{ activityTitle: "Fertility advice" }] } },
+    ownedWindowValues: { owner: "7", values: { searchObjects: [{ activityTitle: "Fertility advice" }] } },
   });
   expect([KIV.localStorage.expiredOwner, KIV.localStorage.has("searchObjects")]).toEqual([expiredOwner, false]);
   KIV.setSession("s2", { userid: 7 });
@@ -385,25 +390,22 @@ describe("the phone app", () => {
 });
 
 test.each([
-  ["north", "", 0, true],
-  ["north", "#search", 0, true],
-  ["gone", "", 1, false],
-])(
-  "the chosen centre %s%s is only opened again if it is in the list",
-  async (instance, route, requestCount, isListed) => {
-    window.location.hash = route;
-    const { requestedUrls, hasStarted, KIV } = await start({ chosenCentre: JSON.stringify({ instance }) });
-    expect([requestedUrls.length, hasStarted]).toEqual([requestCount, !isListed]);
-    expect(vi.mocked(KIV.goToSelectedInstance).mock.calls.length).toBe(isListed ? 1 : 0);
-    expect(localStorage.getItem("selectedInstance") !== null).toBe(isListed);
-  },
-);
+  ["is opened again", "north", "", 0, true],
+  ["is opened again if the URL only contains the search page", "north", "#search", 0, true],
+  ["is deleted if the clinic no longer has it", "gone", "", 1, false],
+])("the centre chosen on an earlier visit %s", async (_, instance, route, requestCount, isListed) => {
+  window.location.hash = route;
+  const { requestedUrls, hasStarted, KIV } = await start({ chosenCentre: JSON.stringify({ instance }) });
+  expect([requestedUrls.length, hasStarted]).toEqual([requestCount, !isListed]);
+  expect(vi.mocked(KIV.goToSelectedInstance).mock.calls.length).toBe(isListed ? 1 : 0);
+  expect(localStorage.getItem("selectedInstance") !== null).toBe(isListed);
+});
 
 test.each<[string, Record<string, string>, string]>([
   ["opens a page", {}, "#find_doctor/resource/302"],
   ["names a service", { activityid: "102" }, ""],
   ["names a centre", { dbName: "north" }, ""],
-])("a link that %s does not open the centre chosen earlier", async (_, query, route) => {
+])("a link that %s does not open the centre chosen on an earlier visit", async (_, query, route) => {
   window.location.hash = route;
   const members = { portalInstances: [{ instance: "north" }, { instance: "south" }] };
   const { KIV, hasStarted } = await start({ query, members, chosenCentre: JSON.stringify({ instance: "south" }) });
