@@ -34,12 +34,15 @@ describe("a store", () => {
     expect(firstTab.get("timeouts")).toBe("{}");
   });
 
-  it.each(["{broken", "null", "[1]", '"text"'])("starts empty if the stored text is %s", async (text) => {
-    localStorage.setItem("a", text);
-    const store = await createStore("localStorage", "a").fetch();
-    expect(store.attributes).toEqual({});
-    expect(store.set("lastPage", "home").get("lastPage")).toBe("home");
-  });
+  it.each(["{broken", "null", "[1]", '"text"'])(
+    "starts empty if the stored text is not a JSON object: %s",
+    async (text) => {
+      localStorage.setItem("a", text);
+      const store = await createStore("localStorage", "a").fetch();
+      expect(store.attributes).toEqual({});
+      expect(store.set("lastPage", "home").get("lastPage")).toBe("home");
+    },
+  );
 
   it("deletes the response cache when the browser's storage is full", () => {
     localStorage.setItem(RESPONSE_CACHE_KEY, "large");

@@ -5,7 +5,7 @@ import { getSectionsForNextOwner } from "./window-store.ts";
 const bookingValues = { anchorPage: "availabilities", anchorPageRoute: "summary/9" };
 const windowOnlyValues = { GoogleMapAPISessionToken: "maps" };
 const createSection = (owner: string, values: object = {}) => ({ owner, values });
-/** Creates the section of a user who has just signed in. It always contains an object for drafts. */
+/** Creates the stored values of a user who has just signed in. They always contain an object for drafts. */
 const createSectionAfterSignIn = (owner: string, values: object = {}) =>
   createSection(owner, { drafts: {}, ...values });
 type Case = [string, { here: object; awaited?: object }, string, boolean, object, object?];
@@ -90,13 +90,16 @@ test.each<Case>([
     false,
     createSectionAfterSignIn("7", { ...bookingValues, ...windowOnlyValues }),
   ],
-])("%s", (_, previousSections, nextOwner, isSessionExpired, here, awaited) => {
-  const { awaited: expiredValues, ...nextSections } = getSectionsForNextOwner(
+])("%s", (_, previousSections, nextOwner, isSessionExpired, expectedSection, expectedExpiredSection) => {
+  const { awaited: expiredSection, ...nextSections } = getSectionsForNextOwner(
     previousSections as never,
     nextOwner,
     isSessionExpired,
   );
-  expect(JSON.parse(JSON.stringify([nextSections, expiredValues ?? null]))).toEqual([{ here }, awaited ?? null]);
+  expect(JSON.parse(JSON.stringify([nextSections, expiredSection ?? null]))).toEqual([
+    { here: expectedSection },
+    expectedExpiredSection ?? null,
+  ]);
 });
 
 const createCriteria = (userChoice: object) => ({ service: { fields: userChoice, isPrefilled: false, userChoice } });
@@ -116,19 +119,27 @@ const appointmentsRoute = { anchorPage: "reservations", anchorPageRoute: null };
 const otherService = { draftCriteria: createCriteria({ activityid: "5" }) };
 
 test.each([
-  ["only opened the search", { draftCriteria: createCriteria({}), visitTime: undefined }, valuesOfExpiredSession],
   [
-    "opened the appointments",
+    "all values if the visitor has only opened the search",
+    { draftCriteria: createCriteria({}), visitTime: undefined },
+    valuesOfExpiredSession,
+  ],
+  [
+    "all values except the return route if the visitor has opened the appointments",
     appointmentsRoute,
     { ...otherValues, searchObjects, draftCriteria, ...appointmentsRoute },
   ],
-  ["chosen another service", otherService, { ...otherValues, ...otherService }],
   [
-    "chosen another slot",
+    "all values except the search and the return route if the visitor has chosen another service",
+    otherService,
+    { ...otherValues, ...otherService },
+  ],
+  [
+    "all values except the search, the slot and the return route if the visitor has chosen another slot",
     { ...otherService, visitTime: { id: "3" } },
     { ...otherValues, ...otherService, visitTime: { id: "3" } },
   ],
-])("a user who has %s after an expired session gets all other values back", (_, visitorValues, expected) => {
+])("the next sign-in after an expired session restores %s", (_, visitorValues, expected) => {
   const { here } = getSectionsForNextOwner(
     { here: createSection("", visitorValues), awaited: createSection("7", valuesOfExpiredSession) } as never,
     "7",

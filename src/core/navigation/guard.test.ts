@@ -77,7 +77,7 @@ function createApp({ settings = {}, hiddenMenuKeys = [], user, sharedValues }: A
 const getSubsets = <Item>(items: Item[]): Item[][] =>
   Array.from({ length: 2 ** items.length }, (_, bits) => items.filter((_item, position) => bits & (1 << position)));
 
-describe("the guard never redirects endlessly", () => {
+describe("with any combination of settings, the route guard", () => {
   const requirementSettings: Record<string, unknown>[] = [
     { externalUserOTPValidation: { enabled: 1 } },
     { validation_required: 1 },
@@ -87,16 +87,16 @@ describe("the guard never redirects endlessly", () => {
     { loginFirst: 1 },
   ];
   const users: Record<string, Partial<UserFields> | undefined> = {
-    visitor: undefined,
-    patient: { is_admin: 0 },
-    "patient with an expired password": { is_admin: 0, pwd_expired: 1 },
-    operator: { is_admin: 4 },
-    "operator with an expired password": { is_admin: 4, pwd_expired: 1, phone: "600" },
-    doctor: { is_admin: 4, position: "resource", phone: "600" },
+    "a visitor": undefined,
+    "a patient": { is_admin: 0 },
+    "a patient with an expired password": { is_admin: 0, pwd_expired: 1 },
+    "an operator": { is_admin: 4 },
+    "an operator with an expired password": { is_admin: 4, pwd_expired: 1, phone: "600" },
+    "a doctor": { is_admin: 4, position: "resource", phone: "600" },
   };
   const routes = ["search", "patients", "reservations", "profile", "login/otp", "login/vcode", "profile/expired"];
 
-  test.each(Object.entries(users))("%s", (_name, user) => {
+  test.each(Object.entries(users))("never redirects %s endlessly", (_name, user) => {
     const endlessRedirects: unknown[] = [];
     for (const settings of getSubsets(requirementSettings).map((chosen) => Object.assign({}, ...chosen))) {
       for (const hiddenMenuKeys of getSubsets(["search", "profile", "patients", "myReservations"])) {

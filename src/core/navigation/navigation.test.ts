@@ -66,7 +66,7 @@ test.each([
   [undefined, "it", undefined],
   [1, "it", undefined],
 ])(
-  "with disableKivLanguageChoice %s and the user's language %s, the language to switch to is %s",
+  'with disableKivLanguageChoice = %s and a user whose language is "%s", checkUserLanguage returns %j',
   (setting, language, expected) => {
     const { KIV, signIn } = fakeKivWithSession({ settings: { disableKivLanguageChoice: setting } });
     signIn({ language });

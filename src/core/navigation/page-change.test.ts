@@ -206,7 +206,7 @@ describe("at the start", () => {
     expect(shownRoutes).toEqual(["slow/x"]);
   });
 
-  test("opens the route in the URL", async () => {
+  test("the app opens the route in the URL", async () => {
     window.location.hash = "login/y/5";
     const KIV = createApp();
     KIV.startRouter(KIV);
@@ -235,7 +235,7 @@ describe("at the start", () => {
     [{ forcePage: "profile", forceRoute: "sharedDocuments/1" }, "login", undefined, "profile"],
     [{ forcePage: "dossier", forceRoute: "sharedDocuments/1" }, "dossier", "sharedDocuments/1"],
     [{ forcePage: "profile", doLogin: "true" }, "login", undefined, "profile"],
-  ])("the query %o leads to %s", (querystring, expected, route, anchorPage) => {
+  ])("the query %o opens the page %s", (querystring, expected, route, anchorPage) => {
     const KIV = createApp({ querystring });
     expect(KIV.startIndex(KIV)).toMatchObject({ page: expected, route, ...(anchorPage && { anchorPage }) });
   });
@@ -364,7 +364,7 @@ describe("changing the page", () => {
     expect(getProblemTitle()).toBe("Page Failed Title");
     clickButton("Retry");
     await vi.waitFor(() => expect(shownRoutes).toEqual(["search", "search"]));
-    // The page's menu entry also opens it again, although its route is still the current one.
+    // The menu also opens a failed page again, although the URL still contains its route.
     KIV.mainRegion.reset();
     KIV.changePage("search");
     await vi.waitFor(() => expect(shownRoutes).toEqual(["search", "search", "search"]));
@@ -387,7 +387,7 @@ describe("changing the page", () => {
     const KIV = await startApp();
     await KIV.pageLoader(KIV, "login");
     KIV.changePage("login", "x");
-    // This page would open after 1 ms, before the browser reports the clicked link.
+    // `changePage` would open its page after 1 ms, before the browser fires the event for the clicked link.
     const events = delayEvent("hashchange");
     window.location.hash = "login/y/5";
     KIV.navigate("search/x", { replace: true });
@@ -609,13 +609,16 @@ describe("functions that open pages", () => {
       "user/7/print/5",
       "user/7",
     ],
-  ])("lead %s to an appointment and to the list", (_case, members, settings, appointmentRoute, listRoute) => {
-    const changePage = vi.fn();
-    const KIV = createApp({ settings, members: { ...members, changePage } });
-    KIV.goToPrintReservation(5, 7, null, true, "home");
-    KIV.goToMyReservations(7, null, 1, true);
-    expect(changePage.mock.calls.map(([, route]) => route)).toEqual([appointmentRoute, listRoute]);
-  });
+  ])(
+    "open an appointment and the list of appointments for %s",
+    (_case, members, settings, appointmentRoute, listRoute) => {
+      const changePage = vi.fn();
+      const KIV = createApp({ settings, members: { ...members, changePage } });
+      KIV.goToPrintReservation(5, 7, null, true, "home");
+      KIV.goToMyReservations(7, null, 1, true);
+      expect(changePage.mock.calls.map(([, route]) => route)).toEqual([appointmentRoute, listRoute]);
+    },
+  );
 
   test.each([
     ["the view for cancelling", ["myReservations"], ["reservations", "userid/7"]],
@@ -631,7 +634,7 @@ describe("functions that open pages", () => {
     expect(changePage.mock.calls).toEqual([[...expected, { alert, force: false }]]);
   });
 
-  test("escapes ids from links in the route", () => {
+  test("escape ids from links in the route", () => {
     const changePage = vi.fn();
     const KIV = createApp({ members: { changePage } });
     KIV.goToPrintReservation("5@clinic/force", "../7");
@@ -653,7 +656,7 @@ describe("functions that open pages", () => {
   });
 });
 
-test("tries to load three times, with a second in between", async () => {
+test("tries up to three times to load code, with a second in between", async () => {
   vi.useFakeTimers();
   const load = vi.fn().mockRejectedValueOnce(0).mockRejectedValueOnce(0).mockResolvedValue("code");
   const loadPromise = retryLoad(load);

@@ -57,7 +57,7 @@ test.each<[string, RouteDecisionInput, string]>([
   ],
   ["a pending login code must be entered first", { ...patient, ...pendingLoginCode }, "otp"],
   [
-    "the page for the login code stays open",
+    "the page for the login code stays open while the code is pending",
     { ...patient, ...pendingLoginCode, ...createRoute("login/otp") },
     "settled",
   ],
@@ -121,7 +121,7 @@ test.each<[string, RouteDecisionInput, string]>([
     pendingInvitation.invitation,
   ],
   [
-    "the page of a pending invitation stays open",
+    "the page of an invitation stays open while the invitation is pending",
     { ...patient, ...pendingInvitation, ...createRoute("profile/invitation") },
     "settled",
   ],

@@ -55,7 +55,7 @@ it("refreshes the page when the user returns, but only once for quick changes be
   expect([refresh, partRefresh, onSeen].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 1]);
   for (const seconds of [1, 2, 1]) await leaveAndReturn(seconds);
   expect([refresh, partRefresh, onSeen].map(({ mock }) => mock.calls.length)).toEqual([1, 1, 4]);
-  // Data may have changed since, so the page is refreshed again ten seconds after the previous refresh.
+  // The data may have changed after the previous refresh, so the page is refreshed again ten seconds later.
   await advanceSeconds(10);
   expect(refresh).toHaveBeenCalledTimes(2);
   await advanceSeconds(600);

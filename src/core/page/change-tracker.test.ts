@@ -80,7 +80,8 @@ describe("change tracker", () => {
     ["when another request succeeds", () => void KIV.trigger("platform:back")],
     ["when the window becomes visible", () => void document.dispatchEvent(new Event("visibilitychange"))],
   ])("checks a pending change again %s", async (name, triggerCheck) => {
-    // The alert must stay open although this kind lets it close automatically, because the user no longer waits for it.
+    // The alerts of this kind of change can close automatically. The alert about a late result must stay open, because
+    // the user no longer waits for it.
     await submitWithoutResponse({ ...kind, getAlert: () => ({ ignoreTimeout: false }) });
     // The delays between the checks have grown by now.
     await vi.advanceTimersByTimeAsync(80_000);
@@ -179,14 +180,14 @@ describe("change tracker", () => {
     expect((await submit()).state).toBe("made");
     expect(send).toHaveBeenCalledOnce();
 
-    const creatingKind = { ...kind, createsRecord: true, isSameChange: () => true };
-    await submitWithoutResponse(creatingKind);
-    const secondAttempt = submit(creatingKind);
+    const creationKind = { ...kind, createsRecord: true, isSameChange: () => true };
+    await submitWithoutResponse(creationKind);
+    const secondAttempt = submit(creationKind);
     await vi.advanceTimersByTimeAsync(3000);
     expect([(await secondAttempt).state, send.mock.calls.length]).toEqual(["unknown", 2]);
     platformRecords = ["A"];
     send.mockResolvedValueOnce({ result: "OK" });
-    expect((await submit(creatingKind, "A, corrected")).state).toBe("made");
+    expect((await submit(creationKind, "A, corrected")).state).toBe("made");
     expect(send).toHaveBeenLastCalledWith(expect.anything(), "A");
   });
 
@@ -211,8 +212,8 @@ describe("change tracker", () => {
     platformRecords = ["A"];
     KIV.trigger("platform:back");
     await vi.advanceTimersByTimeAsync(1);
-    // The first change must not redirect now, because the user would lose the values of the blocked change. The alert
-    // says that these were not saved.
+    // `show` is not called, because it could open another page, and the user would lose the values of the blocked
+    // change. The alert says that these were not saved.
     expect([getMessages().at(-1), show.mock.calls]).toEqual(["Note A: Kiv Change Arrived Kiv Change Held Back", []]);
     send.mockResolvedValueOnce({ result: "OK" });
     expect((await submit(nextKind, text, subject)).state).toBe("made");
@@ -232,12 +233,12 @@ describe("change tracker", () => {
   });
 
   it("does not say that a blocked change was not saved if the user is sending it again", async () => {
-    const creatingKind = { ...kind, createsRecord: true, isEasilyConfused: () => true };
-    await submitWithoutResponse(creatingKind);
-    expect((await submit(creatingKind, "B", "note:2")).state).toBe("notMade");
+    const creationKind = { ...kind, createsRecord: true, isEasilyConfused: () => true };
+    await submitWithoutResponse(creationKind);
+    expect((await submit(creationKind, "B", "note:2")).state).toBe("notMade");
     platformRecords = ["A"];
     send.mockResolvedValueOnce({ result: "OK" });
-    expect((await submit(creatingKind, "B", "note:2")).state).toBe("made");
+    expect((await submit(creationKind, "B", "note:2")).state).toBe("made");
     expect(getMessages().at(-2)).toBe("Note A: Kiv Change Arrived");
   });
 
@@ -245,11 +246,11 @@ describe("change tracker", () => {
     ["to the same record", "A", "note:1"],
     ["to another record", "B", "note:2"],
   ])("allows a change %s after ten minutes if the result of the first stays unknown", async (_, text, subject) => {
-    const creatingKind = { ...kind, createsRecord: true };
-    await submitWithoutResponse(creatingKind);
+    const creationKind = { ...kind, createsRecord: true };
+    await submitWithoutResponse(creationKind);
     await vi.advanceTimersByTimeAsync(11 * 60_000);
     send.mockResolvedValueOnce({ result: "OK" });
-    expect((await submit(creatingKind, text, subject)).state).toBe("made");
+    expect((await submit(creationKind, text, subject)).state).toBe("made");
   });
 
   it("does not send a change if the user has not seen that an earlier one succeeded", async () => {
@@ -294,10 +295,10 @@ describe("change tracker", () => {
 
   it("does not save a refused change as pending", async () => {
     send.mockResolvedValue({ result: "ERROR", msg: "Too late" });
-    const creatingKind = { ...kind, createsRecord: true };
-    await submit(creatingKind);
+    const creationKind = { ...kind, createsRecord: true };
+    await submit(creationKind);
     platformRecords = ["A"];
-    await submit(creatingKind);
+    await submit(creationKind);
     expect([send.mock.calls.length, pendingChanges.size]).toEqual([2, 0]);
   });
 

@@ -52,20 +52,23 @@ test("an alert without a message gets the default text of its type, and the opti
 });
 
 test.each([
-  ["search", "<img src=x>", "<b>Closed</b>", "&lt;img src&#x3D;x&gt;<br /> <b>Closed</b>"],
-  ["search", "Hello", "", "Hello"],
-  ["reservations", "Hello", "<b>Closed</b>", "<b>Closed</b>"],
-  ["home", undefined, "<b>Closed</b>", undefined],
-  ["search", undefined, "", undefined],
-])(
-  "on the page %s, the URL's banner %s and the clinic's banner %s are shown as %s",
-  (page, urlBanner, clinicBanner, text) => {
-    registerTemplate("banner", () => "");
-    const { KIV, shownViews } = setUp(page, urlBanner, clinicBanner);
-    KIV.execute("KIV:banner:show");
-    expect(shownViews.map((view) => view.data())).toEqual(text === undefined ? [] : [{ kivBanner: text }]);
-  },
-);
+  [
+    "both banners on a search page, with escaped HTML from the URL",
+    "search",
+    "<img src=x>",
+    "<b>Closed</b>",
+    "&lt;img src&#x3D;x&gt;<br /> <b>Closed</b>",
+  ],
+  ["the URL's banner on a search page if the clinic has none", "search", "Hello", "", "Hello"],
+  ["only the clinic's banner on other pages", "reservations", "Hello", "<b>Closed</b>", "<b>Closed</b>"],
+  ["no banner on the home page", "home", undefined, "<b>Closed</b>", undefined],
+  ["no banner if there is no text", "search", undefined, "", undefined],
+])("shows %s", (_, page, urlBanner, clinicBanner, text) => {
+  registerTemplate("banner", () => "");
+  const { KIV, shownViews } = setUp(page, urlBanner, clinicBanner);
+  KIV.execute("KIV:banner:show");
+  expect(shownViews.map((view) => view.data())).toEqual(text === undefined ? [] : [{ kivBanner: text }]);
+});
 
 test("the banner appears with the first page, and shows the texts that belong to each page", () => {
   registerTemplate("banner", () => "");
@@ -108,14 +111,14 @@ test("an alert is cleared when a link or the browser's buttons change the page",
   const waitForHashChange = () =>
     new Promise((resolve) => window.addEventListener("hashchange", resolve, { once: true }));
   history.start("/");
-  const appNavigation = waitForHashChange();
+  const hashChangeByApp = waitForHashChange();
   history.navigate("reservations/print/5", { trigger: true });
-  await appNavigation;
+  await hashChangeByApp;
   // A page change by the app keeps the alert, because the app may have shown it for the new page.
   expect(closeAlert).not.toHaveBeenCalled();
-  const browserNavigation = waitForHashChange();
+  const hashChangeByUser = waitForHashChange();
   window.location.hash = "reservations";
-  await browserNavigation;
+  await hashChangeByUser;
   expect(closeAlert).toHaveBeenCalledOnce();
   history.stop();
 });
@@ -177,14 +180,14 @@ test("an alert from a previous page covers no alert of the current page", () => 
   Object.assign(KIV.alertRegion, { el: main.firstChild });
   const message = main.querySelector(".qv-alert") as Element;
   vi.spyOn(message, "getBoundingClientRect").mockReturnValue({ bottom: 240 } as DOMRect);
-  const showAlertAndGetMessagesEnd = () => {
+  const showAlertAndGetBottomOfPageAlerts = () => {
     KIV.execute("KIV:alert", { type: "danger", msg: "Not moved", isFromPreviousPage: true });
     const containerElement = [...document.querySelectorAll<HTMLElement>(".qv-late-alerts")].at(-1);
     return containerElement?.style.getPropertyValue("--messages-end");
   };
-  expect(showAlertAndGetMessagesEnd()).toBe("240px");
+  expect(showAlertAndGetBottomOfPageAlerts()).toBe("240px");
   Object.assign(KIV.alertRegion, { isFadingOut: true });
-  expect(showAlertAndGetMessagesEnd()).toBe("0px");
+  expect(showAlertAndGetBottomOfPageAlerts()).toBe("0px");
   main.remove();
 });
 

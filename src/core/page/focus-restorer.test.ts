@@ -57,7 +57,7 @@ test.each<[string, () => void, string]>([
   expect(document.activeElement).toBe(findElement(expected));
 });
 
-test("moves the focus to the page after a redirect", async () => {
+test("moves the focus to the new heading after a redirect", async () => {
   findElement("main")?.replaceChildren("Confirmed");
   await waitForFocus();
   findElement("main")?.replaceChildren(document.createElement("h1"));

@@ -63,7 +63,7 @@ test("a fading alert is removed at the page change, so that the next page does n
   Reflect.deleteProperty(Element.prototype, "animate");
 });
 
-test("the two main regions destroy each other's views", () => {
+test("a view in one of the two main regions replaces the view in the other", () => {
   const { mainRegion, mainTransitionRegion } = setUp();
   const [first, second, third] = [new Page("one"), new Page("two"), new Page("three")];
   mainRegion.show(first, "never ages");

@@ -23,28 +23,25 @@ const saveTestDraft = (kind: FreeTextInfo["kind"] | undefined) =>
   saveDraft(KIV, `${kind}-7001`, { text: "Half a tablet" }, undefined, kind && { kind, route: "agenda/7001/summary" });
 
 it.each<[string, draftKind: FreeTextInfo["kind"] | "form" | undefined, shouldAsk: boolean, changeState?: () => void]>([
-  ["there is no draft", undefined, false],
-  ["a note is not saved", "note", true],
-  ["an answer to a patient is not sent", "answer", true],
-  ["a patient has not sent a message to a doctor", "message", true],
-  ["only another form has a draft", "form", false],
-  ["the app reloads itself", "note", false, markAppAsLeaving],
+  ["does not ask if there is no draft", undefined, false],
+  ["asks if a note is not saved", "note", true],
+  ["asks if an answer to a patient is not sent", "answer", true],
+  ["asks if a patient has not sent a message to a doctor", "message", true],
+  ["does not ask if only another form has a draft", "form", false],
+  ["does not ask if the app reloads itself", "note", false, markAppAsLeaving],
   [
-    "an email link was clicked",
+    "does not ask if an email link was clicked",
     "note",
     false,
     () => void document.querySelector("a")?.dispatchEvent(new Event("click")),
   ],
-  ["the payment provider's page opens", "note", false, () => Object.assign(state, { page: "payment" })],
-  ["the doctor has signed out", "note", false, () => KIV.resetSession()],
-  ["the doctor's session has expired", "note", true, () => expireSession(KIV)],
-  ["another doctor has signed in", "note", true, () => KIV.setSession("s2", { userid: 8 })],
-])(
-  "the browser asks before closing only if a text would be lost: %s (draft: %s, asks: %s)",
-  (_, draftKind, shouldAsk, changeState) => {
-    if (draftKind) saveTestDraft(draftKind === "form" ? undefined : draftKind);
-    changeState?.();
-    KIV.vent.trigger("session:set");
-    expect(window.dispatchEvent(new Event("beforeunload", { cancelable: true }))).toBe(!shouldAsk);
-  },
-);
+  ["does not ask if the payment provider's page opens", "note", false, () => Object.assign(state, { page: "payment" })],
+  ["does not ask if the doctor has signed out", "note", false, () => KIV.resetSession()],
+  ["asks if the doctor's session has expired", "note", true, () => expireSession(KIV)],
+  ["asks if another doctor has signed in", "note", true, () => KIV.setSession("s2", { userid: 8 })],
+])("before the window closes, the browser %s", (_, draftKind, shouldAsk, changeState) => {
+  if (draftKind) saveTestDraft(draftKind === "form" ? undefined : draftKind);
+  changeState?.();
+  KIV.vent.trigger("session:set");
+  expect(window.dispatchEvent(new Event("beforeunload", { cancelable: true }))).toBe(!shouldAsk);
+});
