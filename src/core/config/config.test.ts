@@ -105,7 +105,7 @@ describe("request parameters", () => {
   });
 });
 
-it("keeps cached catalogue lists for a patient's next sessions, until the timestamp changes or the time is over", () => {
+it("keeps cached catalogue lists for a patient's next sessions, until the catalogue's timestamp changes or the lists expire", () => {
   const { config } = createConfig({ wantsRecache: 1 });
   expect(config.getAjaxWithoutFilters("areas", false)).toEqual(["sessionid", "nocache"]);
   expect(config.getAjaxWithoutFilters("areas", true)).toEqual(["nocache"]);
@@ -125,17 +125,53 @@ it("uses the desktop layout from 699 pixels", () => {
 });
 
 it.each([
-  [undefined, { areas: true, resources: true }, { areas: true, resources: false }, "D"],
-  [undefined, { areas: true, resources: true }, { areas: false, resources: true }, "B"],
-  ["A", { areas: true, resources: true }, { areas: true, resources: true }, "BD"],
-  ["BD", { areas: true, resources: false }, { areas: false, resources: false }, "D"],
-  ["D", { areas: false, resources: false }, { areas: true, resources: true }, "B"],
-  ["C", { areas: true, resources: true }, { areas: true, resources: true }, "C"],
-])("with the setting %s, %o enabled and %o visible, slots are grouped by %s", (setting, enabled, visible, expected) => {
+  [
+    "location if patients see no doctors",
+    undefined,
+    { areas: true, resources: true },
+    { areas: true, resources: false },
+    "D",
+  ],
+  [
+    "doctor if patients see no locations",
+    undefined,
+    { areas: true, resources: true },
+    { areas: false, resources: true },
+    "B",
+  ],
+  [
+    "doctor and location if patients see both",
+    "A",
+    { areas: true, resources: true },
+    { areas: true, resources: true },
+    "BD",
+  ],
+  [
+    "location if the search for doctors is disabled",
+    "BD",
+    { areas: true, resources: false },
+    { areas: false, resources: false },
+    "D",
+  ],
+  [
+    "doctor if the search for locations is disabled",
+    "D",
+    { areas: false, resources: false },
+    { areas: true, resources: true },
+    "B",
+  ],
+  [
+    "insurance if the clinic has set this",
+    "C",
+    { areas: true, resources: true },
+    { areas: true, resources: true },
+    "C",
+  ],
+])("groups slots by %s", (_, setting, enabled, visible, expected) => {
   expect(selectSlotGrouping(setting, enabled, visible)).toBe(expected);
 });
 
-it("reads the search widgets and pages from all types of values that clinics have set", () => {
+it("accepts the settings of search widgets and pages as numbers, texts or null", () => {
   const { config } = createConfig({
     areas: { visibility: "0" },
     resources: { visibility: 0, order: "2" },

@@ -29,7 +29,7 @@ test.each([
   [{ custom_kiv_reason: 1, custom_kiv_forcePage: "", custom_kiv_forceRoute: "x" }, "notifications", ""],
   [{ custom: { kiv: { forcePage: "reservations" } } }, "reservations", ""],
   [undefined, "notifications", ""],
-])("the notification %o opens %s", (additionalData, page, route) => {
+])("a notification with the data %o opens the page %s", (additionalData, page, route) => {
   expect(getNotificationTarget({ additionalData })).toEqual({ page, route });
 });
 
@@ -116,7 +116,7 @@ test("does not offer the check-in to a user who has signed in while the position
   expect(await offerCheckinAndCountDialogs()).toBe(1);
 });
 
-test("asks for a rating at the third view, again after 'later', and after 'never' only in a new version", async () => {
+test("asks for a rating when an appointment is shown for the third time, again after the answer 'later', and after 'never' only in a new version of the app", async () => {
   getPageGlobals().customerConfig = { appRating_iOS: "1", appRating_Android: "a", appVersion: "2.0" };
   const ratingAnswers = ["later", "never", "rate"];
   const ask = vi.fn(async () => ratingAnswers.shift());
@@ -176,7 +176,7 @@ test("a refused check-in rejects, a successful one clears the cached lists", asy
   expect(clearResponseCacheItemsByJsonFn).toHaveBeenCalledWith("reservations");
 });
 
-test("a demonstration checks in without a request, and refreshes no data", async () => {
+test("a demonstration of the check-in sends no request, and refreshes no data", async () => {
   const KIV = fakeKiv({ ...createCheckinKivMembers(), querystring: { checkin_demo: "1" } });
   const onCheckedIn = vi.fn();
   const onDataChanged = vi.fn();

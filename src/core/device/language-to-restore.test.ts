@@ -6,7 +6,7 @@ it.each([
   ["the same user keeps the chosen language", "anna", "", undefined],
   ["a visitor gets the device's language", "", "", "en"],
   ["another user gets the device's language", "petra", "", "en"],
-  ["another user with the same language keeps it", "petra", "it", undefined],
+  ["another user whose profile contains the chosen language keeps it", "petra", "it", undefined],
 ])("after a change of language %s", (_, nextOwner, userLanguage, expected) => {
   let lang = "en";
   const KIV = fakeKiv({

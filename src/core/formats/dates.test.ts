@@ -36,7 +36,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-describe("dates in the clinic's format", () => {
+describe("functions for dates in the clinic's format", () => {
   const date = new Date(2024, 2, 5);
 
   it.each([
@@ -45,7 +45,7 @@ describe("dates in the clinic's format", () => {
     ["jp", "2024/03/05", "03/05", "2024 March 5", "2024, March 5, Tuesday"],
     [undefined, "05/03/2024", "05/03", "5 March 2024", "Tuesday 5 March 2024"],
   ])(
-    "with the format %s, converts a date to %s and back",
+    "convert a date with the format %s to %s and back",
     (dateFormat, text, dateWithoutYear, formattedDate, longDate) => {
       const KIV = createClinicKiv({ dateFormat });
       expect(dateObjToHumanDate(KIV, date)).toBe(text);
@@ -64,7 +64,7 @@ describe("dates in the clinic's format", () => {
     ["12:30 pm", 12, 30, "12:30 pm"],
     ["1:15 pm", 13, 15, "1:15 pm"],
     ["09:00", 9, 0, "9:00 am"],
-  ])("parses the time %s", (text, hours, minutes, formattedTime) => {
+  ])("parse the time %s", (text, hours, minutes, formattedTime) => {
     const parsedDate = humanDateToDateObj(createClinicKiv(), "05/03/2024", text);
     expect(parsedDate).toEqual(new Date(2024, 2, 5, hours, minutes));
     expect(dateObjToHumanTime(createClinicKiv(), parsedDate)).toBe(formattedTime);
@@ -76,20 +76,20 @@ describe("dates in the clinic's format", () => {
   it.each([
     ["12", ["2:00 pm", "2:00 pm", "9:05 am", "soon", ""]],
     ["24", ["14:00", "02:00pm", "09:05", "soon", ""]],
-  ])("formats the platform's times for a clinic with a %s-hour clock", (timeFormat, formattedTimes) => {
+  ])("format the platform's times for a clinic with a %s-hour clock", (timeFormat, formattedTimes) => {
     const KIV = createClinicKiv({ timeFormat });
     expect(["14:00", "02:00pm", "09:05", "soon", null].map((time) => formatClockTime(KIV, time))).toEqual(
       formattedTimes,
     );
   });
 
-  it("returns an invalid date for other texts, and throws for values that are no text", () => {
+  it("return an invalid date for other texts, and throw for values that are no text", () => {
     expect(humanDateToDateObj(createClinicKiv(), "soon").getTime()).toBeNaN();
     expect(DateHelpers.toIsoDate(createClinicKiv(), "soon")).toBe("Invalid Date");
     expect(() => humanDateToDateObj(createClinicKiv(), 5 as never)).toThrow(TypeError);
   });
 
-  it("returns the names of the weekdays, the parts of a date and the format of a date field", () => {
+  it("return the names of the weekdays, the parts of a date and the format of a date field", () => {
     expect(getWeekDaysArray(createClinicKiv())).toEqual([
       "Monday",
       "Tuesday",
@@ -112,11 +112,11 @@ describe("dates in the clinic's format", () => {
   });
 });
 
-describe("calendar days across clock changes", () => {
+describe("functions for calendar days", () => {
   it.each([
     ["autumn", new Date(2024, 9, 27, 0, 0), new Date(2024, 9, 28, 0, 0)],
     ["spring", new Date(2024, 2, 31, 0, 0), new Date(2024, 3, 1, 0, 0)],
-  ])("adds and subtracts a day without changing the time: %s", (_season, day, nextDay) => {
+  ])("add and subtract a day without changing the time, across the %s clock change", (_season, day, nextDay) => {
     expect(addDays(day, 1)).toEqual(nextDay);
     expect(removeDays(nextDay, 1)).toEqual(day);
     const [from, to] = [day, nextDay].map((date) => dateObjToHumanDate(createClinicKiv(), date)) as [string, string];
@@ -125,26 +125,26 @@ describe("calendar days across clock changes", () => {
     expect(getHumanDateDaysDiff(createClinicKiv(), from, from)).toBe(0);
   });
 
-  it("throws for invalid dates and negative numbers of days", () => {
+  it("throw for invalid dates and negative numbers of days", () => {
     expect(() => addDays(new Date(), -1)).toThrow(RangeError);
     expect(() => addDays("today" as never, 1)).toThrow(TypeError);
     expect(() => removeDays(undefined as never, 1)).toThrow(ReferenceError);
   });
 
-  it("returns the weekday of a timestamp in the device's time zone, but that of a date in UTC", () => {
+  it("return the weekday of a timestamp in the device's time zone, but that of a date in UTC", () => {
     const justAfterMidnight = new Date(2024, 2, 5, 0, 30);
     expect(unixToDayAndDayWeek(justAfterMidnight.getTime() / 1000)).toBe("5 - Tuesday");
     expect(getWeekDay(justAfterMidnight, true)).toBe("Mon");
   });
 
-  it("increases the age on the birthday", () => {
+  it("increase the age on the birthday", () => {
     vi.useFakeTimers({ now: new Date(2024, 2, 5, 12) });
     expect(getAgeFromDate(createClinicKiv(), "05/03/1980")).toBe(44);
     expect(getAgeFromDate(createClinicKiv(), "06/03/1980")).toBe(43);
   });
 });
 
-describe("the clinic's time zone", () => {
+describe("functions for the clinic's time zone", () => {
   // The tests run in the time zone of Rome. These clinics change their clocks on other days, or not at all.
   it.each([
     [
@@ -177,7 +177,7 @@ describe("the clinic's time zone", () => {
     ],
     ["ten minutes after its start", "Atlantic/Canary", "2024-07-01T09:10:00Z", "2024-07-01T10:00:00Z", 600],
   ])(
-    "returns the seconds between now and an appointment: %s",
+    "return the seconds between now and an appointment: %s",
     (_name, timeZone, now, clockTimestamp, expectedSeconds) => {
       vi.useFakeTimers({ now: new Date(now) });
       expect(DateHelpers.getTimeZoneOffsetSeconds(createClinicKiv({ timeZone }), toUnixSeconds(clockTimestamp))).toBe(
@@ -187,11 +187,16 @@ describe("the clinic's time zone", () => {
   );
 
   it.each([
-    ["Asia/Tokyo", "2026-12-31T16:00:00Z", "01/01/2027"],
-    ["America/New_York", "2027-01-01T04:30:00Z", "31/12/2026"],
-    [undefined, "2026-12-31T23:30:00Z", "01/01/2027"],
-    ["Europe/Nowhere", "2026-12-31T23:30:00Z", "01/01/2027"],
-  ])("returns today's date at the clinic: %s", (timeZone, now, today) => {
+    ["today's date at a clinic in Tokyo", "Asia/Tokyo", "2026-12-31T16:00:00Z", "01/01/2027"],
+    ["today's date at a clinic in New York", "America/New_York", "2027-01-01T04:30:00Z", "31/12/2026"],
+    ["the device's date if the clinic has set no time zone", undefined, "2026-12-31T23:30:00Z", "01/01/2027"],
+    [
+      "the device's date if the clinic's time zone does not exist",
+      "Europe/Nowhere",
+      "2026-12-31T23:30:00Z",
+      "01/01/2027",
+    ],
+  ])("return %s", (_name, timeZone, now, today) => {
     vi.useFakeTimers({ now: new Date(now) });
     expect(DateHelpers.formatTodayInstanceDate(createClinicKiv({ timeZone }))).toBe(today);
   });
@@ -199,10 +204,10 @@ describe("the clinic's time zone", () => {
   // A clock change makes the day before the appointment 23 or 25 hours long, but the platform counts 24 hours on the
   // clinic's clock.
   it.each([
-    ["spring", "America/New_York", "2024-03-09T13:00:00Z", "2024-03-10T12:00:00Z"],
-    ["autumn", "America/New_York", "2024-11-02T12:00:00Z", "2024-11-03T13:00:00Z"],
-    ["no change", "Asia/Tokyo", "2024-11-02T12:00:00Z", "2024-11-03T12:00:00Z"],
-  ])("a deadline of 24 hours is at the same clock time on the previous day: %s", (_name, timeZone, now, start) => {
+    ["across the spring clock change", "America/New_York", "2024-03-09T13:00:00Z", "2024-03-10T12:00:00Z"],
+    ["across the autumn clock change", "America/New_York", "2024-11-02T12:00:00Z", "2024-11-03T13:00:00Z"],
+    ["without a clock change", "Asia/Tokyo", "2024-11-02T12:00:00Z", "2024-11-03T12:00:00Z"],
+  ])("put a deadline of 24 hours at the same clock time on the previous day, %s", (_name, timeZone, now, start) => {
     vi.useFakeTimers({ now: new Date(now) });
     const KIV = createClinicKiv({ timeZone });
     const currentClock = DateHelpers.toInstanceClock(KIV, new Date(now));
@@ -210,7 +215,7 @@ describe("the clinic's time zone", () => {
     expect(DateHelpers.subtractHoursOnInstanceClock(KIV, new Date(start), 24)).toEqual(currentClock);
   });
 
-  it("compares a date with today at the clinic", () => {
+  it("compare a date with today at the clinic", () => {
     vi.useFakeTimers({ now: new Date("2026-06-15T20:00:00Z") });
     const isToday = (timeZone: string) =>
       DateHelpers.isDateToday(createClinicKiv({ timeZone }), new Date("2026-06-15T23:00:00Z"));
@@ -225,11 +230,11 @@ describe("the clinic's time zone", () => {
     ["Atlantic/Canary", "31/03/2024", "02:30", "2024-03-31T01:30:00Z"],
     ["Atlantic/Canary", "27/10/2024", "02:30", "2024-10-27T02:30:00Z"],
     ["America/Santiago", "08/09/2024", "09:00", "2024-09-08T12:00:00Z"],
-  ])("returns the moment when clocks in %s show %s %s", (timeZone, date, time, moment) => {
+  ])("return the moment when clocks in %s show %s %s", (timeZone, date, time, moment) => {
     expect(DateHelpers.toInstanceTimeZoneDate(createClinicKiv(), date, time, timeZone)).toEqual(new Date(moment));
   });
 
-  it("returns an invalid date for an appointment without a date", () => {
+  it("return an invalid date for an appointment without a date", () => {
     const KIV = createClinicKiv({ timeZone: "Asia/Tokyo" });
     const invalidDate = DateHelpers.toInstanceTimeZoneDate(KIV, "", "09:00", "Asia/Tokyo");
     expect(invalidDate.getTime()).toBeNaN();

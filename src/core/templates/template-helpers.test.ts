@@ -42,7 +42,7 @@ it.each([
   ['{{arrayToStringWithJoiner list}} {{arrayToStringWithJoiner list "-"}}', "a,b a-b"],
   ['{{configValue "off" "none"}}{{getConfigConstant "OPERATOR"}}{{KIVFunction "getDbName"}}', "none4demo"],
   ['{{math "7.5" "-" 2}}', "5.5"],
-])("renders %s as %s", (template, expected) => {
+])("renders %s as %j", (template, expected) => {
   const data = {
     name: "<b>Ana",
     notes: "<img>\r\nsecond\nthird",
