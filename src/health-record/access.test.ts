@@ -25,7 +25,7 @@ const completedState: HealthRecordAccessState = {
 
 it.each<[string, Partial<HealthRecordAccessState>, HealthRecordAccessStep | undefined]>([
   ["all steps completed", {}, undefined],
-  ["somebody else's record", { isOfUserOrFamilyMember: false }, "stranger"],
+  ["the record of a person outside of the family", { isOfUserOrFamilyMember: false }, "stranger"],
   ["neither terms nor identity confirmed", { hasAcceptedTerms: false, hasVerifiedIdentity: false }, "terms"],
   ["no proof of identity", { hasVerifiedIdentity: false }, "identity"],
   ["no code yet", { codeConfirmedAt: null }, "code"],
@@ -46,11 +46,11 @@ it.each<[string, Partial<HealthRecordAccessState>, HealthRecordAccessStep | unde
     { requiresCode: false, isPhoneApp: true, passwordConfirmedAt: NOW - 3599 },
     undefined,
   ],
-])("with %s, the next required step is $2", (_, changedState, step) => {
+])("with %s, getNextAccessStep returns $2", (_, changedState, step) => {
   expect(getNextAccessStep({ ...completedState, ...changedState })).toBe(step);
 });
 
-describe("access of the signed-in user", () => {
+describe("the access check", () => {
   let stored: Record<string, unknown>;
   let enableBetaKivPage: object;
   const getUser = () => KIV.getLoggedUser();
@@ -106,13 +106,28 @@ describe("access of the signed-in user", () => {
   });
 
   it.each([
-    ["a document that is shown", "dossier/user/20/documents/9", 1800, true],
-    ["a family member's record", "dossier/user/30", 1800, true],
-    ["a document before the confirmation expires", "dossier/user/20/documents/9", 1700, false],
-    ["a record that was opened with a one-time pass", "dossier/user/20", undefined, false],
-    ["the page that already asks for the code", "dossier/user/20/auth", 1800, false],
-    ["a shared document", "dossier/sharedDocuments/9/shares/1", 1800, false],
-  ])("asks for the code again only after the confirmation has expired: %s", (_, route, secondsAgo, isLocked) => {
+    [
+      "asks for the code again after the confirmation has expired while a document is shown",
+      "dossier/user/20/documents/9",
+      1800,
+      true,
+    ],
+    [
+      "asks for the code again after the confirmation has expired while a family member's record is shown",
+      "dossier/user/30",
+      1800,
+      true,
+    ],
+    ["does not ask for the code again before the confirmation expires", "dossier/user/20/documents/9", 1700, false],
+    [
+      "does not ask for the code while a record is shown that was opened with a one-time pass",
+      "dossier/user/20",
+      undefined,
+      false,
+    ],
+    ["does not ask for the code again on the page that already asks for it", "dossier/user/20/auth", 1800, false],
+    ["does not ask for the code while a shared document is shown", "dossier/sharedDocuments/9/shares/1", 1800, false],
+  ])("%s", (_, route, secondsAgo, isLocked) => {
     stored = secondsAgo ? { dossierOTPVerification: Date.now() / 1000 - secondsAgo } : {};
     KIV.getCurrentRoute = () => route;
     KIV.forceNavigate = vi.fn();

@@ -32,7 +32,7 @@ it.each<[Partial<DossierDocumentFields>, string]>([
   [{ expired: false, is_downloadable: 0, ondemand: 0 }, "NOT_DOWNLOADABLE"],
   [{ expired: 1, is_downloadable: 1 }, "EXPIRED"],
   [{ expired: true }, "EXPIRED"],
-])("returns whether a document can be opened: %o", (fields, availability) => {
+])("a document with the fields %o is %s", (fields, availability) => {
   expect(getDocumentAvailability({ downloadid: 1, ...fields })).toBe(`DOCUMENT_${availability}_TYPE`);
 });
 
@@ -42,12 +42,12 @@ it.each([
   ["tiff", { open: true, download: true }, { open: false, download: false }],
   ["dcm", { open: true, download: false }, { open: false, download: false }],
   ["docx", { open: false, download: true }, { open: false, download: false }],
-])("opens or downloads %s, but downloads nothing on a kiosk", (type, usualMode, kioskMode) => {
+])("a file of the type %s allows %o, and at a kiosk %o", (type, openMode, openModeAtKiosk) => {
   const getOpenMode = (kiosk: string | false) => {
     const clinic = { config: { getInstanceConfig: () => 1 }, isKioskKiv: () => kiosk };
     return getDocumentOpenMode(fakeKiv(clinic), type);
   };
-  expect([getOpenMode(false), getOpenMode("7")]).toEqual([usualMode, kioskMode]);
+  expect([getOpenMode(false), getOpenMode("7")]).toEqual([openMode, openModeAtKiosk]);
 });
 
 it("does not offer a document for payment twice", () => {

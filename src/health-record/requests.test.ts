@@ -31,7 +31,10 @@ const createUnreliableKiv = (isChangeMade: boolean) => {
   });
 };
 
-it.each([true, false])("checks whether a change was made if its response was lost: %s", async (isChangeMade) => {
+it.each([
+  ["success if the platform has made the change", true],
+  ["a failure if the platform has not made the change", false],
+])("after a lost response, reports %s", async (_, isChangeMade) => {
   const KIV = createUnreliableKiv(isChangeMade);
   const response = await createDocumentSharer(KIV, 1, "7")(
     { id: 1, email: "dr@clinic.com" },

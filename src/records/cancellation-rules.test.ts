@@ -62,7 +62,7 @@ it.each([
   ["", false],
   [undefined, false],
 ])(
-  "returns whether 23 hours before the start is too late to cancel, with a minimum notice of %j hours: %s",
+  "23 hours before the start, with a minimum notice of %j hours, isTooLateToCancel returns %s",
   (notice, isTooLate) => {
     expect(isTooLateToCancel(createClinicKiv(notice), appointment)).toBe(isTooLate);
   },

@@ -60,7 +60,7 @@ it.each<[string, ReservationFields, string]>([
   ["explains that the front desk refunds payments at the clinic", { payment_mode: 5 }, "Wait Swap Refund Desk"],
   ["explains that payments by link are not refunded", payByLinkFields, "Wait Swap Refund None"],
   ["mentions no refund for a later appointment that is unpaid", { ...payByLinkFields, payment_status: 0 }, ""],
-])("%s", (_, fields, refundText) => {
+])("the text about an offered earlier appointment %s", (_, fields, refundText) => {
   expect(getTerms({}, { ...paidAppointment, ...fields })).toBe(refundText);
 });
 
@@ -86,14 +86,18 @@ it.each<[string, ReservationFields, string]>([
     { activityPrice: "60", insurance_isHiddenPrice: 1 },
     "€\u00a030 back",
   ],
-])("%s", (_, offered, expectedText) => {
+])("the text about an offered earlier appointment %s", (_, offered, expectedText) => {
   expect(getTerms(offered, paidAppointment)).toBe(expectedText);
 });
 
-it.each<[string, ReservationFields]>([
-  ["at Borgo, Padova", { areaTitle: "Borgo", city: "Padova" }],
-  ["at Clinic Padova", { areaTitle: "Clinic Padova", city: "Padova" }],
-  ["", { areaTitle: "Borgo", isHiddenArea: 2 }],
-])("names the location, unless the appointment is remote: %j", (expectedText, offered) =>
+it.each<[string, string, ReservationFields]>([
+  ["contains the location and its city", "at Borgo, Padova", { areaTitle: "Borgo", city: "Padova" }],
+  [
+    "contains the city once if the location's name includes it",
+    "at Clinic Padova",
+    { areaTitle: "Clinic Padova", city: "Padova" },
+  ],
+  ["contains no location if the appointment is remote", "", { areaTitle: "Borgo", isHiddenArea: 2 }],
+])("the text about an offered earlier appointment %s", (_, expectedText, offered) =>
   expect(getEarlierAppointmentTermsText(KIV, offered)).toBe(expectedText),
 );

@@ -8,7 +8,7 @@ const NOW_S = 1_780_000_000;
 let settings: Record<string, unknown>;
 let stored: Map<string, unknown>;
 let isMobileApp: boolean;
-let isIntegrated: boolean;
+let isClinicSystemConnected: boolean;
 let loggedUser: User;
 let user: HealthRecordUser;
 const ajaxRest = vi.fn();
@@ -29,7 +29,7 @@ const KIV = fakeKiv({
   config: {
     getInstanceConfig: (name: string) => settings[name],
     isMobileApp: () => isMobileApp,
-    isDossierIntegrated: () => isIntegrated,
+    isDossierIntegrated: () => isClinicSystemConnected,
   },
 });
 
@@ -38,7 +38,7 @@ beforeEach(() => {
   settings = {};
   stored = new Map();
   isMobileApp = false;
-  isIntegrated = true;
+  isClinicSystemConnected = true;
   ajaxRest.mockReset();
   const fields: UserFields = {
     userid: 20,
@@ -74,7 +74,7 @@ describe("access to the health record", () => {
   });
 
   it.each([
-    ["is valid in a browser without a confirmation", false, "", {}, true],
+    ["needs no confirmation in a browser if the clinic uses no codes", false, "", {}, true],
     [
       "is valid in the phone app within an hour after the password was confirmed",
       true,
@@ -105,15 +105,15 @@ describe("access to the health record", () => {
     expect(user.isDossierAuthValid("30")).toBe(false);
   });
 
-  it("treats documents as up to date for an hour, or always if the clinic has not connected its own system", () => {
+  it("needs new documents an hour after the last synchronisation, or never if the clinic has not connected its own system", () => {
     expect([30, 31, 99].map((id) => user.isDossierSynced(id))).toEqual([true, false, false]);
     vi.setSystemTime((NOW_S + 1) * 1000);
     expect(user.isDossierSynced(30)).toBe(false);
-    isIntegrated = false;
+    isClinicSystemConnected = false;
     expect(user.isDossierSynced(31)).toBe(true);
   });
 
-  it("lists the user first, followed by family members whose data is loaded", () => {
+  it("is offered for the user first, and then for family members whose data is loaded", () => {
     expect(user._getDossierUsers()).toMatchObject([{ id: 20 }, { id: "30", lname2: "Gil" }, { id: "31" }]);
     expect(user._getDossierUserInfo(99)).toBeNull();
   });

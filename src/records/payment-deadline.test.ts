@@ -31,20 +31,29 @@ beforeEach(() => void vi.useFakeTimers({ now: NOW }));
 afterEach(() => void vi.useRealTimers());
 
 it.each([
-  ["24 hours", unpaidAppointment, "Tuesday Abbr 16 June, 10:00"],
-  [24, unpaidAppointment, "Tuesday Abbr 16 June, 10:00"],
-  ["2 giorni", unpaidAppointment, "Wednesday Abbr 17 June, 10:00"],
-  ["150 minutes", unpaidAppointment, "Monday Abbr 15 June, 12:30"],
-  // The appointment starts before the payment period ends.
-  ["24 hours", { ...unpaidAppointment, ...todaysStart }, "Monday Abbr 15 June, 14:00"],
-  // The deadline has passed, so the clinic will cancel the appointment soon.
-  ["1 hour", unpaidAppointment, undefined],
-  ["3 weeks", unpaidAppointment, undefined],
-  ["", unpaidAppointment, undefined],
-  ["24 hours", { ...unpaidAppointment, payment_required: 1 }, undefined],
-  ["24 hours", { ...unpaidAppointment, payment_status: 1 }, undefined],
-  ["24 hours", { ...unpaidAppointment, is_pending: 4 }, undefined],
-])("with a payment period of %s, the deadline of %o is %s", (advance, appointment, deadline) => {
+  ["a payment period in hours", "24 hours", unpaidAppointment, "Tuesday Abbr 16 June, 10:00"],
+  ["a payment period without a unit", 24, unpaidAppointment, "Tuesday Abbr 16 June, 10:00"],
+  ["an Italian payment period in days", "2 giorni", unpaidAppointment, "Wednesday Abbr 17 June, 10:00"],
+  ["a payment period in minutes", "150 minutes", unpaidAppointment, "Monday Abbr 15 June, 12:30"],
+  [
+    "an appointment that starts before the payment period ends",
+    "24 hours",
+    { ...unpaidAppointment, ...todaysStart },
+    "Monday Abbr 15 June, 14:00",
+  ],
+  // The clinic will cancel this appointment soon.
+  ["a payment period that has ended", "1 hour", unpaidAppointment, undefined],
+  ["a payment period with an unknown unit", "3 weeks", unpaidAppointment, undefined],
+  ["no payment period", "", unpaidAppointment, undefined],
+  [
+    "an appointment that can be paid at the clinic",
+    "24 hours",
+    { ...unpaidAppointment, payment_required: 1 },
+    undefined,
+  ],
+  ["a paid appointment", "24 hours", { ...unpaidAppointment, payment_status: 1 }, undefined],
+  ["a cancelled appointment", "24 hours", { ...unpaidAppointment, is_pending: 4 }, undefined],
+])("with %s, the payment deadline is $3", (_, advance, appointment, deadline) => {
   expect(getPaymentDeadline(createClinicKiv(advance), appointment)).toBe(deadline);
   expect(getPaymentDeadline(createClinicKiv(advance, true), appointment)).toBeUndefined();
 });

@@ -17,7 +17,12 @@ it.each<[string, string, Record<string, unknown>, string | null | undefined]>([
     "5",
   ],
   ["a child for the child's ID number", "leo1", { idnumber: "ANNA1", ...relatives }, "6"],
-  ["a child whose ID number only the child's own record contains", "LIA1", { idnumber: "ANNA1", ...relatives }, "7"],
+  [
+    "a child whose ID number is missing in the user's record and must be fetched",
+    "LIA1",
+    { idnumber: "ANNA1", ...relatives },
+    "7",
+  ],
   ["null for an ID number that nobody in the family has", "X", { idnumber: "ANNA1", ...relatives }, null],
   ["null for another ID number if the user has no relatives", "X", { idnumber: "ANNA1" }, null],
   ["null if the user's record contains no ID number", "X", {}, null],

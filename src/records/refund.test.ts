@@ -31,8 +31,8 @@ it.each<[string, ReturnType<typeof createTiers>, number, [hours: number, percent
     10,
     [0, 100],
   ],
-  ["an unknown amount if no tier is reached", createTiers([24, 50]), 3, undefined],
-])("refunds %s", (_, policy, hoursLeft, expected) => {
+  ["unknown if no tier is reached", createTiers([24, 50]), 3, undefined],
+])("the refund is %s", (_, policy, hoursLeft, expected) => {
   const tier = findRefundTier(policy, hoursLeft);
   expect(tier && [tier.hours, tier.percent]).toEqual(expected);
 });

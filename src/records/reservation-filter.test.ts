@@ -19,11 +19,16 @@ describe("the filter of an appointment list", () => {
   });
 
   it.each([
-    [true, {}, { futureRes: true, pager_limit: 5, userid: "", orderBy: "start_date", orderWay: "DESC" }],
-    [true, { userid: "" }, { futureRes: true, pager_limit: 0, userid: "", orderBy: "start_date", orderWay: "DESC" }],
-    [false, {}, { pastRes: true, pager_limit: 0, userid: 3 }],
-    [false, { userid: 8 }, { pastRes: true, pager_limit: 0, userid: 8 }],
-  ])("adds the defaults for staff (%s) to %o: %o", (isAdmin, query: ReservationQuery, expected) => {
+    ["staff", true, {}, { futureRes: true, pager_limit: 5, userid: "", orderBy: "start_date", orderWay: "DESC" }],
+    [
+      "staff if the query contains a patient",
+      true,
+      { userid: "" },
+      { futureRes: true, pager_limit: 0, userid: "", orderBy: "start_date", orderWay: "DESC" },
+    ],
+    ["a patient", false, {}, { pastRes: true, pager_limit: 0, userid: 3 }],
+    ["a patient if the query contains a relative", false, { userid: 8 }, { pastRes: true, pager_limit: 0, userid: 8 }],
+  ])("adds the defaults for %s", (_, isAdmin, query: ReservationQuery, expected) => {
     new ReservationFilter().formatDefaultParams(createKiv(isAdmin), query);
     expect(query).toEqual(expected);
   });

@@ -94,25 +94,29 @@ describe("the check-in code", () => {
     );
 
   it.each([
-    [0, {}, {}, false, false],
-    ["1", {}, {}, true, false],
-    [2, {}, {}, false, true],
-    [2, { payment_status: 1 }, {}, true, false],
-    [2, { payment_method: "cash" }, {}, false, false],
-    [3, {}, {}, false, true],
-    [3, {}, { user_payment: { user_paymentid: 1 } }, true, false],
-    [4, { payment_status: 2 }, {}, false, false],
-    [1, { checkin_disabled: "1" }, {}, false, false],
-    [1, { insurance_checkin_disabled: 1 }, {}, false, false],
-    [1, {}, { checkin_disabled: 1 }, false, false],
-    [1, { checkin_code: "" }, {}, false, false],
-  ] as const)(
-    "with the setting %s, the appointment %o and the user %o: is shown %s, requires a payment first %s",
-    (showCheckinCode, fields, userFields, visibility, payBefore) => {
-      Object.assign(user, userFields);
-      expect(getCodeInfo(fields, showCheckinCode)).toMatchObject({ visibility, payBefore, type: 1 });
-    },
-  );
+    ["is hidden if the clinic never shows it", 0, {}, {}, false, false],
+    ["is shown if the clinic always shows it", "1", {}, {}, true, false],
+    ["requires a payment first if the clinic shows it after the payment", 2, {}, {}, false, true],
+    ["is shown after a required payment", 2, { payment_status: 1 }, {}, true, false],
+    ["is hidden if the required payment is not possible online", 2, { payment_method: "cash" }, {}, false, false],
+    ["requires a payment first if the patient has stored no payment card", 3, {}, {}, false, true],
+    [
+      "is shown before the payment if the patient has stored a payment card",
+      3,
+      {},
+      { user_payment: { user_paymentid: 1 } },
+      true,
+      false,
+    ],
+    ["is hidden if the clinic's setting is unknown", 4, { payment_status: 2 }, {}, false, false],
+    ["is hidden if the appointment does not allow the check-in", 1, { checkin_disabled: "1" }, {}, false, false],
+    ["is hidden if the insurance does not allow the check-in", 1, { insurance_checkin_disabled: 1 }, {}, false, false],
+    ["is hidden if the user may not check in", 1, {}, { checkin_disabled: 1 }, false, false],
+    ["is hidden if the appointment has no code", 1, { checkin_code: "" }, {}, false, false],
+  ] as const)("%s", (_, showCheckinCode, fields, userFields, visibility, payBefore) => {
+    Object.assign(user, userFields);
+    expect(getCodeInfo(fields, showCheckinCode)).toMatchObject({ visibility, payBefore, type: 1 });
+  });
 
   it("has an image, and is replaced by the clinic's number after the check-in", () => {
     const imageUrl = "https://clinic.example/code?x=1&dbName=clinic_one&checkin_code=1234567890&target_dbName=";

@@ -147,7 +147,7 @@ describe("an appointment's time", () => {
   // the two countries has changed its clocks.
   it.each([
     [
-      "is in the future if it has begun only by the device's clock",
+      "is in the future if its start has passed in the device's time zone, but not in the clinic's",
       "2026-06-15T12:59:59Z",
       "15/06/2026",
       "09:00",
@@ -210,7 +210,7 @@ describe("an appointment's time", () => {
 
   it.each<[string, string, object, boolean]>([
     ["is current for the whole day if a video call is expected", "23:50", { isHiddenArea: 2 }, true],
-    ["is not current on the day after an expected video call", "24:10", { isHiddenArea: 2 }, false],
+    ["is no longer current on the next day if a video call was expected", "24:10", { isHiddenArea: 2 }, false],
     ["is not current after a video call that has taken place", "12:00", { isHiddenArea: 2, is_pending: 5 }, false],
     [
       "is not current after the patient has checked out of a video call",
@@ -240,33 +240,28 @@ describe("an appointment's time", () => {
   });
 
   it.each([
-    ["2026-11-02T04:59:00Z", false],
-    ["2026-11-02T05:00:00Z", true],
-  ])(
-    "distinguishes the clinic's today from yesterday on a day of 25 hours: at %s, the appointment was before today: %s",
-    (now, isBeforeToday) => {
-      vi.setSystemTime(new Date(now));
-      expect(status.isReservationBeforeToday(KIV, { start_date: "01/11/2026", startTime: "03:00" })).toBe(
-        isBeforeToday,
-      );
-    },
-  );
+    ["is not before today in the last minute of a day with 25 hours", "2026-11-02T04:59:00Z", false],
+    ["is before today after midnight at the clinic", "2026-11-02T05:00:00Z", true],
+  ])("%s", (_, now, isBeforeToday) => {
+    vi.setSystemTime(new Date(now));
+    expect(status.isReservationBeforeToday(KIV, { start_date: "01/11/2026", startTime: "03:00" })).toBe(isBeforeToday);
+  });
 });
 
 it.each([
-  [null, "notStarted"],
-  ["", "notStarted"],
-  ["0", "notStarted"],
-  [1, "started submitted"],
-  ["2", "started submitted received finished"],
-  [5, "started submitted received finished"],
-  [3, "started refunded finished"],
-  ["4", "started refunded finished"],
+  [null, "not started"],
+  ["", "not started"],
+  ["0", "not started"],
+  [1, "started, submitted"],
+  ["2", "started, submitted, received, finished"],
+  [5, "started, submitted, received, finished"],
+  [3, "started, refunded, finished"],
+  ["4", "started, refunded, finished"],
   // An unknown status counts as paid, so that nobody pays twice.
-  [9, "started submitted"],
-])("the checks that apply to payment status %j are: %s", (payment_status, expectedChecks) => {
+  [9, "started, submitted"],
+])("a payment with the status %j counts as %s", (payment_status, expectedChecks) => {
   const checks = {
-    notStarted: status.isPaymentNotStarted,
+    "not started": status.isPaymentNotStarted,
     started: status.isPaymentStarted,
     submitted: status.isPaymentSubmittedOrReceived,
     received: status.isPaymentReceived,
@@ -274,7 +269,7 @@ it.each([
     finished: status.isPaymentReceivedOrRefunded,
   };
   const matchingChecks = Object.entries(checks).filter(([, check]) => check({ payment_status }));
-  expect(matchingChecks.map(([name]) => name).join(" ")).toBe(expectedChecks);
+  expect(matchingChecks.map(([name]) => name).join(", ")).toBe(expectedChecks);
 });
 
 it("finds active and cancelled appointments, with statuses as numbers or texts", () => {

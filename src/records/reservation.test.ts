@@ -65,15 +65,21 @@ describe("booking", () => {
 
   it.each([
     [
+      "the response's own fields if it contains no appointment",
       { return: 7, warnings: "Fasting", execution_time: 2 },
       { resid: 7, warnings: "Fasting", sincro_on: 0 },
     ],
     [
+      "the response's own value of `sincro_on` if there is one",
       { return: 7, sincro_on: 1, additional_return: {} },
       { resid: 7, sincro_on: 1 },
     ],
-    [{ return: 7, additional_return: { reservations: { 8: { resid: 8 } } } }, {}],
-  ])("returns the saved fields of response %o", (response, fields) => {
+    [
+      "no fields if the response contains only another appointment",
+      { return: 7, additional_return: { reservations: { 8: { resid: 8 } } } },
+      {},
+    ],
+  ])("getReservationFieldsFromResponse returns %s", (_, response, fields) => {
     expect(getReservationFieldsFromResponse({ result: "OK", ...response })).toEqual(fields);
   });
 
@@ -99,11 +105,31 @@ describe("booking", () => {
 
 describe("cancelling", () => {
   it.each([
-    [{ payment_status: 2, payment_method: "adyen" }, false, { is_pending: 3, payment_status: 4 }],
-    [{ payment_status: "5", payment_method: "paypal" }, true, { is_pending: 4, payment_status: 3 }],
-    [{ payment_status: 1, payment_method: "adyen" }, false, { is_pending: 3, payment_status: 1 }],
-    [{ payment_status: null }, false, { is_pending: 3, payment_status: null }],
-  ])("cancelling %o as staff (%s) results in %o", async (fields, isCancelledByStaff, expectedFields) => {
+    [
+      "marks the refund as submitted if the payment provider refunds later",
+      { payment_status: 2, payment_method: "adyen" },
+      false,
+      { is_pending: 3, payment_status: 4 },
+    ],
+    [
+      "by staff marks the payment as refunded if the payment provider refunds at once",
+      { payment_status: "5", payment_method: "paypal" },
+      true,
+      { is_pending: 4, payment_status: 3 },
+    ],
+    [
+      "does not change the status of a payment that has not arrived",
+      { payment_status: 1, payment_method: "adyen" },
+      false,
+      { is_pending: 3, payment_status: 1 },
+    ],
+    [
+      "sets no payment status if nothing was paid",
+      { payment_status: null },
+      false,
+      { is_pending: 3, payment_status: null },
+    ],
+  ])("%s", async (_, fields, isCancelledByStaff, expectedFields) => {
     isStaff = isCancelledByStaff;
     mockResponse({ result: "OK" });
     const { record } = createReservation({ resid: 7, ...fields });
@@ -133,7 +159,7 @@ describe("cancelling", () => {
       "reserved/L%2F1",
       { resid: 7, reserved_legacyid: "L/1", reason: "ill" },
     ],
-  ])("sends the ids of %o", async (fields, searchPath, query) => {
+  ])("sends the ids of the appointment %o", async (fields, searchPath, query) => {
     mockResponse({ result: "OK" });
     await createReservation(fields).record.cancel("ill");
     expect(ajaxRest.mock.calls[0]?.[0]).toMatchObject({ searchPath, ajax: { options: { method: "DELETE" } } });

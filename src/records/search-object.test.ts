@@ -42,14 +42,12 @@ test("converts values to lists if requested, and never sends the app's own crite
 
 test.each([
   [
+    "several services",
     { nre_activityids: ["1", "2"], nre_typologyids: ["7", "8"] },
     { activityid: ["1", "2"], typologyids: ["7", "8"] },
   ],
-  [
-    { nre_activityids: ["1"], nre_typologyids: ["7"] },
-    { activityid: "1", typologyid: "7" },
-  ],
-])("sends the services of a prescription only together with its code: %j", (prefilters, expected) => {
+  ["the only service", { nre_activityids: ["1"], nre_typologyids: ["7"] }, { activityid: "1", typologyid: "7" }],
+])("sends %s of a prescription only together with the prescription's code", (_, prefilters, expected) => {
   const searchObject = createSearch({ prescription_code: "P1" }, prefilters);
   expect(searchObject.getFiltersToSearch([], false, true)).toMatchObject(expected);
   expect(createSearch({}, prefilters).getFiltersToSearch([], false, true)).toMatchObject({

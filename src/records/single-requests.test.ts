@@ -15,34 +15,58 @@ beforeEach(() => {
   ajaxRest.mockReset().mockResolvedValue({ result: "OK", return: { userid: 3 } });
 });
 
-const cases: [string, (KIV: Kiv) => Promise<unknown>, object][] = [
-  ["POST reserved", (KIV) => reservations.createReservation(KIV, { reserved: "1" }), { data: { reserved: "1" } }],
-  ["POST reservations", (KIV) => reservations.createReservation(KIV, { reserved: 0 }), {}],
+const cases: [string, string, (KIV: Kiv) => Promise<unknown>, object][] = [
   [
+    "the booking of a slot that is reserved for the front desk",
+    "POST reserved",
+    (KIV) => reservations.createReservation(KIV, { reserved: "1" }),
+    { data: { reserved: "1" } },
+  ],
+  [
+    "the booking of any other slot",
+    "POST reservations",
+    (KIV) => reservations.createReservation(KIV, { reserved: 0 }),
+    {},
+  ],
+  [
+    "a change of an appointment in a reserved slot",
     "PUT reserved/L%2F1",
     (KIV) =>
       reservations.updateReservation(KIV, { reserved: "1", reserved_legacyid: "L/1", resid: 7 }, { reserved: 0 }),
     { data: { reserved: 0 } },
   ],
-  // Moves the appointment to a slot that is reserved for the front desk.
   [
+    "the move of an appointment to a reserved slot",
     "PUT reservations/7",
     (KIV) => reservations.updateReservation(KIV, { resid: 7 }, { reserved: 1 }),
     { data: { reserved: 1 } },
   ],
   [
+    "the replacement of an appointment",
     "PUT reservations/7/_replace",
     (KIV) => reservations.replaceReservationById(KIV, 7, 6),
     { data: { replaceable_resid: 6 } },
   ],
   [
+    "the search for one appointment",
     "GET reservations/7@db",
     (KIV) => reservations.getReservationById(KIV, "7@db", 3, { userid: 4, x: 1 }),
     { querystring: { userid: 3, x: 1 } },
   ],
-  ["GET reservations", (KIV) => reservations.searchReservations(KIV), { querystring: {} }],
-  ["PUT reservations/7/_payment_timeout", (KIV) => reservations.setReservationPaymentTimeout(KIV, 7), {}],
   [
+    "the search for all appointments",
+    "GET reservations",
+    (KIV) => reservations.searchReservations(KIV),
+    { querystring: {} },
+  ],
+  [
+    "the check whether there is still time to pay",
+    "PUT reservations/7/_payment_timeout",
+    (KIV) => reservations.setReservationPaymentTimeout(KIV, 7),
+    {},
+  ],
+  [
+    "the activation of a health record",
     "POST users/3/_dossier_strong_auth",
     (KIV) => users.confirmDossierStrongAuthRequest(KIV, 3, "id", "e1", false),
     {
@@ -52,19 +76,21 @@ const cases: [string, (KIV: Kiv) => Promise<unknown>, object][] = [
     },
   ],
   [
+    "the registration with a digital identity",
     "POST spid/users",
     (KIV) => users.registerSpidUser(KIV, "t", { fname: "Ana" }),
     { data: { tokenid: "t", fname: "Ana" } },
   ],
   [
+    "the search for patients",
     "GET users",
     (KIV) => users.searchPatients(KIV, { query: "ana", optFutureRes: true }),
     { querystring: { textToSearch: "ana", profile: 0, with_future_reservations: 1, with_reservations: 0 } },
   ],
-  ["GET token/29/a%2Fb", (KIV) => getToken29(KIV, "a/b"), {}],
+  ["the search for the session of a sign-in by link", "GET token/29/a%2Fb", (KIV) => getToken29(KIV, "a/b"), {}],
 ];
 
-it.each(cases)("sends %s", async (expectedRequest, sendRequest, expected) => {
+it.each(cases)("%s sends %s", async (_, expectedRequest, sendRequest, expected) => {
   await sendRequest(KIV);
   const [{ ajax, ...request }] = ajaxRest.mock.calls[0] ?? [];
   expect(`${ajax.options.method} ${request.searchPath}`).toBe(expectedRequest);

@@ -45,7 +45,7 @@ const getSentRequest = () => {
   return [ajax?.options?.method, searchPath ?? fetch_fn, ajax?.data];
 };
 
-describe("roles", () => {
+describe("the role checks", () => {
   const getRoles = (user: User) => ({
     resource: user.isResourceLoggedIn(),
     base: user.isBaseResourceLoggedIn(),
@@ -65,7 +65,7 @@ describe("roles", () => {
     ],
     [{ is_admin: "4" }, { ...noRoles, operator: true }],
     [{ is_admin: 0 }, noRoles],
-  ])("returns the roles of %o, and none without a session", (fields, expected) => {
+  ])("return the roles of %o, and none without a session", (fields, expected) => {
     expect(getRoles(createUser({ ...fields, sessionid: "s1" }))).toEqual(expected);
     expect(getRoles(createUser(fields))).toEqual(noRoles);
   });
@@ -96,11 +96,16 @@ describe("saving", () => {
     expect(getSentRequest().slice(0, 2)).toEqual(["POST", "users/20/children"]);
   });
 
-  it.each<[ResponseEnvelope, string, unknown[]]>([
-    [{ result: "OK" }, "Eva", ["sync"]],
-    [{ result: "ERROR", exception: "VELQUIN_DOSSIER_STRONG_AUTH_INVALIDATED" }, "Eva", ["sync"]],
-    [{ result: "ERROR", msg: "No" }, "Ana", ["invalid", "No"]],
-  ])("updates the record unless the platform refuses: %o", async (expectedResponse, fname, event) => {
+  it.each<[string, ResponseEnvelope, string, unknown[]]>([
+    ["updates the record if the platform accepts the change", { result: "OK" }, "Eva", ["sync"]],
+    [
+      "updates the record even if the change locks the health record",
+      { result: "ERROR", exception: "VELQUIN_DOSSIER_STRONG_AUTH_INVALIDATED" },
+      "Eva",
+      ["sync"],
+    ],
+    ["does not update the record if the platform refuses", { result: "ERROR", msg: "No" }, "Ana", ["invalid", "No"]],
+  ])("%s", async (_, expectedResponse, fname, event) => {
     response = expectedResponse;
     const user = createUser({ memberid: 5, fname: "Ana", validated: 99 });
     expect(await user.save({ fname: "Eva" })).toBe(expectedResponse);
@@ -168,11 +173,19 @@ describe("the signed-in user's record", () => {
   });
 });
 
-it.each<[ResponseEnvelope, string | undefined]>([
-  [{ result: "ERROR", exception: "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED" }, "5"],
-  [{ result: "ERROR", exception: "VELQUIN_DOSSIER_STRONG_AUTH_INVALIDATED" }, "5"],
-  [{ result: "ERROR", exception: "VELQUIN_USER_DUPLICATE" }, undefined],
-])("after response %o to a phone change, the number is %s", async (expectedResponse, phone) => {
+it.each<[string, ResponseEnvelope, string | undefined]>([
+  [
+    "is saved if it must be confirmed with a code",
+    { result: "ERROR", exception: "VELQUIN_VCODE_RESENT_AND_USER_INVALIDATED" },
+    "5",
+  ],
+  [
+    "is saved even if it locks the health record",
+    { result: "ERROR", exception: "VELQUIN_DOSSIER_STRONG_AUTH_INVALIDATED" },
+    "5",
+  ],
+  ["is not saved if it belongs to another user", { result: "ERROR", exception: "VELQUIN_USER_DUPLICATE" }, undefined],
+])("a new phone number %s", async (_, expectedResponse, phone) => {
   response = expectedResponse;
   expect(await KIV.state.loggedUser.updatePhone({ phone: "5" })).toBe(expectedResponse);
   expect(KIV.state.loggedUser.get("phone")).toBe(phone);

@@ -2,12 +2,12 @@ import { expect, it } from "vitest";
 import { getVisiblePageIndex } from "./visible-page.ts";
 
 it.each([
-  ["before the user scrolls", 0, false, 0],
-  ["nearer to the first page's beginning", 490, false, 0],
-  ["nearer to the second page's beginning", 530, false, 1],
-  ["exactly between two beginnings", 510, false, 0],
-  ["at the end, where a short last page never reaches the top", 1300, true, 2],
-])("returns the visible page: %s", (_, scrollTop, isAtEnd, page) => {
+  ["the first page before the user scrolls", 0, false, 0],
+  ["the first page if its beginning is nearer", 490, false, 0],
+  ["the second page if its beginning is nearer", 530, false, 1],
+  ["the first page if both beginnings are equally near", 510, false, 0],
+  ["the last page at the end, even if it is too short to reach the top", 1300, true, 2],
+])("returns %s", (_, scrollTop, isAtEnd, page) => {
   expect(getVisiblePageIndex([10, 1010, 2010], scrollTop, isAtEnd)).toBe(page);
 });
 
