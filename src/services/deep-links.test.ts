@@ -46,40 +46,40 @@ afterEach(() => {
 });
 
 describe("links into the app", () => {
-  it("ignores other schemes", () => {
+  it("are ignored if their scheme belongs to another app", () => {
     const { KIV, mocks } = createClinicApp();
     handleSchemaUrl(KIV, "other://?sessionid=1&forcePage=home");
     expect(KIV.queryStringSchemaUrl).toEqual({});
     expect(mocks.doLogin).not.toHaveBeenCalled();
   });
 
-  it("signs in and opens the page even if the sign-in fails", async () => {
+  it("sign in the user, and open the page even if the sign-in fails", async () => {
     const { KIV, mocks } = createClinicApp();
     await followLink(KIV, "clinic://?sessionid=1&ots_token=T&forcePage=dossier&forceRoute=dossier/x");
     expect(mocks.doLogin).toHaveBeenCalledWith({ ots_token: "T" }, null, null, true, true);
     expect(mocks.changePage).toHaveBeenCalledWith("dossier", "dossier/x");
   });
 
-  it.each([{ config: undefined }, { isStartHandlingLinks: true }])(
-    "leaves the sign-in and the page to the start code (%o)",
-    async (state) => {
-      const { KIV, mocks } = createClinicApp(state);
-      handleSchemaUrl(KIV, "clinic://?sessionid=1&forcePage=home");
-      await vi.runAllTimersAsync();
-      expect(KIV.queryStringSchemaUrl).toMatchObject({
-        sessionid: "1",
-        doLoginForSchemaUrl: true,
-        doChangePageForSchemaUrl: true,
-        automatic_login: true,
-        hidden_login: true,
-      });
-      expect(mocks.doLogin).not.toHaveBeenCalled();
-      expect(mocks.changePage).not.toHaveBeenCalled();
-    },
-  );
+  it.each([
+    ["before the app has started", { config: undefined }],
+    ["while the start handles links", { isStartHandlingLinks: true }],
+  ])("leave the sign-in and the page to the start code %s", async (_, state) => {
+    const { KIV, mocks } = createClinicApp(state);
+    handleSchemaUrl(KIV, "clinic://?sessionid=1&forcePage=home");
+    await vi.runAllTimersAsync();
+    expect(KIV.queryStringSchemaUrl).toMatchObject({
+      sessionid: "1",
+      doLoginForSchemaUrl: true,
+      doChangePageForSchemaUrl: true,
+      automatic_login: true,
+      hidden_login: true,
+    });
+    expect(mocks.doLogin).not.toHaveBeenCalled();
+    expect(mocks.changePage).not.toHaveBeenCalled();
+  });
 });
 
-describe("return from a payment", () => {
+describe("the return from a payment", () => {
   const link = (rest: string) => `clinic://?auth_mode=from_payment&userid=7&alertMsg=Paid+<img>&${rest}`;
   const alert = { type: "success", msg: "Paid &lt;img&gt;" };
 
@@ -98,7 +98,7 @@ describe("return from a payment", () => {
     ["type=document&response=no&episodeid=../9", "dossier", "dossier/user/7/episodes/..%2F9"],
     ["type=request&response=success&requestid=4", "payment", "payment/request/4/userid/7/success"],
     ["type=request&response=no&requestid=4", "payment", "payment/request/4/userid/7/failed"],
-  ])("%s opens the page %s with the route %s", async (query, page, route) => {
+  ])("with %s opens the page %s with the route %s", async (query, page, route) => {
     const { KIV, mocks } = createClinicApp();
     await followLink(KIV, link(query));
     expect(mocks.changePage.mock.calls[0]?.slice(0, 2)).toEqual([page, route]);
@@ -108,7 +108,7 @@ describe("return from a payment", () => {
   it.each([
     ["resid=5&userid=7&type=reservation", "Card & bank = 10% off&type=request"],
     ["episodeid=2&downloadid=3&userid=7&type=document", "&resid=5&userid=1"],
-  ])("finds the parameters %s, but none inside the payment page's message %s", (rest, message) => {
+  ])('parses the parameters %s, but none inside the payment page\'s message "%s"', (rest, message) => {
     const { KIV } = createClinicApp();
     const start = "auth_mode=from_payment&response=success&alertType=success";
     handleSchemaUrl(KIV, `clinic://?${start}&alertMsg=${message}&${rest}`);
@@ -129,13 +129,23 @@ describe("return from a payment", () => {
 });
 
 it.each([
-  ["an appointment that was not paid", "error", "type=reservation&resid=5", { 5: undefined }],
-  ["an appointment that was paid", "success", "type=reservation&resid=5", { 5: "paid" }],
+  ["only the payment of the appointment if it has failed", "error", "type=reservation&resid=5", { 5: undefined }],
+  ["only the payment of the appointment if it has succeeded", "success", "type=reservation&resid=5", { 5: "paid" }],
   // The link does not contain the document's id, so the latest payment of a document is updated.
-  ["a document that was not paid", "error", "episodeid=2&downloadid=null&type=document", { 7: undefined }],
-  ["a document that was paid", "success", "episodeid=null&downloadid=6&type=document", { 6: "paid" }],
-  ["a payment that was not started in this browser", "success", "type=reservation&resid=9", {}],
-])("the return from %s updates only that payment", async (_, response, query, changes) => {
+  [
+    "only the latest payment of a document if it has failed",
+    "error",
+    "episodeid=2&downloadid=null&type=document",
+    { 7: undefined },
+  ],
+  [
+    "only the payment of the document if it has succeeded",
+    "success",
+    "episodeid=null&downloadid=6&type=document",
+    { 6: "paid" },
+  ],
+  ["no payment if it was started in another browser", "success", "type=reservation&resid=9", {}],
+])("the return from the payment page updates %s", async (_, response, query, changes) => {
   const { KIV } = createClinicApp();
   const paymentKeys = { 5: "reservation/5", 6: "document/6", 7: "document/7", 8: "document/8" };
   const now = Date.now();
@@ -161,7 +171,7 @@ it("the message about a failed payment is shown after the next sign-in", async (
   expect(KIV.localStorage.get("alert")).toEqual({ type: "info", msg: "Not paid" });
 });
 
-describe("return from the digital identity", () => {
+describe("the return from the digital identity", () => {
   it("exchanges the token for a session", async () => {
     const { KIV, mocks } = createClinicApp();
     await followLink(KIV, "clinic://?auth_mode=from_spid&tokenid=a/b");

@@ -163,11 +163,19 @@ describe("a form that leaves the app", () => {
 
 describe("a forgotten password", () => {
   it.each([
-    [{}, "profile/expired"],
-    [{ anchorPage: "dossier", anchorPageRoute: "dossier/1" }, "dossier/1"],
-    [{ anchorPage: "dossier", anchorPageRoute: "x", last_availabilities_additional_parameters: {} }, "profile/expired"],
-    [{ last_availabilities_additional_parameters: { page_route: { page: "search", route: "search/x" } } }, "search/x"],
-  ])("returns to the page that the patient wanted to open: %j", (storedValues, route) => {
+    ["the page for a new password if no page was open before", {}, "profile/expired"],
+    ["the saved return route", { anchorPage: "dossier", anchorPageRoute: "dossier/1" }, "dossier/1"],
+    [
+      "the page for a new password if the last slot search has no route",
+      { anchorPage: "dossier", anchorPageRoute: "x", last_availabilities_additional_parameters: {} },
+      "profile/expired",
+    ],
+    [
+      "the route of the last slot search",
+      { last_availabilities_additional_parameters: { page_route: { page: "search", route: "search/x" } } },
+      "search/x",
+    ],
+  ])("leads to %s", (_, storedValues, route) => {
     const localStorage = {
       has: (key: string) => key in storedValues,
       get: (key: string) => Reflect.get(storedValues, key),
@@ -180,7 +188,7 @@ describe("a forgotten password", () => {
     });
   });
 
-  it("parses the platform's response", () => {
+  it("extractForgotPasswordOptions parses the platform's response", () => {
     expect(extractForgotPasswordOptions({ waiting: 1, sms: 1, attemptNum: 2 })).toEqual({
       status: "waiting",
       media: "sms",

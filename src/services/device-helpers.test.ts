@@ -20,7 +20,7 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-describe("where the app runs", () => {
+describe("the device detection", () => {
   it("distinguishes the real phone app from a simulated one", () => {
     window.KIV_globals = { fromMobileApp: true, isFakeMobileApp: true };
     expect([isMobileApp(), isMobileApp(true)]).toEqual([true, false]);
@@ -88,29 +88,47 @@ describe("the maps service", () => {
   });
 });
 
-describe("the phone's own services", () => {
+describe("the phone app", () => {
   it.each([
-    ["iPhone", ["waze://"], ["Waze", "App Maps Dialog Maps"], 1, "https://waze.com/ul?ll=45,9"],
-    ["iPhone", [], ["App Maps Dialog Maps"], 1, "maps://?q=45,9"],
-    ["Android", ["com.google.android.apps.maps"], ["Google Maps"], 1, "geo:45,9?q=St%20Mary"],
-    ["Android", [], [], 1, undefined],
-  ])(
-    "a map on %s with the installed apps %j can be opened in %j",
-    async (userAgent, installedApps: string[], expectedApps: string[], pressedButton, url) => {
-      window.KIV_globals = { fromMobileApp: true };
-      mockNavigator({ userAgent });
-      const confirm = vi.fn(async () => pressedButton);
-      const openInSystem = vi.fn();
-      const apps = { isInstalled: async (schema: string) => installedApps.includes(schema) };
-      await openRightMap(fakeKiv({ bridge: { apps, dialogs: { confirm }, openInSystem } }), 45, 9, "St Mary");
-      expect(confirm).toHaveBeenCalledWith(
-        expect.objectContaining({ buttons: [...expectedApps, "App Maps Dialog Cancel"] }),
-      );
-      expect(openInSystem.mock.calls).toEqual(url ? [[url]] : []);
-    },
-  );
+    [
+      "Waze and the default maps app on an iPhone with Waze",
+      "iPhone",
+      ["waze://"],
+      ["Waze", "App Maps Dialog Maps"],
+      1,
+      "https://waze.com/ul?ll=45,9",
+    ],
+    [
+      "the default maps app on an iPhone without other maps apps",
+      "iPhone",
+      [],
+      ["App Maps Dialog Maps"],
+      1,
+      "maps://?q=45,9",
+    ],
+    [
+      "Google Maps on an Android phone with Google Maps",
+      "Android",
+      ["com.google.android.apps.maps"],
+      ["Google Maps"],
+      1,
+      "geo:45,9?q=St%20Mary",
+    ],
+    ["no maps app on an Android phone without one", "Android", [], [], 1, undefined],
+  ])("offers %s", async (_, userAgent, installedApps: string[], expectedApps: string[], pressedButton, url) => {
+    window.KIV_globals = { fromMobileApp: true };
+    mockNavigator({ userAgent });
+    const confirm = vi.fn(async () => pressedButton);
+    const openInSystem = vi.fn();
+    const apps = { isInstalled: async (schema: string) => installedApps.includes(schema) };
+    await openRightMap(fakeKiv({ bridge: { apps, dialogs: { confirm }, openInSystem } }), 45, 9, "St Mary");
+    expect(confirm).toHaveBeenCalledWith(
+      expect.objectContaining({ buttons: [...expectedApps, "App Maps Dialog Cancel"] }),
+    );
+    expect(openInSystem.mock.calls).toEqual(url ? [[url]] : []);
+  });
 
-  it("returns the events of all readable calendars", async () => {
+  it("returns the events of all calendars that it can read", async () => {
     const findEvents = vi.fn(async ({ id }: { id: number }) => {
       if (id === 2) throw new Error("locked");
       return [{ title: `Event ${id}` }];

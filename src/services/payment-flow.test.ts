@@ -78,7 +78,7 @@ test("the phone app opens the clinic's page with a token, and shows the appointm
   expect(openedPages[0]?.url).toBe(
     "https://clinic.example/kiv/index.php?token=a%2Bb%26c%3D&dbName=tre_tigli&token_dbName=tre_tigli&auth_mode=from_payment&forcePage=payment&forceRoute=pay/12@verona/userid/7&schemaUrl=tretigli",
   );
-  // This clinic has no colour setting, and the phone app may reject an invalid colour.
+  // The app passes no colour if the clinic has set none, because the phone may reject an empty text.
   expect(openedPages[0]?.barColor).toBeUndefined();
   expect(Object.keys(pendingPayments ?? {})).toEqual(["reservation/12@verona"]);
   openedPages[0]?.onClosed?.();

@@ -12,8 +12,8 @@ it.each([
     true,
     "provider",
   ],
-  // Frames may use another storage after the return, so the payment is saved as pending. It does not count as paid,
-  // because anybody can write such a URL.
+  // A frame may use another storage after the return, where the payment is missing. It is then saved as pending, not as
+  // paid, because anybody can write such a URL.
   ["saves the payment as pending if the browser has no record of it", "paid/reservation/5", false, "provider"],
   [
     "saves nothing after a cancellation if the browser has no record of the payment",

@@ -33,21 +33,18 @@ function createBrowser() {
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-it.each<[remainingStep: PaymentAttempt["step"] | undefined, steps: PaymentAttempt["step"][]]>([
-  [undefined, ["provider"]],
-  ["provider", ["provider", "provider"]],
-  ["paid", ["paid", "provider"]],
-  ["paid", ["provider", "paid"]],
-  ["sent", ["sent", "provider"]],
-])(
-  "the payment's step is %s after the provider has reported a cancellation for the attempts %j",
-  (remainingStep, steps) => {
-    const { KIV, saveAttempts, getStep } = createBrowser();
-    saveAttempts(...steps);
-    savePendingPaymentResult(KIV, PAYMENT_KEY, false);
-    expect(getStep()).toBe(remainingStep);
-  },
-);
+it.each<[string, remainingStep: PaymentAttempt["step"] | undefined, steps: PaymentAttempt["step"][]]>([
+  ["deletes the only attempt", undefined, ["provider"]],
+  ["keeps an earlier attempt that is still open at the provider", "provider", ["provider", "provider"]],
+  ["keeps an earlier attempt that was paid", "paid", ["paid", "provider"]],
+  ["keeps a later attempt that was paid", "paid", ["provider", "paid"]],
+  ["keeps an earlier attempt that was sent to the platform", "sent", ["sent", "provider"]],
+])("a cancellation reported by the provider %s", (_, remainingStep, steps) => {
+  const { KIV, saveAttempts, getStep } = createBrowser();
+  saveAttempts(...steps);
+  savePendingPaymentResult(KIV, PAYMENT_KEY, false);
+  expect(getStep()).toBe(remainingStep);
+});
 
 it("deletes the attempts of a cancelled payment, except those reported as paid", () => {
   const { KIV, saveAttempts, getStep } = createBrowser();

@@ -34,7 +34,7 @@ describe("emptiness", () => {
   });
 });
 
-describe("contact data", () => {
+describe("the validator", () => {
   it("accepts the phone numbers that the platform accepts", () => {
     expect(["+12345", "12345"].every(validator.isPhoneNumber)).toBe(true);
     expect(["1234", "123 456", "12-3456", "12345+", "٣٤٥٦٧"].some(validator.isPhoneNumber)).toBe(false);
@@ -42,19 +42,24 @@ describe("contact data", () => {
   });
 
   it.each([
-    ["ana.ruiz@clinic.example.com", true],
-    ["Ana+test@clinic.es", true],
-    ["o'neill@clinic.travel", true],
-    ["ana@10.0.0.999:8080", true],
-    ["ana..ruiz@clinic.com", false],
-    [".ana@clinic.com", false],
-    ["ana@clinic", false],
-    ["dr.weber@praxis.health", true],
-    ["ana@clinic.c", false],
-    ["aná@clinic.com", false],
-    ["ana@clinic.com ", false],
-  ])("accepts the email address %s: %s", (email, accepted) => {
-    expect(validator.isEmail(email)).toBe(accepted);
+    "ana.ruiz@clinic.example.com",
+    "Ana+test@clinic.es",
+    "o'neill@clinic.travel",
+    "ana@10.0.0.999:8080",
+    "dr.weber@praxis.health",
+  ])("accepts the email address %j", (email) => {
+    expect(validator.isEmail(email)).toBe(true);
+  });
+
+  it.each([
+    "ana..ruiz@clinic.com",
+    ".ana@clinic.com",
+    "ana@clinic",
+    "ana@clinic.c",
+    "aná@clinic.com",
+    "ana@clinic.com ",
+  ])("rejects the email address %j", (email) => {
+    expect(validator.isEmail(email)).toBe(false);
   });
 
   it("checks a long, almost valid text quickly", () => {
@@ -65,7 +70,7 @@ describe("contact data", () => {
   });
 });
 
-describe("numbers", () => {
+describe("functions for numbers", () => {
   it.each([
     [1.955, 2, undefined, 1.96],
     [1.005, 2, undefined, 1],
@@ -78,11 +83,11 @@ describe("numbers", () => {
     [2.5, 0, "PHP_ROUND_HALF_DOWN", 2],
     [-2.5, 0, "PHP_ROUND_HALF_DOWN", -2],
     [-1.26, 1, undefined, -1.3],
-  ])("rounds %d to %d decimals (%s): %d", (value, precision, mode, result) => {
+  ])("round %d to %d decimals with the mode %s: %d", (value, precision, mode, result) => {
     expect(round(value, precision, mode)).toBe(result);
   });
 
-  it("calculates and formats distances", () => {
+  it("calculate and format distances", () => {
     expect(getDistanceFromLatLonInKm(41.9028, 12.4964, 45.4642, 9.19)).toBeCloseTo(477, 0);
     const position = { latitude: 45, longitude: 9 };
     expect(myPositionIn(position, position, 0)).toBe(false);
@@ -95,7 +100,7 @@ describe("numbers", () => {
     ]);
   });
 
-  it("formats prices, percentages and distances in the page's language", () => {
+  it("format prices, percentages and distances in the page's language", () => {
     const KIV = fakeKiv({ config: { getCurrencySymbol: () => "€" } });
     const getTexts = () => [
       formatPrice(KIV, "9.50"),
@@ -111,7 +116,7 @@ describe("numbers", () => {
     document.documentElement.lang = "";
   });
 
-  it("finds the lowest price above zero, and orders by price", () => {
+  it("find the lowest price above zero, and order by price", () => {
     const slots = [{ price: 0 }, { price: "12.5" }, { price: 3 }];
     expect(getMinPropertyValueInObjArray(fakeKiv(), slots, "price")).toBe(3);
     expect(getMinPropertyValueInObjArray(fakeKiv(), [{ price: "" }, { price: null }], "price")).toBe(-1);
@@ -120,15 +125,15 @@ describe("numbers", () => {
   });
 });
 
-describe("texts", () => {
-  it("parses hexadecimal colours", () => {
+describe("functions for texts", () => {
+  it("parse hexadecimal colours", () => {
     expect(hexToRgb("#fff")).toEqual({ r: 255, g: 255, b: 255 });
     expect(hexToRgb("0A0b0c")).toEqual({ r: 10, g: 11, b: 12 });
     expect(hexToRgb("#12345")).toBeNull();
     expect(hexToRGB("#ff0000", 0.5)).toBe("rgba(255, 0, 0, 0.5)");
   });
 
-  it("capitalises words", () => {
+  it("capitalise words", () => {
     expect(upperCaseFirstLetterEveryWord("MARIA dOLORES élena")).toBe("Maria Dolores élena");
   });
 
@@ -138,26 +143,26 @@ describe("texts", () => {
     [2, "+34", "Residence Permit"],
     [0, "+34", "Document"],
     [undefined, "+34", "Document"],
-  ])("names the ID document of type %s at a clinic with the country code %s: %s", (code, defaultPrefix, label) => {
+  ])("name the ID document of type %s at a clinic with the country code %s: %s", (code, defaultPrefix, label) => {
     const settings: Record<string, unknown> = { defaultPrefix, idtypes: { 1: "Passport", 2: "Residence Permit" } };
     const KIV = fakeKiv({ config: { getInstanceConfig: (key: string) => settings[key] } });
     expect(translateIDType(KIV, code)).toBe(label);
   });
 });
 
-describe("routes of pages and URLs of the platform", () => {
+describe("functions for routes of pages and URLs of the platform", () => {
   it.each([
     ["search", "query/x", "search", "search/query/x"],
     ["reservations", "reservations/print/5", "reservations", "reservations/print/5"],
     ["cancel", undefined, "reservations", "reservations/cancel"],
     ["home", undefined, "home", "home"],
     [undefined, "now", "profile", "profile/now"],
-  ])("converts the page %s and the route %s to %s, %s", (page, route, targetPage, targetRoute) => {
+  ])("convert the page %s and the route %s to the page %s and the route %s", (page, route, targetPage, targetRoute) => {
     const KIV = fakeKiv({ getCurrentPage: () => "profile" });
     expect(formatPageRoute(KIV, page, route)).toEqual({ page: targetPage, route: targetRoute });
   });
 
-  it("uses default parameters instead of the caller's parameters with the same name", () => {
+  it("use default parameters instead of the caller's parameters with the same name", () => {
     const values: Record<string, unknown> = {
       hostname: "book.example",
       restapi: { subpath: "api/v3" },
@@ -174,7 +179,7 @@ describe("routes of pages and URLs of the platform", () => {
     );
   });
 
-  it("throws an error without the application object", () => {
+  it("throw an error without the application object", () => {
     expect(() => utilities.log(undefined as never, "text")).toThrow(ReferenceError);
     expect(() => formatPageRoute(undefined as never)).toThrow("The KIV parameter is missing.");
   });

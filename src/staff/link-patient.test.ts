@@ -37,7 +37,7 @@ test("rejects without a response, and searches again on the next call", async ()
   expect(KIV.querystring.userid).toBe("1001");
 });
 
-test("removes an unknown number, so that staff choose the patient", async () => {
+test("removes an unknown patient number from the URL, so that staff must choose the patient", async () => {
   const { KIV, ajaxRest, alert } = createStaffKiv();
   ajaxRest.mockResolvedValue({ result: "OK", return: { results: [] } });
   await convertPatientIdOfLink(KIV);

@@ -19,7 +19,10 @@ const files = [{ id: "f1" }] as never;
 
 vi.mock("./patient-strip.tsx", () => ({ initializePatientStrip: () => {} }));
 
-/** The application object of the current test. Those of earlier tests still receive history events, and ignore them. */
+/**
+ * The application object of the current test. The objects of earlier tests still receive history events, and must
+ * ignore them.
+ */
 let latestKiv: Kiv;
 
 async function createStaffKiv(
@@ -182,7 +185,7 @@ test.each([
     false,
   ],
   [
-    "answers the request if it contains one of its two numbers, as with several appointments",
+    "answers a request with two numbers if only one of them was sent, as with several appointments",
     { booking_requestid: "9", lead_id: "7" },
     { lead_id: "7" },
     true,

@@ -34,7 +34,11 @@ const paidAppointment: ReservationFields = {
 
 test.each<[string, ReservationFields, string]>([
   ["half of the price", {}, "50 % €\u00a040.45"],
-  ["nothing shortly before the appointment", { startTime: "9:00" }, "Kiv Refund Percent 0 Dialog: staff"],
+  [
+    "nothing for a cancellation shortly before the appointment",
+    { startTime: "9:00" },
+    "Kiv Refund Percent 0 Dialog: staff",
+  ],
   ["a payment that was made at the front desk", { payment_mode: 2 }, "Kiv Admin Manual Refund Policy"],
   [
     "nothing after a payment by link",
@@ -45,12 +49,12 @@ test.each<[string, ReservationFields, string]>([
   expect(getStaffCancellationTexts(fakeKiv({ config }), { ...paidAppointment, ...otherFields })[1]).toBe(text);
 });
 
-test.each<[string, ReservationFields, number]>([
-  ["has refund tiers", {}, 50],
-  ["has no refund tiers and refunds the full price", { refund_cancel_policy: [] }, 100],
-  ["has received the payment at the desk", { refund_cancel_policy: [], payment_mode: 2 }, 0],
-  ["has received no payment", { refund_cancel_policy: [], payment_status: 0 }, 0],
-])("returns the refund in percent if the clinic %s", (_, otherFields, percent) => {
+test.each<[number, string, ReservationFields]>([
+  [50, "has refund tiers", {}],
+  [100, "has no refund tiers and refunds the full price", { refund_cancel_policy: [] }],
+  [0, "has received the payment at the desk", { refund_cancel_policy: [], payment_mode: 2 }],
+  [0, "has received no payment", { refund_cancel_policy: [], payment_status: 0 }],
+])("the refund is %i percent if the clinic %s", (percent, _, otherFields) => {
   expect(getRefundPercent(fakeKiv({ config }), { ...paidAppointment, ...otherFields })).toBe(percent);
 });
 

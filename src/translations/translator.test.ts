@@ -31,7 +31,7 @@ test.each([
   ["it", "en", "it"],
   ["fr", "it", "it"],
 ])(
-  "with the language %s at a clinic with the default language %s, the texts are in %s",
+  'with the language "%s" at a clinic with the default language "%s", the texts have the language "%s"',
   async (lang, defaultLang, expectedLanguage) => {
     vi.stubGlobal("fetch", async (url: string) => Response.json({ Price: /(\w+)\.json/.exec(url)?.[1] }));
     expect(await loadPhrases({ lang, defaultLang })).toEqual({ Price: expectedLanguage });

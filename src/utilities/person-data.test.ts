@@ -15,11 +15,11 @@ it.each([
   ["55 11 99123 4567", "+55", "+5511991234567"],
   ["320 555 7788", undefined, "3205557788"],
   ["", "+39", ""],
-])("normalizes the phone number '%s' in a country with %s as %s", (typedNumber, prefix, expected) => {
+])("normalizes the phone number '%s' with the country code %s to '%s'", (typedNumber, prefix, expected) => {
   expect(normalizePhone(typedNumber, prefix)).toBe(expected);
 });
 
-it.each(["D’Amico", "D`Amico ", " D'Amico"])("normalizes the apostrophe in %s", (typedName) => {
+it.each(["D’Amico", "D`Amico ", " D'Amico"])("normalizes the apostrophe in %j", (typedName) => {
   expect(normalizeName(typedName)).toBe("D'Amico");
 });
 

@@ -7,6 +7,6 @@ it.each([
   ["Cardiologia", "Visita cardiologica", "Visita cardiologica"],
   ["Pediatría", "Consulta de pediatria", "Consulta de pediatria"],
   ["ENT", "Hearing test", "ENT: Hearing test"],
-])("for the group %s and the title %s returns %s", (groupName, title, text) => {
+])('combines the group "%s" and the title "%s" into "%s"', (groupName, title, text) => {
   expect(addGroupToTitle(groupName, title)).toBe(text);
 });

@@ -10,7 +10,7 @@ test.each([
   ["a+b", "+", "a[+]b"],
   ["A (B) c", "(b)", "A [(B)] c"],
   ["text", " ", "text"],
-])("splits %j at the matches of %j", (text, searchText, expected) => {
+])("splits %j at the matches of %j: %s", (text, searchText, expected) => {
   const parts = splitByMatches(text, searchText);
   expect(parts.map((part) => (part.isMatch ? `[${part.text}]` : part.text)).join("")).toBe(expected);
 });
