@@ -26,8 +26,10 @@ function parseArguments(code: string, start: number): string[] {
  * or nested calls.
  */
 function findPossibleTexts(expression: string): string[] {
-  const outermostCode = expression.replace(/[!=]==?\s*("[^"]*"|'[^']*')/g, "").replace(/[([][^()[\]]*[)\]]/g, "");
-  return (outermostCode.match(STRING_LITERAL) ?? []).map(unquote);
+  const codeWithoutNestedCalls = expression
+    .replace(/[!=]==?\s*("[^"]*"|'[^']*')/g, "")
+    .replace(/[([][^()[\]]*[)\]]/g, "");
+  return (codeWithoutNestedCalls.match(STRING_LITERAL) ?? []).map(unquote);
 }
 
 /** Returns the texts in a list or record of translation keys. Names before a colon are property names, not keys. */
@@ -86,7 +88,7 @@ const translationFolders: Record<string, string> = {
   "voip-widget": "staff",
 };
 
-/** Files that only staff see, although their page is not one for staff. They also use the translations for staff. */
+/** Files that only staff see, in the folders of pages for patients. They also use the translations for staff. */
 const STAFF_ONLY_FILES = ["pages/booking/patient/website-request-notice.tsx"];
 
 /** English texts by folder. Those in the main folder are loaded on every page. */

@@ -246,8 +246,8 @@ describe("the demo patient's appointments", () => {
     results(await rest("GET", `reservations?userid=1001&${query}`, session));
 
   it("have every status, whatever the date", async () => {
-    for (const moment of [FRIDAY_MORNING, "2026-03-29T00:30:00Z", "2026-10-24T22:30:00Z"]) {
-      platform.control({ reset: true, clock: moment });
+    for (const currentTime of [FRIDAY_MORNING, "2026-03-29T00:30:00Z", "2026-10-24T22:30:00Z"]) {
+      platform.control({ reset: true, clock: currentTime });
       const allAppointments = await fetchAppointments(
         await signIn("patient@demo.example"),
         "pastRes=true&futureRes=true",
@@ -384,7 +384,7 @@ it("repeating a password request reports that the message was already sent, if t
   const requestPassword = () => rest("PUT", "users/_forgot", "", { username: "patient@demo.example" });
   expect(await requestPassword()).toMatchObject({ result: "OK", is_new_otp_flow: 0, waiting: 0, attemptNum: 1 });
   expect(await requestPassword()).toMatchObject({ result: "OK", is_new_otp_flow: 0, waiting: 1, attemptNum: 1 });
-  // Only people who have never signed in can have the message sent to a new email address.
+  // A password is sent to a new email address only for people who have never signed in.
   const otherContact = { pwd_address: "patient@demo.example", new_address: "somebody@demo.example" };
   expect(await rest("PUT", "users/_forgot", "", otherContact)).toMatchObject({ result: "ERROR" });
 });
