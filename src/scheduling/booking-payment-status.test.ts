@@ -6,34 +6,63 @@ import { type BookingPaymentStatus, fetchBookingPaymentStatus } from "./booking-
 
 const unpaidAppointment = { payment_required: 2, activityPrice: "40.00", payment_status: 0, is_pending: 1 };
 
-it.each<[expectedStatus: BookingPaymentStatus, appointments: object[], pendingPaymentIds: string[], chosenId?: string]>(
+it.each<
   [
-    ["unpaid", [unpaidAppointment], []],
-    ["begun", [unpaidAppointment], ["0"]],
-    // The first of two appointments is being paid, and the second one is still unpaid.
-    ["unpaid", [unpaidAppointment, unpaidAppointment], ["0"]],
-    ["begun", [{ ...unpaidAppointment, payment_status: 2 }, unpaidAppointment], ["1"]],
-    ["paid", [{ ...unpaidAppointment, payment_status: 2 }], ["0"]],
-    ["cancelled", [{ ...unpaidAppointment, is_pending: constants.RES_ADMIN_CANCELLED }], ["0"]],
-    ["paid", [{ ...unpaidAppointment, payment_required: 1 }], []],
-    ["unpaid", [{ ...unpaidAppointment, payment_required: 1 }], [], "0"],
-    ["paid", [{ ...unpaidAppointment, payment_required: 0 }], [], "0"],
-    // The other appointment can be paid at the clinic.
-    [
-      "paid",
-      [
-        { ...unpaidAppointment, payment_status: 2 },
-        { ...unpaidAppointment, payment_required: 1 },
-      ],
-      [],
-      "0",
-    ],
-    // Nothing is left to pay after a coupon.
-    ["paid", [{ ...unpaidAppointment, couponid: 3, online_activityPrice: "0.00" }], []],
-    // Another user is signed in.
-    ["closed", [{ result: "ERROR" }], []],
+    expectedStatus: BookingPaymentStatus,
+    condition: string,
+    appointments: object[],
+    pendingPaymentIds: string[],
+    chosenId?: string,
+  ]
+>([
+  ["unpaid", "the patient has not started a required payment", [unpaidAppointment], []],
+  ["begun", "the patient has started to pay on this device", [unpaidAppointment], ["0"]],
+  [
+    "unpaid",
+    "the patient has started to pay only one of two appointments",
+    [unpaidAppointment, unpaidAppointment],
+    ["0"],
   ],
-)("returns the payment status %s", async (expectedStatus, appointments, pendingPaymentIds, chosenId) => {
+  [
+    "begun",
+    "one appointment is paid, and the patient has started to pay the other one",
+    [{ ...unpaidAppointment, payment_status: 2 }, unpaidAppointment],
+    ["1"],
+  ],
+  ["paid", "the clinic has received the payment", [{ ...unpaidAppointment, payment_status: 2 }], ["0"]],
+  [
+    "cancelled",
+    "the clinic has cancelled the appointment",
+    [{ ...unpaidAppointment, is_pending: constants.RES_ADMIN_CANCELLED }],
+    ["0"],
+  ],
+  ["paid", "the appointment can also be paid at the clinic", [{ ...unpaidAppointment, payment_required: 1 }], []],
+  [
+    "unpaid",
+    "the patient has chosen to pay online, although this is optional",
+    [{ ...unpaidAppointment, payment_required: 1 }],
+    [],
+    "0",
+  ],
+  ["paid", "the appointment cannot be paid online", [{ ...unpaidAppointment, payment_required: 0 }], [], "0"],
+  [
+    "paid",
+    "one appointment is paid, and the other one can be paid at the clinic",
+    [
+      { ...unpaidAppointment, payment_status: 2 },
+      { ...unpaidAppointment, payment_required: 1 },
+    ],
+    [],
+    "0",
+  ],
+  [
+    "paid",
+    "a coupon covers the whole price",
+    [{ ...unpaidAppointment, couponid: 3, online_activityPrice: "0.00" }],
+    [],
+  ],
+  ["closed", "another user is signed in", [{ result: "ERROR" }], []],
+])("returns the payment status '%s' if %s", async (expectedStatus, _, appointments, pendingPaymentIds, chosenId) => {
   const stored = new Map<string, unknown>();
   const KIV = fakeKiv({
     constants,

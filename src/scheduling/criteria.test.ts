@@ -15,7 +15,7 @@ const createInsuranceEvent = (insuranceid: string): CriterionEvent => ({
   group: "insurance",
   fields: { insuranceid },
 });
-const otherServiceEvent: CriterionEvent = { type: "give", group: "service", fields: { activityid: "6" } };
+const serviceChoiceEvent: CriterionEvent = { type: "give", group: "service", fields: { activityid: "6" } };
 const unavailableDoctorEvents = [createUrlEvent({ activityid: 5 }), createChoiceEvent(rossi), createPrefillEvent()];
 
 test.each<[string, CriterionEvent[], unknown, unknown]>([
@@ -164,7 +164,7 @@ test.each<[string, CriterionEvent[], boolean]>([
   ["stays marked as the link's after the search form has saved it", [createInsuranceEvent("3")], true],
   [
     "stays marked as the link's for another service",
-    [otherServiceEvent, createUrlEvent({ activityid: "6", insuranceid: "3" })],
+    [serviceChoiceEvent, createUrlEvent({ activityid: "6", insuranceid: "3" })],
     true,
   ],
   [

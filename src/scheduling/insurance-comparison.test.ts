@@ -76,7 +76,7 @@ test.each([
 );
 
 test.each([
-  ["can be chosen by default", {}, {}, true],
+  ["can be chosen unless the platform hides doctors", {}, {}, true],
   [
     "cannot be chosen if the search response says so",
     { insurance_comparison_insurance_title: "Self", insurance_comparison_isHiddenResource: "1" },

@@ -12,14 +12,11 @@ import { createSlotResponse, fakeKivWithSlotList } from "./testing.ts";
 
 describe("search requests", () => {
   it.each([
-    ["3", ["3"]],
-    [
-      ["3", "5"],
-      ["3", "5"],
-    ],
-    ["", [undefined]],
-    [[], [undefined]],
-  ])("sends one request for each location: %j", (areaid, expectedAreaIds) => {
+    ["one request for one location", "3", ["3"]],
+    ["one request for each of several locations", ["3", "5"], ["3", "5"]],
+    ["one request without a location if none is selected", "", [undefined]],
+    ["one request without a location if the list of locations is empty", [], [undefined]],
+  ])("sends %s", (_, areaid, expectedAreaIds) => {
     const { KIV, requests } = fakeKivWithSlotList();
     void searchAvailabilitiesByArea(KIV, { areaid, areaTitle: "Centre" }, { 5: { searchid: "s5" } });
     expect(requests.map(({ query }) => query.areaid)).toEqual(expectedAreaIds);
@@ -105,15 +102,27 @@ describe("search responses", () => {
   });
 
   it.each([
-    [{ enabled: 1, behaviour: 0 }, 1, "show"],
-    [{ enabled: "1", behaviour: "1" }, 1, "ask"],
-    [{ enabled: 0, behaviour: 0 }, 1, "none"],
-    [{ enabled: 1, behaviour: 0 }, 0, "none"],
-  ] as const)(
-    "with the fallback setting %j and `fallbacked` %s, returns '%s'",
-    (searchAvailabilitiesFallback, fallbacked, expectedDisplayMode) => {
-      const { KIV } = fakeKivWithSlotList({ searchAvailabilitiesFallback });
-      expect(classifyAvailabilitiesFallback(KIV, [createSlotResponse([], { fallbacked })])).toBe(expectedDisplayMode);
-    },
-  );
+    ["with slots at other locations are shown at once", { enabled: 1, behaviour: 0 }, 1, "show"],
+    [
+      "with slots at other locations are shown after the patient has agreed, if the clinic wants that",
+      { enabled: "1", behaviour: "1" },
+      1,
+      "ask",
+    ],
+    [
+      "do not count as slots at other locations if the clinic has turned that search off",
+      { enabled: 0, behaviour: 0 },
+      1,
+      "none",
+    ],
+    [
+      "do not count as slots at other locations if the platform has not searched there",
+      { enabled: 1, behaviour: 0 },
+      0,
+      "none",
+    ],
+  ] as const)("%s", (_, searchAvailabilitiesFallback, fallbacked, expectedDisplayMode) => {
+    const { KIV } = fakeKivWithSlotList({ searchAvailabilitiesFallback });
+    expect(classifyAvailabilitiesFallback(KIV, [createSlotResponse([], { fallbacked })])).toBe(expectedDisplayMode);
+  });
 });

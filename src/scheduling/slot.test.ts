@@ -33,18 +33,20 @@ it("creates unique slot ids from time, service, doctor and location", () => {
 });
 
 it.each([
-  [{}, true, false],
-  [{}, false, true],
-  [{ insurance_isHiddenResource: 1 }, true, true],
-  [{ typologies_isHiddenResource: "1" }, true, true],
-  [{ resource_is_machine: "0" }, true, false],
-] as const)(
-  "returns whether the doctor is hidden: slot %j, search for doctors %s, hidden %s",
-  (slot, hasDoctorSearch, isHidden) => {
-    const { KIV } = fakeKivWithSlotList(hasDoctorSearch ? {} : { resources: null });
-    expect(isHiddenResource(KIV, slot)).toBe(isHidden);
-  },
-);
+  ["shows the doctor by default", {}, true, false],
+  ["hides the doctor if the search has no list of doctors", {}, false, true],
+  ["hides the doctor if the insurance requires that", { insurance_isHiddenResource: 1 }, true, true],
+  ["hides the doctor if the category of services requires that", { typologies_isHiddenResource: "1" }, true, true],
+  [
+    "shows the doctor if the platform says that the slot is not for a machine",
+    { resource_is_machine: "0" },
+    true,
+    false,
+  ],
+] as const)("%s", (_, slot, hasDoctorSearch, isHidden) => {
+  const { KIV } = fakeKivWithSlotList(hasDoctorSearch ? {} : { resources: null });
+  expect(isHiddenResource(KIV, slot)).toBe(isHidden);
+});
 
 it("shows slots with the portal's ids, and books them with the clinic's ids", () => {
   const clinicSlot = {
@@ -86,9 +88,9 @@ it("shows slots with the portal's ids, and books them with the clinic's ids", ()
 });
 
 it.each([
-  [true, "For the desk", "Knock first"],
-  [false, "Come fasting", "Knock first"],
-])("returns the clinic's notices, with separate texts for staff (%s)", (isStaff, activity, resource) => {
+  ["staff, who have their own text about the service", true, "For the desk", "Knock first"],
+  ["patients", false, "Come fasting", "Knock first"],
+])("returns the clinic's notices for %s", (_, isStaff, activity, resource) => {
   const { KIV } = fakeKivWithSlotList({}, { isAdminLoggedIn: () => isStaff });
   const operator_notices = { activity: [{ description: "For the desk" }], resource: [] };
   const notices = getServiceAndDoctorNotices(KIV, {

@@ -109,9 +109,9 @@ test.each([
 });
 
 test.each([
-  ["is kept if a patient has typed it", false],
-  ["is deleted if staff have typed it, because the next caller must not see it", true],
-])("the draft of a request without a selected patient %s", async (_, isStaff) => {
+  ["is kept for patients", false],
+  ["is deleted for staff, because it may belong to an earlier caller", true],
+])("when a request starts, a draft that names no patient %s", async (_, isStaff) => {
   const { KIV } = createRequestKiv({ isAdminLoggedIn: () => isStaff });
   KIV.localStorage.set("deferredFormValues", { activityid: "303", patientId: undefined, values: {} });
   await startDeferredRequest(KIV, { deferredObject: request, showSummary: 1 });

@@ -15,12 +15,18 @@ afterEach(() => {
 
 describe("the week table", () => {
   it.each([
-    ["B", "resourceid", ["3", "7", "12"], ["09:00 10:00", "", "09:00"]],
-    ["BD", "resourceid_areaid", ["12_2", "3_2", "3_1", "7_1"], ["09:00", "10:00", "09:00", ""]],
-    ["D", "areaid", ["1", "2"], ["09:00", "09:00 10:00"]],
+    ["doctor", "B", "resourceid", ["3", "7", "12"], ["09:00 10:00", "", "09:00"]],
+    [
+      "doctor at each location",
+      "BD",
+      "resourceid_areaid",
+      ["12_2", "3_2", "3_1", "7_1"],
+      ["09:00", "10:00", "09:00", ""],
+    ],
+    ["location", "D", "areaid", ["1", "2"], ["09:00", "09:00 10:00"]],
   ] as const)(
-    "has a row for each doctor or location with merger type %s",
-    (mergerType, key, expectedKeys, expectedFirstDays) => {
+    "has a row for each %s if the clinic's merger type is %s",
+    (_, mergerType, key, expectedKeys, expectedFirstDays) => {
       const { KIV } = fakeKivWithSlotList();
       const rows = groupAvailabilitiesByMergerKey(
         KIV,
@@ -49,7 +55,7 @@ describe("the week table", () => {
     ]);
   });
 
-  it("splits twelve-hour times, removes queries from image URLs, and can sort rows by date", () => {
+  it("separates am and pm from the time, removes queries from image URLs, and can sort rows by date", () => {
     const { KIV } = fakeKivWithSlotList({
       timeFormat: "12",
       dateFormat: "us",
@@ -157,7 +163,7 @@ it("groups thousands of slots quickly", () => {
     measureFastestRun(() => groupAvailabilitiesByMergerKey(KIV, slots)),
     measureFastestRun(() => groupSolutionsByDate(KIV, slots)),
   ];
-  // The limit is far above the usual time, but far below the time of a search through the whole list for each slot.
+  // The usual time is far below this limit. Code that searches the whole list for each slot would exceed it.
   expect(weekTableMs).toBeLessThan(50);
   expect(dayListMs).toBeLessThan(50);
 });

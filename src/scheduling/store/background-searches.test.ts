@@ -46,7 +46,7 @@ test("shows the list before the comparison is loaded, and offers the comparison 
   );
   expect(takeNextRequest).toThrow();
 
-  // In the comparison, both lists begin with their first slot.
+  // Opens the comparison. The list of each insurance begins with the first day that has a slot.
   run(store.initComparedSlot);
   const ownInsuranceRequest = takeNextRequest();
   expect(ownInsuranceRequest.query).toMatchObject({ insuranceid: "6", start_date: "09/03/2026" });

@@ -76,7 +76,7 @@ describe("a search", () => {
     expect(getShownTimes()).toEqual(["04/05 09:00"]);
   });
 
-  it("continues if a history entry has no comparison to show", async () => {
+  it("continues if a history entry belongs to a comparison that is not loaded", async () => {
     const { run, takeNextRequest, getState, getShownTimes } = openSlotList();
     run(store.fetchAvailabilities);
     // The history state after the page was reloaded while it showed the slots of another insurance.
@@ -543,22 +543,32 @@ describe("a chosen slot", () => {
 
   const currentAppointment = { resid: "77", start_date: "21/03/2026", is_pending: 0, is_reschedulable: 1 };
   it.each<[string, string, string | undefined, ResponseEnvelope]>([
-    ["the clinic's system fails", "unknown", undefined, { result: "EXCEPTION", exception: "PROVIDER_ERROR" }],
-    ["there is no response", "unknown", undefined, { result: "ERROR", exception: "NO_ANSWER" }],
     [
-      "it was cancelled meanwhile",
+      "keeps the page open if the clinic's system fails",
+      "unknown",
+      undefined,
+      { result: "EXCEPTION", exception: "PROVIDER_ERROR" },
+    ],
+    ["keeps the page open if there is no response", "unknown", undefined, { result: "ERROR", exception: "NO_ANSWER" }],
+    [
+      "opens the appointment if it was cancelled meanwhile",
       "ended",
       "Kiv Move Cancelled",
       { result: "OK", return: { ...currentAppointment, is_pending: 3 } },
     ],
     [
-      "it is too late",
+      "opens the appointment if it is too late to move it",
       "ended",
       "Kiv Move Too Late",
       { result: "OK", return: { ...currentAppointment, is_reschedulable: "0" } },
     ],
-    ["it was moved meanwhile", "movable", undefined, { result: "OK", return: currentAppointment }],
-  ])("offers new times only for an appointment that can be moved: %s", async (_, expectedStatus, msg, response) => {
+    [
+      "uses the appointment's new time if it was moved meanwhile",
+      "movable",
+      undefined,
+      { result: "OK", return: currentAppointment },
+    ],
+  ])("for a moved appointment %s", async (_, expectedStatus, msg, response) => {
     const rescheduleReservation = { resid: "77", start_date: "20/03/2026" };
     const { KIV, pageStore, takeNextRequest, openedPages } = await chooseSlot(
       { reservationid: "77" },
