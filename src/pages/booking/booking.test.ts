@@ -82,7 +82,7 @@ describe("a booking", () => {
 
   it.each([
     ["online at once", "PAY", { online_activityPrice: "0.50" }, {}, "pay/900/userid/5"],
-    ["nothing, for a free appointment", "PAY", { online_activityPrice: 0 }, {}, undefined],
+    ["nothing for an appointment that is free of charge", "PAY", { online_activityPrice: 0 }, {}, undefined],
     ["at the centre", "BOOK", { online_activityPrice: "30" }, {}, undefined],
     ["in advance", "PAY", { online_activityPrice: "30", is_pending: 1, payment_required: 2 }, {}, "pay/900/userid/5"],
     [

@@ -191,10 +191,10 @@ it.each([
 });
 
 it.each([
-  ["a higher price", 48, undefined],
-  ["the same price", 45, undefined],
-  ["a lower price", 40, "c1"],
-])("applies a coupon only if the discounted price becomes lower: %s", async (_, price, couponid) => {
+  ["is rejected if it would raise the price", 48, undefined],
+  ["is rejected if it would not change the price", 45, undefined],
+  ["is applied if it lowers the price", 40, "c1"],
+])("a coupon for a discounted slot %s", async (_, price, couponid) => {
   const app = await openSummary();
   const getChosenSlot = () => app.store.getState().selectedAvailabilities[0];
   const discountedFields = { activityPrice: 50, discounted_amount: 10, online_activityPrice: 45 };
@@ -279,9 +279,14 @@ it.each([
 
 describe("another patient", () => {
   it.each([
-    ["valid", { result: "OK" as const, return: { couponid: "c2", online_activityPrice: 8 } }, "c2", false],
-    ["refused", createRefusal("VELQUIN_COUPON"), undefined, true],
-  ])("gets the coupon only if it is valid for them: %s", async (_, response, couponid, error) => {
+    [
+      "gets the coupon if it is also valid for them",
+      { result: "OK" as const, return: { couponid: "c2", online_activityPrice: 8 } },
+      "c2",
+      false,
+    ],
+    ["does not get the coupon if it is not valid for them", createRefusal("VELQUIN_COUPON"), undefined, true],
+  ])("%s", async (_, response, couponid, error) => {
     const app = await openSummary();
     app.replies["POST coupons/_validate"] = { result: "OK", return: { couponid: "c1", online_activityPrice: 1 } };
     void app.store.dispatch(validateCoupon(app.KIV, "TEN"));
@@ -380,26 +385,6 @@ describe("another patient", () => {
     expect(storeAfterReturn.getState().bookingData.summary?.["412"]?.data).toBe(note);
   });
 
-  it.each([
-    ["the same form", undefined, "s1", false, "Knee"],
-    ["another slot, perhaps for another caller", undefined, "s2", false, ""],
-    ["the next caller", "6", "s1", false, ""],
-    ["a new search", undefined, "s1", true, ""],
-  ])(
-    "gets the note that staff typed before selecting a patient only in the same form: %s",
-    async (_, userid, id, isNewSearch, note) => {
-      const app = await openSummary({}, { isAdminLoggedIn: () => true });
-      app.store.dispatch(setBookingData({ ...app.store.getState().bookingData, userid: null }));
-      app.store.dispatch(setReservationNote({ id: "412", text: "Knee" }));
-      app.store.dispatch(saveFormAndSearch(app.KIV));
-      if (isNewSearch) deletePreviousSearch(app.KIV);
-      const storeAfterReturn = await app.returnToSummary({ activityid: "12", userid }, id);
-      expect(Object.values(storeAfterReturn.getState().bookingData.summary ?? {}).map(({ data }) => data)).toEqual([
-        note,
-      ]);
-    },
-  );
-
   it("from the URL must belong to the user's family", async () => {
     const app = await openSummary();
     await app.open({ userid: "6" });
@@ -418,6 +403,21 @@ describe("another patient", () => {
       searchPatient: { selectedUser: null },
     });
   });
+});
+
+it.each([
+  ["is restored when they return to the same form", undefined, "s1", false, "Knee"],
+  ["does not appear for another slot, which may be for another caller", undefined, "s2", false, ""],
+  ["does not appear for the next caller", "6", "s1", false, ""],
+  ["is deleted when a new search starts", undefined, "s1", true, ""],
+])("a note that staff typed without selecting a patient %s", async (_, userid, id, isNewSearch, note) => {
+  const app = await openSummary({}, { isAdminLoggedIn: () => true });
+  app.store.dispatch(setBookingData({ ...app.store.getState().bookingData, userid: null }));
+  app.store.dispatch(setReservationNote({ id: "412", text: "Knee" }));
+  app.store.dispatch(saveFormAndSearch(app.KIV));
+  if (isNewSearch) deletePreviousSearch(app.KIV);
+  const storeAfterReturn = await app.returnToSummary({ activityid: "12", userid }, id);
+  expect(Object.values(storeAfterReturn.getState().bookingData.summary ?? {}).map(({ data }) => data)).toEqual([note]);
 });
 
 it("opens the appointment if the same user has booked the slot in another window", async () => {
@@ -474,13 +474,23 @@ it.each([
 });
 
 it.each([
-  ["in the search", 1, "12", PRESCRIPTION],
-  ["on the prescription page", 1, "12", PRESCRIPTION],
-  ["in the search, for an insurance that accepts none", 0, "12", { prescription_code: "050A1" }],
-  ["on the prescription page, for an insurance that accepts none", 0, "12", { prescription_code: "050A1" }],
-  ["on the prescription page, for another service", 1, "13", { prescription_code: "" }],
+  ["in the search is filled in, and sent with the identity number", 1, "12", PRESCRIPTION],
+  ["on the prescription page is filled in, and sent with the identity number", 1, "12", PRESCRIPTION],
+  [
+    "in the search is filled in, but sent without the identity number if the insurance accepts no prescriptions",
+    0,
+    "12",
+    { prescription_code: "050A1" },
+  ],
+  [
+    "on the prescription page is filled in, but sent without the identity number if the insurance accepts no prescriptions",
+    0,
+    "12",
+    { prescription_code: "050A1" },
+  ],
+  ["on the prescription page is not filled in for another service", 1, "13", { prescription_code: "" }],
 ] as const)(
-  "fills in a prescription code, unless it is for another service: typed %s",
+  "a prescription code that was typed %s",
   async (caseName, isPrescriptionAccepted, prescribedActivityid, expected) => {
     const settings = { prescriptionPolicy: { kivCode: 1 } };
     const app = createBookingKiv(settings, {}, { idnumber: "ANNA1" });
@@ -585,10 +595,10 @@ function createWebsiteRequestKiv() {
 }
 
 it.each([
-  ["with the booking that its link has opened", [], ["Penicillin", "9"]],
-  ["not with a booking that they have marked as unrelated", [false], [undefined, undefined]],
-  ["with a booking that they had marked as unrelated by mistake", [false, true], ["Penicillin", "9"]],
-])("staff answer a website request %s", async (_, staffChoices, expected) => {
+  ["is answered by the booking that its link has opened", [], ["Penicillin", "9"]],
+  ["is not answered by a booking that staff have marked as unrelated", [false], [undefined, undefined]],
+  ["is answered by a booking that staff had marked as unrelated by mistake", [false, true], ["Penicillin", "9"]],
+])("a website request %s", async (_, staffChoices, expected) => {
   const { KIV, replies, sent, store } = createWebsiteRequestKiv();
   // Staff select a patient before the app has loaded the website request.
   replies["GET booking_requests/9"] = () =>
@@ -651,7 +661,7 @@ it.each([
 });
 
 it.each([
-  ["is reported as ignored, because its patient has to bring it", "ANN A1", [true, false]],
+  ["is reported as not sent, because the patient has to bring it to the clinic", "ANN A1", [true, false]],
   ["is reported as another patient's if the identity numbers differ", "LEO6", [false, true]],
 ])("with several services, a prescription %s", (_, idnumber, expected) => {
   const app = createBookingKiv({}, { isAdminLoggedIn: () => true });

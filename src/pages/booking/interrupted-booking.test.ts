@@ -24,20 +24,17 @@ import {
 
 installFakeTimers();
 
-it.each<[string, FoundAppointments, boolean, boolean]>([
-  ["unknown", undefined, false, false],
+it.each<[string, string, FoundAppointments, boolean, boolean]>([
+  ["unknown", "the appointments cannot be checked", undefined, false, false],
   // The refusal may belong to a second attempt, while the first one was successful.
-  ["unknown", undefined, true, true],
-  ["booked", [["412", { resid: "900" }]], true, true],
-  ["refused", [], true, true],
-  ["unseen", [], false, true],
-  ["missing", [], false, false],
-])(
-  "the result of a booking is '%s' with the found appointments %j (refused: %s, in a colleague's calendar: %s)",
-  (expectedResult, appointments, isRefused, isInColleagueCalendar) => {
-    expect(getBookingResult(appointments, isRefused, isInColleagueCalendar)).toBe(expectedResult);
-  },
-);
+  ["unknown", "the appointments cannot be checked after a refusal", undefined, true, true],
+  ["booked", "the list contains the appointment, even after a refusal", [["412", { resid: "900" }]], true, true],
+  ["refused", "the list does not contain the appointment after a refusal", [], true, true],
+  ["unseen", "the appointment would be in a colleague's calendar, which the doctor cannot see", [], false, true],
+  ["missing", "the list does not contain the appointment", [], false, false],
+])("the result of a booking is '%s' if %s", (expectedResult, _, appointments, isRefused, isInColleagueCalendar) => {
+  expect(getBookingResult(appointments, isRefused, isInColleagueCalendar)).toBe(expectedResult);
+});
 
 describe("a booking without a response", () => {
   const listedFields = { resid: "900", memberid: "5", is_pending: 0, start_date: "28/03/2026", startTime: "09:00" };

@@ -15,16 +15,35 @@ test("deletes the data of a new appointment when the patient signs out", () => {
   expect(JSON.stringify({ ...sessionStorage })).not.toContain("Fertility advice");
 });
 
-test.each<[string[], string | undefined, string, object?, boolean?]>([
-  [["7"], undefined, "Payment Time Left"],
-  [["7", "8"], undefined, "Kiv Pay Pending Appointment: kept"],
-  [["7"], "Leo Rinaldi (03/09/2016)", "Leo Rinaldi (03/09/2016): Payment Time Left"],
-  [["7"], undefined, "Kiv Booking Found Unconfirmed", { payment_required: 0 }],
-  [["7"], undefined, "Kiv Booking Found", { payment_required: 0, is_pending: 0 }],
-  [["7"], undefined, "Payment Time Left Kiv Pay Deadline Portal", {}, true],
+test.each<[string, string[], string | undefined, string, object?, boolean?]>([
+  ["asks for the payment", ["7"], undefined, "Payment Time Left"],
+  ["asks for the payments of several appointments", ["7", "8"], undefined, "Kiv Pay Pending Appointment: kept"],
+  ["begins with the patient's name", ["7"], "Leo Rinaldi (03/09/2016)", "Leo Rinaldi (03/09/2016): Payment Time Left"],
+  [
+    "says that the clinic still has to confirm the appointment",
+    ["7"],
+    undefined,
+    "Kiv Booking Found Unconfirmed",
+    { payment_required: 0 },
+  ],
+  [
+    "says that the appointment is booked",
+    ["7"],
+    undefined,
+    "Kiv Booking Found",
+    { payment_required: 0, is_pending: 0 },
+  ],
+  [
+    "warns on a portal that the clinic may cancel an unpaid appointment",
+    ["7"],
+    undefined,
+    "Payment Time Left Kiv Pay Deadline Portal",
+    {},
+    true,
+  ],
 ])(
-  "the alert about the booked appointments %o (patient: %s) is '%s'",
-  async (resids, patientName, expectedText, reservationFields, isPortal = false) => {
+  "for a user who returns to a booked slot, the alert %s",
+  async (_, resids, patientName, expectedText, reservationFields, isPortal = false) => {
     const bookedReservation = {
       payment_required: 2,
       activityPrice: "40.00",

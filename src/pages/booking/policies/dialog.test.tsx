@@ -31,7 +31,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** Opens the dialog as the profile does. */
+/** Opens the dialog with the insurance cards, as the page of the profile does. */
 async function openDialog() {
   const KIV = fakeKiv({
     getLoggedUserId: () => 7,
@@ -130,12 +130,12 @@ it("stops a camera that starts after the user has left its view", async () => {
 });
 
 it.each([
-  ["fit", { front_img_filename: "f", rear_img_filename: "r" }],
-  ["incomplete", {}],
-  ["unfit", { is_expired: 1 }],
-  ["unfit", { insuranceid: "51" }],
-  ["unfit", { number: "1" }],
-] as const)("calls a card '%s' if it has %o", (expectedUsability, fields) => {
+  ["with photos of both sides can be used", "fit", { front_img_filename: "f", rear_img_filename: "r" }],
+  ["without photos must be completed", "incomplete", {}],
+  ["that has expired cannot be used", "unfit", { is_expired: 1 }],
+  ["of another insurance cannot be used", "unfit", { insuranceid: "51" }],
+  ["with an incomplete number cannot be used", "unfit", { number: "1" }],
+] as const)("for a booking, a card %s", (_, expectedUsability, fields) => {
   expect(getCardUsability(createCard(fields), { insuranceid: "50" })).toBe(expectedUsability);
 });
 

@@ -106,10 +106,20 @@ it("lists the cards by insurer, ignoring case, and opens the form if there are n
 });
 
 it.each([
-  ["50", { charsLimit: 8 }, { disabled: false, required: false }],
-  ["51", { charsLimit: null }, { disabled: true, required: false }],
-  ["52", { charsLimit: null }, { disabled: false, required: true }],
-])("applies the rules of insurer %s to the form", async (id, number, photo) => {
+  [
+    "with eight-digit numbers and optional photos limits the number, and requires no photos",
+    "50",
+    { charsLimit: 8 },
+    { disabled: false, required: false },
+  ],
+  ["that wants no photos disables their field", "51", { charsLimit: null }, { disabled: true, required: false }],
+  [
+    "that requires photos has a required field for them",
+    "52",
+    { charsLimit: null },
+    { disabled: false, required: true },
+  ],
+])("the form for a card of an insurer %s", async (_, id, number, photo) => {
   const { store, getFields, loadCards, chooseInsurer } = openCards();
   await loadCards();
   store.dispatch(fillField("number", "1"));
@@ -326,20 +336,30 @@ it("never shows one patient's cards for another patient, even if a response arri
 });
 
 it.each([
-  ["the insurer wants no photos", { card_auth_image_upload: 0 }, false, false],
-  ["photos are optional", { card_auth_image_upload: 1 }, false, false],
-  ["photos are missing", { card_auth_image_upload: 2 }, true, false],
-  ["one photo is missing", { card_auth_image_upload: 2, front_img_filename: "f.png" }, true, false],
-  ["photos are stored", { card_auth_image_upload: 2, front_img_filename: "f", rear_img_filename: "r" }, false, false],
+  ["needs no photos if the insurer wants none", { card_auth_image_upload: 0 }, false, false],
+  ["needs no photos if they are optional", { card_auth_image_upload: 1 }, false, false],
+  ["needs photos if the insurer requires them", { card_auth_image_upload: 2 }, true, false],
+  ["still needs photos if only one is stored", { card_auth_image_upload: 2, front_img_filename: "f.png" }, true, false],
   [
-    "photos were just taken",
+    "needs no more photos if both are stored",
+    { card_auth_image_upload: 2, front_img_filename: "f", rear_img_filename: "r" },
+    false,
+    false,
+  ],
+  [
+    "needs no more photos if both were just taken",
     { card_auth_image_upload: 2, front_img_content: "f", rear_img_content: "r" },
     false,
     false,
   ],
-  ["a digit is missing", { number: "1234567" }, false, true],
-  ["any length is allowed", { number: "1", card_auth_digit_number: "" }, false, false],
-] as const)("checks photos and number of a card: %s", (_, fields, areMissing, isLengthWrong) => {
+  ["has a wrong number if a digit is missing", { number: "1234567" }, false, true],
+  [
+    "may have a number of any length if the insurer sets none",
+    { number: "1", card_auth_digit_number: "" },
+    false,
+    false,
+  ],
+] as const)("a card %s", (_, fields, areMissing, isLengthWrong) => {
   const policy = createCard("1", fields);
   expect([mustAddPhotos(policy), hasWrongCardNumberLength(policy)]).toEqual([areMissing, isLengthWrong]);
 });

@@ -24,18 +24,24 @@ const externalSignInMembers = { isSSOUser: () => true };
 const guestPageUrl = "https://clinic.example/guest.php?service=Privacy&dbName=demo&lang=es&ignore_css=true";
 
 it.each([
-  ["a patient's external page", externalPageSettings, {}, false, externalPageSettings.privacyUrl],
+  ["the clinic's own page for patients", externalPageSettings, {}, false, externalPageSettings.privacyUrl],
   [
-    "a one-time user's external page",
+    "the clinic's own page for one-time users",
     externalPageSettings,
     { isOneTimeUser: () => true },
     false,
     "https://clinic.example/guests",
   ],
-  ["the external page for a one-time registration", externalPageSettings, {}, true, "https://clinic.example/guests"],
-  ["the platform's page", {}, {}, false, guestPageUrl],
   [
-    "the platform's page after an external sign-in",
+    "the clinic's own page for one-time users during their registration",
+    externalPageSettings,
+    {},
+    true,
+    "https://clinic.example/guests",
+  ],
+  ["the platform's page if the clinic has none", {}, {}, false, guestPageUrl],
+  [
+    "the platform's page after an external sign-in, even if the clinic has its own",
     externalPageSettings,
     externalSignInMembers,
     false,
@@ -48,7 +54,7 @@ it.each([
     true,
     `${guestPageUrl}&ssoRegistration=true&otRegistration=true`,
   ],
-])("returns the privacy URL: %s", (_, settings, members, isRegistration, expectedUrl) => {
+])("the URL of the privacy policy opens %s", (_, settings, members, isRegistration, expectedUrl) => {
   const { KIV } = createBookingKiv(settings, { isSSOUser: () => false, checkUserLanguage: () => "es", ...members });
   KIV.config.set({ accesspoint: { guest: { privacy: "https://clinic.example/guest.php?service=Privacy" } } });
   expect(getPrivacyPolicyUrl(KIV, isRegistration)).toBe(expectedUrl);

@@ -67,7 +67,7 @@ describe("a patient whom the clinic does not trust", () => {
       "PAGE_UNTRUSTED",
     ],
     [
-      "has to request a free slot",
+      "has to request a slot that is free of charge",
       { allowBooking: 1 },
       untrustedMembers,
       slot({ payment_required: 2 }),
@@ -242,21 +242,26 @@ describe("the payment section", () => {
 
   const discountFields = { discount: "5.00", discounted_type: 1, discounted_amount: 5 };
   it.each([
-    ["a plain prepayment", { payment_required: 2 }, null, false],
+    ["offers no payment at the clinic if the appointment must be prepaid", { payment_required: 2 }, null, false],
     [
-      "a prepayment with discount",
+      "offers no payment at the clinic if a discounted appointment must be prepaid",
       { payment_required: 2, ...discountFields },
       "Kiv Booking Summary Payment Options",
       false,
     ],
-    ["nothing left to pay online", { ...discountFields, online_activityPrice: 0 }, "KIV Payment Selector Title", false],
-    ["online and cash payment", {}, "KIV Payment Selector Title", true],
-    ["no online payment", { payment_required: 0 }, null, false],
-  ])("with %s shows only the available ways to pay", async (_, fields, title, hasChoice) => {
+    [
+      "offers no payment at the clinic if a discount covers the whole price",
+      { ...discountFields, online_activityPrice: 0 },
+      "KIV Payment Selector Title",
+      false,
+    ],
+    ["offers payment at the clinic if the appointment can also be paid there", {}, "KIV Payment Selector Title", true],
+    ["offers no choice if the appointment cannot be paid online", { payment_required: 0 }, null, false],
+  ])("%s", async (_, fields, title, isCashOffered) => {
     await openSummary([slot({ ...payableFields, ...fields })]);
     expect(title === null || screen.getByRole("heading", { name: title })).toBeTruthy();
     if (title === null) expect(screen.queryByText(/Payment Selector Title|Summary Payment Options/)).toBeNull();
-    expect(screen.queryByText("KIV Payment Cash") !== null).toBe(hasChoice);
+    expect(screen.queryByText("KIV Payment Cash") !== null).toBe(isCashOffered);
   });
 });
 
