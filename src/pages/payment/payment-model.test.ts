@@ -69,15 +69,18 @@ test.each([
 test.each([
   ["an appointment", "reservation", "payment/pay/12/userid/7", "patients/user/7/print/12"],
   ["a document", "document", "payment/document/12/userid/7", "patients/user/7"],
-] as const)("returns staff who paid for %s to the patient", (_case, kind, successRoute, cancelRoute) => {
-  const { KIV } = createPaymentKiv({ members: { isAdminLoggedIn: () => true } });
-  expect(fetchingPaymentParams(KIV, kind, "12", "7")).toMatchObject({
-    payment_ok_return_page: "payment",
-    payment_ok_return_route: successRoute,
-    payment_cancel_return_page: "patients",
-    payment_cancel_return_route: cancelRoute,
-  });
-});
+] as const)(
+  "staff who pay for %s return to the payment page, or to the patient if they cancel",
+  (_case, kind, successRoute, cancelRoute) => {
+    const { KIV } = createPaymentKiv({ members: { isAdminLoggedIn: () => true } });
+    expect(fetchingPaymentParams(KIV, kind, "12", "7")).toMatchObject({
+      payment_ok_return_page: "payment",
+      payment_ok_return_route: successRoute,
+      payment_cancel_return_page: "patients",
+      payment_cancel_return_route: cancelRoute,
+    });
+  },
+);
 
 test.each<[string, string, string, Record<string, string>?]>([
   ["a frame", "https://clinic.example/book?token=1&page_id=2#downloads", "https://clinic.example/book?page_id=2"],
@@ -91,15 +94,15 @@ test.each<[string, string, string, Record<string, string>?]>([
 });
 
 test.each([
-  ["tretigli", "tretigli"],
-  ["tre.tigli+x-1", "tre.tigli+x-1"],
-  ["javascript", undefined],
-  ["JavaScript", undefined],
-  ["https", undefined],
-  ["1app", undefined],
-  ["app://x", undefined],
-  [undefined, undefined],
-])("for the URL scheme %s, returns to %s", (schemaUrl, expected) => {
+  ["opens the phone app", "tretigli", "tretigli"],
+  ["opens the phone app", "tre.tigli+x-1", "tre.tigli+x-1"],
+  ["stays in the browser", "javascript", undefined],
+  ["stays in the browser", "JavaScript", undefined],
+  ["stays in the browser", "https", undefined],
+  ["stays in the browser", "1app", undefined],
+  ["stays in the browser", "app://x", undefined],
+  ["stays in the browser", undefined, undefined],
+])("after the payment, %s with the URL scheme %s", (_case, schemaUrl, expected) => {
   const { KIV } = createPaymentKiv({ members: phoneAppMembers, query: { schemaUrl } });
   expect(findPhoneAppScheme(KIV, "reservation")).toBe(expected);
   expect(findPhoneAppScheme(KIV, "document")).toBe(expected);

@@ -3,7 +3,7 @@ import { getStepAfterEvent, type PaymentEvent, PaymentProgress, type PaymentStep
 
 const steps: PaymentStep[] = ["form", "checking", "provider", "sending", "waiting", "unknown", "away", "done"];
 
-/** The next step for each event and step. In all other steps, the event is ignored. */
+/** The steps that react to each event, with their next steps. All other steps ignore the event. */
 const expectedTransitions: Record<PaymentEvent, Partial<Record<PaymentStep, PaymentStep>>> = {
   press: { form: "checking", provider: "checking" },
   reopen: { form: "unknown" },
@@ -25,7 +25,7 @@ const expectedTransitions: Record<PaymentEvent, Partial<Record<PaymentStep, Paym
 };
 
 test.each(Object.entries(expectedTransitions) as [PaymentEvent, Partial<Record<PaymentStep, PaymentStep>>][])(
-  'the event "%s" changes only the expected steps',
+  'the event "%s" changes only the steps %j',
   (event, expected) => {
     expect(Object.fromEntries(steps.map((step) => [step, getStepAfterEvent(step, event)]))).toEqual({
       ...Object.fromEntries(steps.map((step) => [step, undefined])),

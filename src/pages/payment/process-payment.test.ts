@@ -101,11 +101,11 @@ test.each([
 });
 
 test.each([
-  ["a patient", {}, {}, true],
-  ["a patient's own phone app", { isFromAuthModePayment: () => true }, { schemaUrl: "tretigli" }, true],
-  ["the user of a payment link", { isFromAuthModePayment: () => true }, {}, false],
-  ["staff", { isAdminLoggedIn: () => true }, {}, false],
-])("lets only patients with their own session use and store a card: %s", async (_, members, query, isCardUsable) => {
+  ["a patient can", {}, {}, true],
+  ["a patient in the phone app can", { isFromAuthModePayment: () => true }, { schemaUrl: "tretigli" }, true],
+  ["the user of a payment link cannot", { isFromAuthModePayment: () => true }, {}, false],
+  ["staff cannot", { isAdminLoggedIn: () => true }, {}, false],
+])("%s use and store a card", async (_, members, query, isCardUsable) => {
   const cardFields = { user_payment: { user_paymentid: "3", last_four: "4417" } };
   const { view } = await openTestPaymentPage(
     { [STATUS_REQUEST]: [createPaymentStatusResponse(0, cardFields)] },
@@ -394,14 +394,13 @@ test("shows an error if a further step is refused, although the platform reports
 });
 
 test.each([
-  ["error", 0, "danger", undefined],
-  ["close", 0, "warning", undefined],
-  ["close", 2, "success", undefined],
-  // The clinic will receive the payment later.
-  ["success", 0, "success", "paid"],
+  ["that it has failed", "error", 0, "danger", undefined],
+  ["that it was cancelled", "close", 0, "warning", undefined],
+  ["its success, although the patient has closed the provider's page", "close", 2, "success", undefined],
+  ["its success, although the clinic will receive it later", "success", 0, "success", "paid"],
 ] as const)(
-  "shows the true result after the provider reports %s, with payment status %s",
-  async (reportedResult, paymentStatus, type, pendingStep) => {
+  "after a payment at the provider, shows %s (reported result '%s', payment status %s)",
+  async (_, reportedResult, paymentStatus, type, pendingStep) => {
     const app = await openTestPaymentPage();
     FakeView.submitMethod = WAIT_FOR_PROVIDER;
     app.view.submit = () => {};
@@ -605,7 +604,7 @@ test.each([
   ],
   ["the time is up", [createPaymentStatusResponse(0)], 20 * MINUTE_MS, ["appointment", "12", "7", null]],
   [
-    "the payment status changes after a lost response",
+    "the payment status changes, even if a response is lost before",
     ["lost", createPaymentStatusResponse(2)],
     10_000,
     ["appointment", "12", "7", null],

@@ -49,7 +49,9 @@ it.each([
   ["4000 0000 0000 1000", { brand: "visa", isComplete: true }],
   ["370000000000000", { brand: "amex", isComplete: true }],
   ["676700", { brand: "maestro", isComplete: false }],
-])("finds the card brand of %s", (number, expected) => expect(findCardBrand(number)).toEqual(expected));
+])("for the card number %s, returns the brand %j", (number, expected) =>
+  expect(findCardBrand(number)).toEqual(expected),
+);
 
 const card = { number: "4000", holder: "Petra Lenz", expiry: "09/31", cvc: "" };
 const createProvider = (invalidFields: string[]) =>
@@ -61,12 +63,22 @@ const createProvider = (invalidFields: string[]) =>
   }) as unknown as Paymill;
 
 it.each([
-  [["number", "holder", "expiry", "cvc"], true, "Pay Invalid Number"],
-  [["holder", "expiry", "cvc"], true, "Pay Invalid Name"],
-  [["expiry", "cvc"], true, "Pay Invalid Expire"],
-  [["cvc"], true, "Pay Invalid Cvc"],
-  [["cvc"], false, { cvc: "000", exp_month: "09", exp_year: "2031", amount_int: 3500 }],
-])("with an invalid %s (code required: %s), returns %j", (invalidFields, isCvcRequired, expected) => {
+  [
+    "reports an invalid card number before other errors",
+    ["number", "holder", "expiry", "cvc"],
+    true,
+    "Pay Invalid Number",
+  ],
+  ["reports an invalid name before an invalid expiry date", ["holder", "expiry", "cvc"], true, "Pay Invalid Name"],
+  ["reports an invalid expiry date before an invalid security code", ["expiry", "cvc"], true, "Pay Invalid Expire"],
+  ["reports an invalid security code if the card needs one", ["cvc"], true, "Pay Invalid Cvc"],
+  [
+    "sends the security code 000 if the card needs none",
+    ["cvc"],
+    false,
+    { cvc: "000", exp_month: "09", exp_year: "2031", amount_int: 3500 },
+  ],
+])("%s", (_, invalidFields, isCvcRequired, expected) => {
   const request = createTokenRequest(createProvider(invalidFields), card, {
     amount: "35.00",
     currency: "EUR",
@@ -77,14 +89,29 @@ it.each([
 });
 
 it.each([
-  [{ isNewCard: false, hasStoredCard: false, refusesStoring: false }, "with_new_payment_method"],
-  [{ isNewCard: false, hasStoredCard: false, refusesStoring: true }, "without_saving_payment_method"],
-  [{ isNewCard: false, hasStoredCard: true }, "with_saved_payment_method"],
-  [{ isNewCard: true, hasStoredCard: true, refusesStoring: false }, "with_new_payment_method"],
-  [{ isNewCard: true, hasStoredCard: true, refusesStoring: true }, "without_saving_payment_method"],
-  // Does not store the card if the patient was not asked.
-  [{ isNewCard: true, hasStoredCard: true }, "without_saving_payment_method"],
-])("for %o, submits the form %s", (choice, formName) => expect(getSignedFormName(choice)).toBe(formName));
+  [
+    "stores the patient's first card",
+    { isNewCard: false, hasStoredCard: false, refusesStoring: false },
+    "with_new_payment_method",
+  ],
+  [
+    "does not store the first card if the patient refuses",
+    { isNewCard: false, hasStoredCard: false, refusesStoring: true },
+    "without_saving_payment_method",
+  ],
+  ["uses the stored card", { isNewCard: false, hasStoredCard: true }, "with_saved_payment_method"],
+  ["stores another card", { isNewCard: true, hasStoredCard: true, refusesStoring: false }, "with_new_payment_method"],
+  [
+    "does not store another card if the patient refuses",
+    { isNewCard: true, hasStoredCard: true, refusesStoring: true },
+    "without_saving_payment_method",
+  ],
+  [
+    "does not store another card if the patient was not asked",
+    { isNewCard: true, hasStoredCard: true },
+    "without_saving_payment_method",
+  ],
+])("the signed form %s", (_, choice, formName) => expect(getSignedFormName(choice)).toBe(formName));
 
 it.each([
   ["close", "close"],
@@ -92,7 +119,7 @@ it.each([
   ["pending", undefined],
   [{ status: "pending" }, undefined],
   [null, undefined],
-])("parses the checkout's message %o", (message, expectedResult) =>
+])("the checkout's message %o contains the result %s", (message, expectedResult) =>
   expect(parseCheckoutResult(message)).toBe(expectedResult),
 );
 

@@ -62,12 +62,12 @@ test.each<[string, PayableRecord, ProviderModule, string | undefined, string?]>(
 );
 
 test.each([
-  ["VELQUIN_RESERVATION_ERROR", "list", "warning"],
-  ["VELQUIN_PAYMENT_LEGACY_ERROR", "appointment", "warning"],
-  ["CARD_REFUSED", undefined, "danger"],
+  ["VELQUIN_RESERVATION_ERROR", "opens the list of appointments", "list", "warning"],
+  ["VELQUIN_PAYMENT_LEGACY_ERROR", "opens the appointment", "appointment", "warning"],
+  ["CARD_REFUSED", "lets the patient try again", undefined, "danger"],
 ])(
-  "after the error %s of an appointment, returns to the phone app, or in a browser allows a retry if possible",
-  (exception, expectedPage, type) => {
+  "after the error %s of an appointment, %s in a browser, or returns to the phone app",
+  (exception, _case, expectedPage, type) => {
     const browserCase = createHandlers(createReservationResultHandlers, appointment);
     expect(browserCase.resultHandlers.onRefused(createErrorResponse(exception))).toBe(expectedPage !== undefined);
     expect(browserCase.openedPages[0]?.[0]).toBe(expectedPage);
@@ -106,9 +106,9 @@ test("returns to the phone app after the payment, but not with an unsafe URL sch
 const paidDocument: PayableRecord = { downloadid: "12", episodeid: "5", price: "9", payment_status: 0 };
 
 test.each([
-  ["E_VELQUIN_DOWNLOAD_EXPIRED", "dossier/user/7/episodes/5"],
-  ["CARD_REFUSED", undefined],
-])("after the error %s of a document, stays on the page only if the patient can retry", (exception, route) => {
+  ["E_VELQUIN_DOWNLOAD_EXPIRED", "opens its episode", "dossier/user/7/episodes/5"],
+  ["CARD_REFUSED", "lets the patient try again", undefined],
+])("after the error %s of a document, %s", (exception, _case, route) => {
   const { resultHandlers, openedPages } = createHandlers(createDocumentResultHandlers, paidDocument);
   expect(resultHandlers.onRefused(createErrorResponse(exception))).toBe(route !== undefined);
   expect(openedPages[0]?.[2]).toBe(route);
@@ -152,17 +152,14 @@ test("returns to the document's episode in the phone app if the patient closes t
 });
 
 test.each([
-  ["E_VELQUIN_REQUEST_EXPIRED", "failed"],
-  ["CARD_REFUSED", undefined],
-])(
-  "after the error %s of a payment request, stays on the page only if the patient can retry",
-  (exception, expectedResult) => {
-    const { resultHandlers, payRequestEvents } = createHandlers(createRequestResultHandlers, { payment_status: 0 });
-    expect(resultHandlers.onRefused(createErrorResponse(exception))).toBe(expectedResult !== undefined);
-    expect(payRequestEvents[0]?.[2]).toBe(expectedResult);
-    expect(resultHandlers.redirectIfNotPayable(provider)).toBe(false);
-  },
-);
+  ["E_VELQUIN_REQUEST_EXPIRED", "shows that the payment has failed", "failed"],
+  ["CARD_REFUSED", "lets the patient try again", undefined],
+])("after the error %s of a payment request, %s", (exception, _case, expectedResult) => {
+  const { resultHandlers, payRequestEvents } = createHandlers(createRequestResultHandlers, { payment_status: 0 });
+  expect(resultHandlers.onRefused(createErrorResponse(exception))).toBe(expectedResult !== undefined);
+  expect(payRequestEvents[0]?.[2]).toBe(expectedResult);
+  expect(resultHandlers.redirectIfNotPayable(provider)).toBe(false);
+});
 
 test("waits until the status of a payment request changes", () => {
   const { resultHandlers } = createHandlers(createRequestResultHandlers, { payment_status: 0 });
@@ -177,20 +174,34 @@ test("waits until the status of a payment request changes", () => {
 });
 
 test.each([
-  ["success", 2, ResponseSuccess, /Success/],
-  ["success", 1, ResponseSuccess, /Pending/],
-  ["success", 0, ResponsePending, /Open/],
-  ["success", 0, ResponseSuccess, /Pending/, { isPending: true }],
-  ["success", 3, ResponseSuccess, /Refunded/],
-  ["success", null, ResponsePending, /Pending/, { isPending: true }],
-  ["success", 0, ResponseFailed, /Failed/, { refusal: "Too late" }],
-  ["failed", 0, ResponseFailed, /Failed/],
-  ["failed", 1, ResponseSuccess, /Pending/],
-  ["failed", 2, ResponseSuccess, /Success/],
-  ["success", undefined, ResponseFailed, /Failed/],
+  ["the payment was successful", "success", 2, ResponseSuccess, /Success/],
+  ["the payment is pending until the clinic has received it", "success", 1, ResponseSuccess, /Pending/],
+  ["the request is unpaid if no payment has started", "success", 0, ResponsePending, /Open/],
+  [
+    "the payment is pending if it has started in this browser",
+    "success",
+    0,
+    ResponseSuccess,
+    /Pending/,
+    { isPending: true },
+  ],
+  ["the payment was refunded", "success", 3, ResponseSuccess, /Refunded/],
+  ["the payment is pending if its status is unknown", "success", null, ResponsePending, /Pending/, { isPending: true }],
+  [
+    "the payment has failed if the request can no longer be paid",
+    "success",
+    0,
+    ResponseFailed,
+    /Failed/,
+    { refusal: "Too late" },
+  ],
+  ["the payment has failed", "failed", 0, ResponseFailed, /Failed/],
+  ["the payment is pending, although the URL says that it has failed", "failed", 1, ResponseSuccess, /Pending/],
+  ["the payment was successful, although the URL says that it has failed", "failed", 2, ResponseSuccess, /Success/],
+  ["the payment has failed if the request does not exist", "success", undefined, ResponseFailed, /Failed/],
 ] as const)(
-  'shows the true status on the page "%s" of a request with status %s',
-  (response, payment_status, View, title, options: { isPending?: boolean; refusal?: string } = {}) => {
+  "the page of a payment request shows that %s",
+  (_case, response, payment_status, View, title, options: { isPending?: boolean; refusal?: string } = {}) => {
     const request = payment_status === undefined ? undefined : { payment_status, created: 1, price: "5" };
     const view = createPaymentRequestView(createPaymentKiv().KIV, request, response, { pay: () => {}, ...options });
     expect(view).toBeInstanceOf(View);

@@ -26,24 +26,34 @@ const conektaFields = { payment_method: "conekta" };
 const fullRefundPolicy = { refund_cancel_policy_fromConfig: [createRefundTier(0, 100)] };
 
 test.each([
-  ["half of the price, until a day before the appointment", 30, {}, ["50 % 13/05/2030 10:00"]],
-  ["the full price, until two days before the appointment", 72, {}, ["100 % 12/05/2030 10:00"]],
-  ["nothing, because it is too late", 10, {}, ["nothing"]],
   [
-    "nothing for payments by link, otherwise the full price",
+    "that a cancellation refunds half of the price, until a day before the appointment",
+    30,
+    {},
+    ["50 % 13/05/2030 10:00"],
+  ],
+  [
+    "that a cancellation refunds the full price, until two days before the appointment",
+    72,
+    {},
+    ["100 % 12/05/2030 10:00"],
+  ],
+  ["that a cancellation refunds nothing, because it is too late", 10, {}, ["nothing"]],
+  [
+    "that a cancellation refunds nothing for payments by link, otherwise the full price",
     72,
     conektaFields,
     ["not by link", "100 % 12/05/2030 10:00"],
   ],
-  ["everything at any time", 10, fullRefundPolicy, []],
+  ["no refund terms if a cancellation always refunds the full price", 10, fullRefundPolicy, []],
   [
-    "the full price at any time, except for payments by link",
+    "only the exception for payments by link if a cancellation otherwise refunds the full price",
     10,
     { ...conektaFields, ...fullRefundPolicy },
     ["not by link"],
   ],
-  ["nothing, without a text, because the payment is optional", 30, { payment_required: 1 }, []],
-])("shows that a cancellation refunds %s", (_case, hoursBefore, changedFields, expectedTerms) => {
+  ["no refund terms if the payment is optional", 30, { payment_required: 1 }, []],
+])("shows %s", (_case, hoursBefore, changedFields, expectedTerms) => {
   vi.useFakeTimers({ now: new Date(Date.UTC(2030, 4, 14, 8) - hoursBefore * 3_600_000) });
   extendPhrases({
     "Kiv Partial Refund Within": "%{0} % %{1} %{2}",
@@ -123,7 +133,7 @@ test.each([
     "Via 1 Maggio",
   ],
   [
-    "the street alone",
+    "only the street, if the field is not for the number",
     createAddressFields("route"),
     [createAddressComponent("5", "street_number"), createAddressComponent("Via Roma", "route")],
     "Via Roma",
