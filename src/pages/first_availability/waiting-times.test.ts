@@ -5,12 +5,21 @@ import { createWaitingTimeRowData } from "./waiting-times.ts";
 
 it.each([
   [
+    "a free slot today, with the price 0",
     { price: "0.00", waiting_time_in_days: 0, first_availability_areaTitle: "Centro" },
     ["€\u00a00", "KIV Waiting Times Today", "Centro"],
   ],
-  [{ price: "5.00", waiting_time_in_days: 1, first_availability_areaTitle: "Centro" }, ["€\u00a05", "1 day", "Centro"]],
-  [{ price: 0, waiting_time_in_days: null }, [" - ", "No availabilities: waiting time", " - "]],
-])("formats the row of the service %o", (activity, texts) => {
+  [
+    "the number of days until the first free slot",
+    { price: "5.00", waiting_time_in_days: 1, first_availability_areaTitle: "Centro" },
+    ["€\u00a05", "1 day", "Centro"],
+  ],
+  [
+    "dashes for a missing price and location if there are no free slots",
+    { price: 0, waiting_time_in_days: null },
+    [" - ", "No availabilities: waiting time", " - "],
+  ],
+])("the row of a service shows %s", (_, activity, texts) => {
   const { KIV } = fakeKivWithPageHelpers({ config: { getCurrencySymbol: () => "€" } });
   const { price, waiting_time_in_days, first_availability_areaTitle } = createWaitingTimeRowData(KIV, activity);
   expect([price, waiting_time_in_days, first_availability_areaTitle]).toEqual(texts);

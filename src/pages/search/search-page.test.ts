@@ -30,7 +30,7 @@ test.each([
   ["search/query/activityid=4&areaTitle=50%25", "activity", { activityid: "4", areaTitle: "50%" }],
   [`search/query/activityid%3D4/forceQuery/${encodeQuery("areaid=2")}`, "activity", { activityid: "4", areaid: "2" }],
   [`search_area/query/${encodeQuery("areaid=2")}`, "area", { areaid: "2" }],
-])("opens the search for the route %s", (route, entity, expected) => {
+])("the route %s opens the search by %s with the criteria %j", (route, entity, expected) => {
   const { KIV } = openRoute(route, { areas: {}, resources: {} });
   expect(KIV.SearchApp.entity).toBe(entity);
   expect(getCriteria(KIV)).toMatchObject({ activityid: "", ...expected });

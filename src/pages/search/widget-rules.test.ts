@@ -43,34 +43,59 @@ function createWidgetStates(allRules: WidgetRules[], marks: string): WidgetState
 }
 
 test.each<[string, Partial<SearchWidgetSettings>, string, string]>([
-  ["by service", {}, "", "Insurance TypologyActivity"],
-  ["by service", {}, "+TypologyActivity", "Insurance TypologyActivity Area Resource Date Time"],
-  ["with an insurance first", { insurances: "compulsory" }, "", "Insurance"],
+  ["by service first shows insurance and service", {}, "", "Insurance TypologyActivity"],
   [
-    "with an insurance first, after a link with a service",
+    "by service shows all criteria after a service is selected",
+    {},
+    "+TypologyActivity",
+    "Insurance TypologyActivity Area Resource Date Time",
+  ],
+  ["with a compulsory insurance first shows only the insurance", { insurances: "compulsory" }, "", "Insurance"],
+  [
+    "with a compulsory insurance first shows only the insurance, even if a link contains a service",
     { insurances: "compulsory" },
     "+TypologyActivity",
     "Insurance",
   ],
-  ["by province", { province: true }, "", "Insurance Province"],
-  ["by province", { province: true }, "+Province", "Insurance Province TypologyActivity"],
+  ["by province first shows insurance and province", { province: true }, "", "Insurance Province"],
   [
-    "by province, without locations",
+    "by province shows the services after a province is selected",
+    { province: true },
+    "+Province",
+    "Insurance Province TypologyActivity",
+  ],
+  [
+    "by province shows the services, even if the clinic has turned off the locations",
     { province: true, areas: "off" },
     "+Province",
     "Insurance Province TypologyActivity",
   ],
-  ["by location", { entity: "area" }, "", "Insurance Area"],
-  ["by location in a province", { entity: "area", province: true }, "+Province", "Insurance Province Area"],
-  ["by doctor", { entity: "resource", province: true }, "", "Insurance Resource"],
-  ["by doctor", { entity: "resource" }, "+Resource", "Insurance Resource TypologyActivity"],
+  ["by location first shows insurance and location", { entity: "area" }, "", "Insurance Area"],
   [
-    "with a compulsory doctor",
+    "by location shows the locations after a province is selected",
+    { entity: "area", province: true },
+    "+Province",
+    "Insurance Province Area",
+  ],
+  [
+    "by doctor first shows insurance and doctor, but no provinces",
+    { entity: "resource", province: true },
+    "",
+    "Insurance Resource",
+  ],
+  [
+    "by doctor shows the services after a doctor is selected",
+    { entity: "resource" },
+    "+Resource",
+    "Insurance Resource TypologyActivity",
+  ],
+  [
+    "with a compulsory doctor shows no times before a doctor is selected",
     { resources: "compulsory" },
     "+TypologyActivity",
     "Insurance TypologyActivity Area Resource Date",
   ],
-])("a search %s, with the settings %j and the selections %j, shows %s", (_, settings, marks, expected) => {
+])("a search %s", (_, settings, marks, expected) => {
   const allRules = createWidgetRules(createSettings(settings));
   expect(getActiveWidgets(allRules, createWidgetStates(allRules, marks)).join(" ")).toBe(expected);
 });
@@ -113,16 +138,58 @@ test("with any settings, no selection hides an earlier widget, and the user can 
 });
 
 test.each<[string, Partial<SearchWidgetSettings>, WidgetName, string, string]>([
-  ["later selections", {}, "TypologyActivity", "+TypologyActivity +Resource", "TypologyActivity Area Resource"],
-  ["no later value of a link while it has no value itself", {}, "TypologyActivity", "+Resource", "TypologyActivity"],
-  ["no selection of a mutual filter", {}, "Area", "+TypologyActivity +Resource", "Area"],
-  ["a mutual filter that the app has selected", {}, "Area", "+TypologyActivity ~Resource", "Area Resource"],
-  ["no value that the URL sets", {}, "TypologyActivity", "+TypologyActivity =Area", "TypologyActivity Resource"],
-  ["the service", { entity: "resource" }, "Resource", "+Resource +TypologyActivity", "Resource TypologyActivity Area"],
-  ["the values of all widgets", {}, "Insurance", "+TypologyActivity", "Insurance TypologyActivity Area Resource"],
-  ["the service", { province: true }, "Province", "+Province", "Province TypologyActivity Area Resource"],
-  ["no earlier selections", { province: true }, "Area", "+Province +TypologyActivity +Area", "Area"],
-])("a list ignores %s (settings %j, list %s, selections %j)", (_, settings, name, marks, expected) => {
+  [
+    "services ignores location and doctor, so that the user can select another service",
+    {},
+    "TypologyActivity",
+    "+TypologyActivity +Resource",
+    "TypologyActivity Area Resource",
+  ],
+  [
+    "services is filtered by the doctor until a service is selected",
+    {},
+    "TypologyActivity",
+    "+Resource",
+    "TypologyActivity",
+  ],
+  ["locations is filtered by the doctor whom the user has selected", {}, "Area", "+TypologyActivity +Resource", "Area"],
+  ["locations ignores a doctor whom the app has selected", {}, "Area", "+TypologyActivity ~Resource", "Area Resource"],
+  [
+    "services is filtered by a location that the URL sets",
+    {},
+    "TypologyActivity",
+    "+TypologyActivity =Area",
+    "TypologyActivity Resource",
+  ],
+  [
+    "doctors ignores the service in a search by doctor",
+    { entity: "resource" },
+    "Resource",
+    "+Resource +TypologyActivity",
+    "Resource TypologyActivity Area",
+  ],
+  [
+    "insurances ignores all other selections",
+    {},
+    "Insurance",
+    "+TypologyActivity",
+    "Insurance TypologyActivity Area Resource",
+  ],
+  [
+    "provinces ignores service, location and doctor",
+    { province: true },
+    "Province",
+    "+Province",
+    "Province TypologyActivity Area Resource",
+  ],
+  [
+    "locations is filtered by province and service",
+    { province: true },
+    "Area",
+    "+Province +TypologyActivity +Area",
+    "Area",
+  ],
+])("the list of %s", (_, settings, name, marks, expected) => {
   const allRules = createWidgetRules(createSettings({ times: false, ...settings }));
   const rules = allRules.find((otherRules) => otherRules.name === name) as WidgetRules;
   expect(getIgnoredFilters(allRules, rules, createWidgetStates(allRules, marks)).join(" ")).toBe(expected);

@@ -21,13 +21,8 @@ function openSlotList(query: store.SearchCriteria = {}, ...setup: Setup) {
     if (!app.store) throw new Error("The page has no store");
     return app.store.getState();
   };
-  const run = <Rest extends unknown[]>(
-    action: (KIV: Kiv, ...rest: Rest) => store.StoreThunk<unknown>,
-    ...rest: Rest
-  ) => {
-    const done = app.store?.dispatch(action(KIV, ...rest));
-    return { done };
-  };
+  const run = <Rest extends unknown[]>(action: (KIV: Kiv, ...rest: Rest) => store.StoreThunk<unknown>, ...rest: Rest) =>
+    void app.store?.dispatch(action(KIV, ...rest));
   const getShownTimes = () =>
     store.getWeekRows(getState()).map(({ days }) =>
       Object.values(days)
@@ -169,17 +164,17 @@ describe("a search", () => {
   it("continues with other locations after the patient has agreed", async () => {
     const fallbackSettings = { searchAvailabilitiesFallback: { enabled: 1, behaviour: 1 } };
     const { run, takeNextRequest, getShownTimes, alerts } = openSlotList({ areaid: "3" }, fallbackSettings);
-    const findElsewhere = (time: string) =>
+    const respondWithOtherLocation = (time: string) =>
       takeNextRequest().respond(createSlotResponse([createSlot(time, { areaid: "8" })], { fallbacked: 1 }));
     run(store.fetchAvailabilities);
-    await findElsewhere("2026-03-05 09:00");
+    await respondWithOtherLocation("2026-03-05 09:00");
     expect(getShownTimes()).toEqual([]);
     run(store.showNeighbourSolutions);
     run(store.nextWeek);
-    await findElsewhere("2026-03-12 09:00");
+    await respondWithOtherLocation("2026-03-12 09:00");
     expect([getShownTimes(), alerts]).toEqual([["12/03 09:00"], []]);
     run(store.confirmRetry);
-    await findElsewhere("2026-03-12 10:00");
+    await respondWithOtherLocation("2026-03-12 10:00");
     expect(getShownTimes()).toEqual(["12/03 10:00"]);
   });
 });
@@ -481,12 +476,12 @@ describe("a chosen slot", () => {
       { isAdminLoggedIn: () => true },
       { rescheduleReservation },
     );
-    const done = pageStore.dispatch(confirmUpdate(KIV));
+    const movePromise = pageStore.dispatch(confirmUpdate(KIV));
     void pageStore.dispatch(store.selectAvailability(KIV, slot.id));
     expect(pageStore.getState().rescheduling.confirmDialog).toBe(false);
     await takeNextRequest().respond(createErrorResponse());
     await takeNextRequest().respond({ result: "OK", return: rescheduleReservation });
-    await done;
+    await movePromise;
   });
 
   it("is checked after a lost response, and the alert says whether the appointment was moved", async () => {

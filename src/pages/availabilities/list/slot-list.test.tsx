@@ -66,7 +66,10 @@ const createSlotsOfDay = (count: number, date = "2026-03-02", fields: Partial<Av
   Array.from({ length: count }, (_, index) => createSlot(`${date} ${String(8 + index).padStart(2, "0")}:00`, fields));
 const getShownTimes = () =>
   screen.queryAllByRole("button", { name: /^\d\d?:\d\d/ }).map((button) => button.textContent);
-/** Clicks like a pointer, which does not focus the button. Such a click on a half-hidden slot only expands the row. */
+/**
+ * Clicks without focusing the button, like a finger or mouse. Such a click on a slot that is only half visible expands
+ * the row instead of selecting the slot.
+ */
 const clickButton = (name: string | RegExp) => fireEvent.click(screen.getByRole("button", { name }), { detail: 1 });
 
 test.each<[string, object, string[]]>([
@@ -106,19 +109,31 @@ test("on a wide screen, the sixth slot of a day first expands the row, and can b
 });
 
 test.each([
-  [{}, { insurances: { visibility: 1 }, price: 1 }, "Times and prices for “Private”"],
-  [{}, { insurances: { visibility: 1 }, price: 0 }, "Times for “Private”"],
-  [{}, { insurances: { visibility: 1 }, price: 1, hideAvailabilitesPrice: 1 }, "Times for “Private”"],
-  [{}, { price: 1 }, undefined],
-  [{ insuranceid: "1" }, {}, "Private"],
-])(
-  'introduces the insurance with "Times for" if the user has not selected it (criteria %j, settings %j)',
-  async (criteria, settings, expectedText) => {
-    const slots = createSlotsOfDay(1, "2026-03-02", { insurance_title: "Private" });
-    await renderSlotList({ slots, query: { activityid: "12", ...criteria }, page: fakeKivWithSlotList(settings) });
-    expect(screen.queryByText(/Private/)?.textContent).toBe(expectedText);
-  },
-);
+  [
+    'is introduced with "Times and prices for" if the user has not selected it',
+    {},
+    { insurances: { visibility: 1 }, price: 1 },
+    "Times and prices for “Private”",
+  ],
+  [
+    'is introduced with "Times for" if the clinic shows no prices',
+    {},
+    { insurances: { visibility: 1 }, price: 0 },
+    "Times for “Private”",
+  ],
+  [
+    'is introduced with "Times for" if the clinic hides prices in the list',
+    {},
+    { insurances: { visibility: 1 }, price: 1, hideAvailabilitesPrice: 1 },
+    "Times for “Private”",
+  ],
+  ["is hidden if the search has no insurances", {}, { price: 1 }, undefined],
+  ["is shown without an introduction if the user has selected it", { insuranceid: "1" }, {}, "Private"],
+])("the insurance of the slots %s", async (_, criteria, settings, expectedText) => {
+  const slots = createSlotsOfDay(1, "2026-03-02", { insurance_title: "Private" });
+  await renderSlotList({ slots, query: { activityid: "12", ...criteria }, page: fakeKivWithSlotList(settings) });
+  expect(screen.queryByText(/Private/)?.textContent).toBe(expectedText);
+});
 
 test.each([
   [
@@ -366,17 +381,17 @@ test.each([
 });
 
 test("offers no deferred request for several services or for rescheduling, and explains why there are no slots", async () => {
-  const requestOnlyFields = { additional_data: { kivBookability: 2 } };
+  const deferredRequestFields = { additional_data: { kivBookability: 2 } };
   const severalServices = { all_activityids: ["1", "2"], all_typologyids: ["1", "2"] };
   const getButtonTexts = () => screen.getAllByRole("button").map(({ textContent }) => textContent);
-  await renderSlotList({ slots: [], query: severalServices, isMultiple: true, responseFields: requestOnlyFields });
+  await renderSlotList({ slots: [], query: severalServices, isMultiple: true, responseFields: deferredRequestFields });
   expect(screen.getByRole("status").textContent).toMatch("one by one");
   expect(getButtonTexts()).toEqual(["Search again"]);
   cleanup();
 
   const page = fakeKivWithSlotList();
   page.KIV.localStorage.set("rescheduleReservation", { resid: "77", startTime: "08:00" });
-  await renderSlotList({ slots: [], query: { reservationid: "77" }, page, responseFields: requestOnlyFields });
+  await renderSlotList({ slots: [], query: { reservationid: "77" }, page, responseFields: deferredRequestFields });
   expect(screen.getByRole("status").textContent).toMatch(phrases["Kiv Move None"].slice(0, 20));
   expect(getButtonTexts()).toEqual(["Keep 08:00"]);
 });

@@ -458,7 +458,10 @@ function addMarkupToTexts(value: unknown): unknown {
   );
 }
 
-test.each([false, true])("escapes HTML in typed texts (phone: %s)", (phone) => {
+test.each([
+  ["a desktop", false],
+  ["a phone", true],
+])("escapes HTML in typed texts on %s", (_, phone) => {
   isMobile = phone;
   settings = { ...settings, showDoctorReviews: 1, showResourceLangs: 1 };
   const renderedExamples = Object.entries(createTemplateExamples(phone)).map(([name, record]) =>

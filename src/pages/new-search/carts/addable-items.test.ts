@@ -18,7 +18,7 @@ const getIds = (items: CriterionItem[]) =>
   items.map(({ id, subData = [] }) => [id, ...subData.map((item) => item.id)].join());
 
 it("offers only services that can be booked on site together with others", () => {
-  const notCombinable = [
+  const uncombinableServices = [
     createService("2", { bundle_setid: 5 }),
     createService("3", { isHiddenArea: 1 }),
     createService("4", { bookability: 0 }),
@@ -26,7 +26,10 @@ it("offers only services that can be booked on site together with others", () =>
   ];
   const data = [
     noSelectionItem("Select"),
-    { ...createItem("10"), subData: [createService("1"), ...notCombinable, createService("6", { isHiddenArea: "0" })] },
+    {
+      ...createItem("10"),
+      subData: [createService("1"), ...uncombinableServices, createService("6", { isHiddenArea: "0" })],
+    },
     { ...createItem("20"), subData: [createService("7")] },
   ];
   const criterion = createCriterion("activities", { data });
@@ -37,7 +40,12 @@ it("offers only services that can be booked on site together with others", () =>
       ["1", "6", "7"].map((activityid) => ({ activityid })),
     ),
   ).toEqual([]);
-  expect(notCombinable.map((item) => canAddAnotherService(criterion, item))).toEqual([false, false, false, false]);
+  expect(uncombinableServices.map((item) => canAddAnotherService(criterion, item))).toEqual([
+    false,
+    false,
+    false,
+    false,
+  ]);
   expect(canAddAnotherService(criterion, createService("1"))).toBe(true);
 });
 

@@ -8,21 +8,33 @@ const getCriterionNames = (...[settings, input]: Parameters<typeof buildCriteria
     .criteria.map(({ name }) => name)
     .join();
 
-test.each<[Partial<SearchSettings>, string]>([
-  [{}, "activities,insurances,areas,resources,dates,times"],
-  [{ entryEntity: "resource" }, "resources,insurances,activities,areas,dates,times"],
+test.each<[string, Partial<SearchSettings>, string]>([
+  ["starts with the service by default", {}, "activities,insurances,areas,resources,dates,times"],
+  ["can start with the doctor", { entryEntity: "resource" }, "resources,insurances,activities,areas,dates,times"],
   [
+    "can start with the province and location",
     { entryEntity: "area", locationCriterionName: "provinces_areas" },
     "provinces_areas,insurances,activities,resources,dates,times",
   ],
-  [{ entryEntity: "prescriptions" }, "dates,insurances,times"],
-  [{ insurancesOrder: 99 }, "activities,areas,resources,dates,times,insurances"],
-  [{ isEnabled: () => false }, "activities"],
-  [{ secondEntity: "area", insurancesOrder: 0 }, "insurances,COMBINED_CRITERION,resources,dates,times"],
-  [{ secondEntity: "resource" }, "COMBINED_CRITERION,insurances,areas,dates,times"],
-  // Without a list of locations, only one criterion is left, so there is nothing to combine.
-  [{ secondEntity: "area", isEnabled: (name) => name !== "areas" }, "activities,insurances,resources,dates,times"],
-])("orders the criteria by the clinic's settings: %o", (settings, expectedNames) => {
+  [
+    "by prescription has no fields for service, location and doctor",
+    { entryEntity: "prescriptions" },
+    "dates,insurances,times",
+  ],
+  ["can end with the insurance", { insurancesOrder: 99 }, "activities,areas,resources,dates,times,insurances"],
+  ["always has a field for the service", { isEnabled: () => false }, "activities"],
+  [
+    "can start with the insurance, and combine service and location",
+    { secondEntity: "area", insurancesOrder: 0 },
+    "insurances,COMBINED_CRITERION,resources,dates,times",
+  ],
+  ["can combine service and doctor", { secondEntity: "resource" }, "COMBINED_CRITERION,insurances,areas,dates,times"],
+  [
+    "does not combine the service with locations that the clinic has turned off",
+    { secondEntity: "area", isEnabled: (name) => name !== "areas" },
+    "activities,insurances,resources,dates,times",
+  ],
+])("the search %s", (_, settings, expectedNames) => {
   expect(getCriterionNames(settings)).toBe(expectedNames);
 });
 

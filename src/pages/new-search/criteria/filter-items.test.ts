@@ -18,10 +18,13 @@ test.each([
   ["(", "Visit (first)"],
   ["+", "C++ therapy"],
   ["  ", "Pediatric cardiology, Cardiología, Visit (first), C++ therapy"],
-  ["surgery", ""],
   [" cardiologia  ", "Cardiología"],
 ])("the filter %j finds the items %j of a list", (text, expectedTitles) => {
   expect(formatTitles(filterOneLevelItems(items, text))).toBe(expectedTitles);
+});
+
+it("finds no item of a list if no title matches", () => {
+  expect(filterOneLevelItems(items, "surgery")).toEqual([]);
 });
 
 it("finds a service by its synonym and returns the synonym", () => {
@@ -52,11 +55,13 @@ test.each([
   ["trace cardio", "Cardiology [Check of the heart]"],
   ["heart ecg", "Cardiology [Check of the heart]"],
   ["visit sight", "Eyes and sight [First visit]"],
-  ["visit ecg", ""],
-  [": ", ""],
   [" ", "Cardiology [First visit, Check of the heart], Eyes and sight [First visit, Lenses]"],
 ])("the filter %j finds the groups and items %j", (text, expectedTitles) => {
   expect(formatTitles(filterTwoLevelItems(groups, text))).toBe(expectedTitles);
+});
+
+test.each(["visit ecg", ": "])("the filter %j finds no group", (text) => {
+  expect(filterTwoLevelItems(groups, text)).toEqual([]);
 });
 
 it("returns the synonym if a service is found only together with its group's title", () => {

@@ -29,7 +29,7 @@ it("lists an insurance in the group of each of its tags", () => {
     ["Untagged Insurances Group", ["B"]],
   ]);
   expect(groups?.[4]).toMatchObject({ id: "North_side park", subData: [{ insurance_tags: "North side park" }] });
-  // The suggestion of the last insurance has the id and record of that insurance.
+  // The first item suggests the patient's last insurance, and has the same id and record as C in its group.
   expect(groups?.[0]).toMatchObject({ insurance_id: "C", raw: items[2]?.raw });
 });
 

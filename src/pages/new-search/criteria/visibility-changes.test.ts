@@ -33,7 +33,7 @@ function getHiddenCriteria(
 }
 
 const insurancesFirst: Case = { settings: { insurancesOrder: 0 } };
-const hidden = { isHidden: true };
+const hiddenCriterion = { isHidden: true };
 const otherCriteria = "activities,areas,resources,dates,times";
 
 test.each<[string, CriterionName, CriterionSelection, Case, string]>([
@@ -88,7 +88,7 @@ test.each<[string, CriterionName, CriterionSelection, Case, string]>([
       settings: { entryEntity: "resource" },
       initialCriteria: {
         insurances: { selected: createItem("1", { isHiddenResource: 1 }) },
-        resources: { ...hidden, selected: createItem("3") },
+        resources: { ...hiddenCriterion, selected: createItem("3") },
       },
     },
     "resources",
@@ -97,7 +97,7 @@ test.each<[string, CriterionName, CriterionSelection, Case, string]>([
     "an ordinary service shows the criteria that the previous service had hidden",
     "activities",
     createServiceItem(),
-    { initialCriteria: { areas: hidden, dates: hidden, resources: hidden } },
+    { initialCriteria: { areas: hiddenCriterion, dates: hiddenCriterion, resources: hiddenCriterion } },
     "",
   ],
   [
@@ -166,7 +166,7 @@ test.each<[string, CriterionName, CriterionSelection, Case, string]>([
     "a single remaining location shows the doctors again",
     "areas",
     createItem("5"),
-    { initialCriteria: { areas: { cart: [createItem("5")] }, resources: hidden } },
+    { initialCriteria: { areas: { cart: [createItem("5")] }, resources: hiddenCriterion } },
     "",
   ],
 ])("%s", (_, name, selection, testCase, expectedNames) => {
@@ -174,7 +174,13 @@ test.each<[string, CriterionName, CriterionSelection, Case, string]>([
 });
 
 test("if the search starts with the doctor, clearing the doctor shows all other criteria again", () => {
-  const initialCriteria = { activities: hidden, areas: hidden, insurances: hidden, dates: hidden, times: hidden };
+  const initialCriteria = {
+    activities: hiddenCriterion,
+    areas: hiddenCriterion,
+    insurances: hiddenCriterion,
+    dates: hiddenCriterion,
+    times: hiddenCriterion,
+  };
   const settings = { entryEntity: "resource" } as const;
   expect(getHiddenCriteria("resources", noSelection, { settings, initialCriteria })).toBe("");
 });
@@ -182,8 +188,8 @@ test("if the search starts with the doctor, clearing the doctor shows all other 
 test("clearing a selection keeps criteria hidden that earlier selections hide", () => {
   const initialCriteria = {
     activities: { selected: createServiceItem({ isHiddenResource: 1 }) },
-    resources: hidden,
-    dates: hidden,
+    resources: hiddenCriterion,
+    dates: hiddenCriterion,
   };
   expect(getHiddenCriteria("insurances", noSelection, { initialCriteria })).toBe("resources");
 });
@@ -197,13 +203,22 @@ test.each([
     activities: { selected: createServiceItem(service) },
     insurances: { selected: createItem("1") },
   };
-  const initialCriteria = { ...selections, areas: hidden, resources: hidden, dates: hidden, times: hidden };
+  const initialCriteria = {
+    ...selections,
+    areas: hiddenCriterion,
+    resources: hiddenCriterion,
+    dates: hiddenCriterion,
+    times: hiddenCriterion,
+  };
   expect(getHiddenCriteria("insurances", createItem("2"), { initialCriteria })).toBe(expectedNames);
 });
 
 test("a later insurance does not show the doctors again if the service hides them", () => {
   const settings = { insurancesOrder: 2 };
-  const initialCriteria = { activities: { selected: createServiceItem({ isHiddenResource: 1 }) }, resources: hidden };
+  const initialCriteria = {
+    activities: { selected: createServiceItem({ isHiddenResource: 1 }) },
+    resources: hiddenCriterion,
+  };
   expect(getHiddenCriteria("insurances", createItem("1", { isHiddenResource: 0 }), { settings, initialCriteria })).toBe(
     "resources",
   );
@@ -211,9 +226,9 @@ test("a later insurance does not show the doctors again if the service hides the
 
 test("several services hide the doctors, unless the doctor of one service in their bundle can be chosen", () => {
   const cartEntry = { typologyid: "10", activityid: "101", typologyTitle: "", activityTitle: "" };
-  const manualCart: MultipleCart = { cart: [cartEntry, cartEntry], mode: "MANUAL_CART" };
+  const cartOfSingleServices: MultipleCart = { cart: [cartEntry, cartEntry], mode: "MANUAL_CART" };
   const bundleCart: MultipleCart = { cart: [cartEntry, cartEntry], mode: "BUNDLE_CART" };
-  expect(getHiddenCriteria("activities", createServiceItem(), { cart: manualCart })).toBe("resources");
+  expect(getHiddenCriteria("activities", createServiceItem(), { cart: cartOfSingleServices })).toBe("resources");
   expect(
     getHiddenCriteria("activities", createServiceItem(), {
       cart: bundleCart,

@@ -58,9 +58,9 @@ const createSelection = (group: CriterionItem | undefined, child: string) => {
 };
 
 test.each<[string, CriterionName, CriterionItem[], Partial<SearchSettings>, Partial<Criterion>, string]>([
-  ["the closed groups", "activities", services, {}, {}, ">Heart >Eyes"],
+  ["closed groups", "activities", services, {}, {}, ">Heart >Eyes"],
   [
-    "the items of the group with the selected item",
+    "the items of the group that contains the selected item",
     "activities",
     services,
     {},
@@ -68,9 +68,16 @@ test.each<[string, CriterionName, CriterionItem[], Partial<SearchSettings>, Part
     "Visit ECG*",
   ],
   ["the items of the only group", "activities", services.slice(0, 1), {}, {}, "Visit ECG"],
-  ["all groups at once", "activities", services, { groupsServices: true }, {}, "#Heart Visit ECG #Eyes Lenses"],
   [
-    "a group with one item as that item",
+    "the items of all groups if the clinic wants no closed groups",
+    "activities",
+    services,
+    { groupsServices: true },
+    {},
+    "#Heart Visit ECG #Eyes Lenses",
+  ],
+  [
+    "a group with only one item as an item that can be selected at once",
     "activities",
     services,
     { selectsOnlyChild: true },
@@ -78,7 +85,7 @@ test.each<[string, CriterionName, CriterionItem[], Partial<SearchSettings>, Part
     ">Heart Eyes: Lenses*",
   ],
   [
-    "a province with one location as that location",
+    "a province with only one location as an item that can be selected at once",
     "provinces_areas",
     provinces,
     { selectsOnlyChild: true },
@@ -86,7 +93,7 @@ test.each<[string, CriterionName, CriterionItem[], Partial<SearchSettings>, Part
     "Any Verona >Padova",
   ],
   [
-    "provinces as a whole",
+    "provinces as items if they can only be selected as a whole",
     "provinces_areas",
     provinces,
     { selectsWholeGroup: true },
@@ -94,16 +101,16 @@ test.each<[string, CriterionName, CriterionItem[], Partial<SearchSettings>, Part
     "Any Verona Padova: All*",
   ],
   [
-    "insurances by group",
+    "insurances below the titles of their groups",
     "insurances",
     insurances,
     { insurancesGroupedByTags: 1 },
     {},
     "Any #Alfa::Gold Alfa One #Alfa::Silver Alfa Two #Alfa Alfa Two #Beta Beta",
   ],
-  ["insurances by plan", "insurances", insurances, { insurancesGroupedByTags: 2 }, {}, "Any >Alfa >Beta"],
+  ["closed groups of insurance plans", "insurances", insurances, { insurancesGroupedByTags: 2 }, {}, "Any >Alfa >Beta"],
   [
-    "the plan of the selected insurance",
+    "the insurances of the plan that contains the selected one",
     "insurances",
     insurances,
     { insurancesGroupedByTags: 2 },
@@ -112,14 +119,14 @@ test.each<[string, CriterionName, CriterionItem[], Partial<SearchSettings>, Part
   ],
   // An insurance without a plan has only its group as a tag.
   [
-    "the group for other plans if it contains the selected insurance",
+    "the insurances without a plan if one of them is selected",
     "insurances",
     insurances,
     { insurancesGroupedByTags: 2 },
     { selected: { ...(insurances[2] as CriterionItem), insurance_tags: "Alfa" } },
     "Alfa Two*",
   ],
-])("first shows %s", (_, name, data, settings, selection, expectedRows) => {
+])("a list that has just been opened shows %s", (_, name, data, settings, selection, expectedRows) => {
   const list = createList(name, data, settings, selection);
   expect(formatRows(list.getRows("", list.getInitialGroups()))).toBe(expectedRows);
 });

@@ -11,32 +11,32 @@ const completeCode = "050A00123456789";
 const idnumber = "RNLNNA84D52L781X";
 
 it.each<[string, ScanState, boolean]>([
-  ["4 characters cannot be confirmed", getStateAfter(createTypedEvent("1234")), false],
-  ["5 characters can be confirmed", getStateAfter(createTypedEvent("12345")), true],
+  ["a code of 4 characters cannot be confirmed", getStateAfter(createTypedEvent("1234")), false],
+  ["a code of 5 characters can be confirmed", getStateAfter(createTypedEvent("12345")), true],
   ["a complete code can be confirmed", getStateAfter(createTypedEvent(completeCode)), true],
   [
     "a complete code with a space and in small letters can be confirmed",
     getStateAfter(createTypedEvent("050a0 0123456789")),
     true,
   ],
-  ["16 characters cannot be confirmed", getStateAfter(createTypedEvent(`${completeCode}0`)), false],
+  ["a code of 16 characters cannot be confirmed", getStateAfter(createTypedEvent(`${completeCode}0`)), false],
   [
-    "a second part that is too short cannot be confirmed",
+    "the second part of a code cannot be confirmed if it is too short",
     getStateAfter(createTypedEvent("050A0"), confirm, createTypedEvent("012345678")),
     false,
   ],
   [
-    "a second part that completes the code can be confirmed",
+    "the second part of a code can be confirmed if it completes the code",
     getStateAfter(createTypedEvent("050A0"), confirm, createTypedEvent("0123456789")),
     true,
   ],
   [
-    "a second part with only the last character can be confirmed",
+    "the second part of a code can be confirmed if it is only the missing last character",
     getStateAfter(createTypedEvent(completeCode.slice(0, 14)), confirm, createTypedEvent("9")),
     true,
   ],
   [
-    "15 characters of an identity number cannot be confirmed",
+    "an identity number without its first character cannot be confirmed",
     getStateAfter(createTypedEvent(completeCode), confirm, createTypedEvent(idnumber.slice(1))),
     false,
   ],

@@ -38,7 +38,7 @@ test.each([
   ["(full", [[30]]],
   ["another name", []],
   [".*", []],
-])('the text "%s" finds %j', (text, expected) => {
+])('the text "%s" finds the ids and synonyms %j', (text, expected) => {
   expect(findIdsAndSynonyms(text)).toEqual(expected);
 });
 

@@ -12,24 +12,24 @@ const items: DropdownItem[] = [
 
 function openDropdown(options: Partial<DropdownOptions> = {}) {
   const onSelect = vi.fn();
-  const control = dropdown({ id: "list", items, onSelect, ...options });
-  document.body.replaceChildren(control.el);
+  const dropdownControl = dropdown({ id: "list", items, onSelect, ...options });
+  document.body.replaceChildren(dropdownControl.el);
   const pressKey = (key: string) =>
     document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));
   const typeText = (text: string) => {
-    control.searchBox.value = text;
-    control.searchBox.dispatchEvent(new Event("input"));
+    dropdownControl.searchBox.value = text;
+    dropdownControl.searchBox.dispatchEvent(new Event("input"));
   };
   const getShownTexts = () =>
-    [...control.el.querySelectorAll<HTMLElement>("[role=option]:not([hidden])")].map(
+    [...dropdownControl.el.querySelectorAll<HTMLElement>("[role=option]:not([hidden])")].map(
       (option) => option.firstChild?.textContent,
     );
   const getActiveText = () =>
     document.getElementById(document.activeElement?.getAttribute("aria-activedescendant") ?? "")?.firstChild
       ?.textContent;
-  control.focus();
+  dropdownControl.focus();
   pressKey("ArrowDown");
-  return { control, onSelect, pressKey, typeText, getShownTexts, getActiveText };
+  return { dropdownControl, onSelect, pressKey, typeText, getShownTexts, getActiveText };
 }
 
 beforeEach(() => {
@@ -37,8 +37,8 @@ beforeEach(() => {
 });
 
 test("the keyboard opens the list at the selected item, filters it and selects an item", () => {
-  const { control, onSelect, pressKey, typeText, getShownTexts, getActiveText } = openDropdown();
-  expect(document.activeElement).toBe(control.searchBox);
+  const { dropdownControl, onSelect, pressKey, typeText, getShownTexts, getActiveText } = openDropdown();
+  expect(document.activeElement).toBe(dropdownControl.searchBox);
   expect(getActiveText()).toBe("Electrocardiogram");
   typeText("CHECK elan");
   expect(getShownTexts()).toEqual(["Cardiology visit"]);
@@ -48,27 +48,27 @@ test("the keyboard opens the list at the selected item, filters it and selects a
   expect(getActiveText()).toBe("Mole check");
   pressKey("Enter");
   expect(onSelect).toHaveBeenCalledWith(items[5]);
-  expect(control.isOpen()).toBe(false);
+  expect(dropdownControl.isOpen()).toBe(false);
   expect(document.activeElement?.id).toBe("list");
 });
 
 test("shows a message if no item matches, and Escape closes the list without selecting an item", () => {
-  const { control, onSelect, pressKey, typeText, getShownTexts } = openDropdown();
+  const { dropdownControl, onSelect, pressKey, typeText, getShownTexts } = openDropdown();
   typeText("dentist");
   expect(getShownTexts()).toEqual([]);
-  expect(control.el.querySelector("[role=status]")?.textContent).not.toBe("");
+  expect(dropdownControl.el.querySelector("[role=status]")?.textContent).not.toBe("");
   pressKey("Enter");
   pressKey("Escape");
   expect(onSelect).not.toHaveBeenCalled();
-  expect(control.isOpen()).toBe(false);
+  expect(dropdownControl.isOpen()).toBe(false);
   expect(document.activeElement?.textContent).toBe("Electrocardiogram");
 });
 
 test("on phones, the list opens without focusing the text field, and titles are shown as plain text", () => {
-  const { control } = openDropdown({ focusesSearchBox: false });
+  const { dropdownControl } = openDropdown({ focusesSearchBox: false });
   expect(document.activeElement?.getAttribute("role")).toBe("listbox");
-  expect(control.el.querySelector("b")).toBeNull();
-  expect(control.el.querySelector("mark")?.textContent).toBe("<b>check</b>");
+  expect(dropdownControl.el.querySelector("b")).toBeNull();
+  expect(dropdownControl.el.querySelector("mark")?.textContent).toBe("<b>check</b>");
 });
 
 test("renders more rows while the user moves through a long list, and filters all of it", () => {
@@ -84,23 +84,23 @@ test("renders more rows while the user moves through a long list, and filters al
 });
 
 test("ignores the second click of a double click", () => {
-  const { control, onSelect } = openDropdown();
-  control.close();
+  const { dropdownControl, onSelect } = openDropdown();
+  dropdownControl.close();
   const click = (target: Element | null, detail: number) =>
     target?.dispatchEvent(new MouseEvent("click", { bubbles: true, detail }));
-  click(control.el.querySelector("button"), 1);
-  click(control.el.querySelector("button"), 2);
-  click(control.el.querySelector("[role=option]"), 2);
-  expect(control.isOpen()).toBe(true);
+  click(dropdownControl.el.querySelector("button"), 1);
+  click(dropdownControl.el.querySelector("button"), 2);
+  click(dropdownControl.el.querySelector("[role=option]"), 2);
+  expect(dropdownControl.isOpen()).toBe(true);
   expect(onSelect).not.toHaveBeenCalled();
-  click(control.el.querySelector("[role=option]"), 1);
+  click(dropdownControl.el.querySelector("[role=option]"), 1);
   expect(onSelect).toHaveBeenCalledOnce();
 });
 
 test("shows a prompt in the closed list, but not among the items", () => {
-  const { control, getShownTexts } = openDropdown({
+  const { dropdownControl, getShownTexts } = openDropdown({
     items: [{ text: "Select", isPlaceholder: true, isPrompt: true }, { text: "Skin" }],
   });
-  expect(control.el.querySelector("button")?.textContent).toBe("Select");
+  expect(dropdownControl.el.querySelector("button")?.textContent).toBe("Select");
   expect(getShownTexts()).toEqual(["Skin"]);
 });

@@ -360,8 +360,8 @@ test.each(randomRuns)(
       const request = random() < 0.6 ? pickRandom(requests) : undefined;
       const name = pickRandom(widgetNames) ?? "Area";
       const { region, collection } = getWidget(KIV, name);
-      const isUsable = region.currentView && !region.currentView.el.hasAttribute("aria-hidden");
-      const item = isUsable ? pickRandom(collection.models) : undefined;
+      const isListShown = region.currentView && !region.currentView.el.hasAttribute("aria-hidden");
+      const item = isListShown ? pickRandom(collection.models) : undefined;
       if (request) {
         requests.splice(requests.indexOf(request), 1);
         await (random() < 0.1 ? request.fail() : request.respond());

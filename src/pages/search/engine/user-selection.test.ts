@@ -79,7 +79,7 @@ async function openSearch(entity: EntryEntity) {
         else await runStep(...(step.split(" ") as [string, string]));
       }
     },
-    /** Returns the search fields, and with a minus sign the criteria whose selection is reported as not available. */
+    /** Returns the values of the search, and the names of criteria whose selected item is shown as not available. */
     formatSearch() {
       const { areaid, resourceid, minTime, maxTime, start_date } = KIV.searchObject?.attributes ?? {};
       const hours = minTime ? `${minTime}-${maxTime}` : "";
@@ -87,7 +87,7 @@ async function openSearch(entity: EntryEntity) {
       const unavailableNames = Object.keys(WIDGETS_BY_STEP_NAME).filter((stepName) =>
         findUnavailableHint(WIDGETS_BY_STEP_NAME[stepName] ?? ""),
       );
-      return [start_date, areaid, resourceid, hours, ...unavailableNames.map((stepName) => `-${stepName}`)]
+      return [start_date, areaid, resourceid, hours, ...unavailableNames.map((stepName) => `(${stepName} unavailable)`)]
         .filter((text) => !realEmpty(text))
         .join(" ");
     },
@@ -110,7 +110,7 @@ test.each<[EntryEntity, string, string, string, string, string]>([
     "activity",
     "service heart, location north, doctor vera",
     "service skin",
-    "-location -doctor",
+    "(location unavailable) (doctor unavailable)",
     "service heart",
     "north vera",
   ],
@@ -126,7 +126,7 @@ test.each<[EntryEntity, string, string, string, string, string]>([
     "activity",
     "service heart, location south, doctor zoe",
     "insurance fund, service heart",
-    "south ugo -doctor",
+    "south ugo (doctor unavailable)",
     "insurance cash, service heart",
     "south zoe",
   ],
@@ -134,7 +134,7 @@ test.each<[EntryEntity, string, string, string, string, string]>([
     "activity",
     "service heart, doctor vera, hours 480-600",
     "doctor ugo",
-    "south ugo -hours",
+    "south ugo (hours unavailable)",
     "doctor vera",
     "north vera 480-600",
   ],
@@ -145,13 +145,13 @@ test.each<[EntryEntity, string, string, string, string, string]>([
     "location south, service heart",
     "south zoe",
     "insurance fund, service heart",
-    "south ugo -doctor",
+    "south ugo (doctor unavailable)",
   ],
   [
     "area",
     "location north, service heart, doctor vera, hours 480-600",
     "location south, service heart",
-    "south 480-600 -doctor",
+    "south 480-600 (doctor unavailable)",
     "location north, service heart",
     "north vera 480-600",
   ],
@@ -162,18 +162,18 @@ test.each<[EntryEntity, string, string, string, string, string]>([
     "doctor ugo, service heart",
     "south ugo",
     "doctor vera, service heart",
-    "north vera -location",
+    "north vera (location unavailable)",
   ],
   [
     "resource",
     "doctor zoe, service heart, location north",
     "doctor ugo, service skin",
-    "ugo -location",
+    "ugo (location unavailable)",
     "doctor zoe, service heart",
     "north zoe",
   ],
 ])(
-  'search by %s, after "%s": "%s" leads to "%s", and then "%s" to "%s"',
+  'a search by %s with "%s" changes after "%s" to "%s", and after "%s" to "%s"',
   async (entity, firstSteps, changingSteps, expectedSearch, restoringSteps, expectedSearchAfterwards) => {
     for (const isReloaded of [false, true]) {
       const page = await openSearch(entity);

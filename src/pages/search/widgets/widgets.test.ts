@@ -20,7 +20,7 @@ const createActivity = (activityid: number, groupId: number, fields: Record<stri
 });
 const createSynonym = (activityid: number, typologyid: number) =>
   createActivity(activityid, typologyid, { id: `${activityid}s`, activityTitle: "Other name", isActivityWebTitle: 1 });
-const requestOnlyFields = {
+const requestableServiceFields = {
   description: "<p>We call you.</p>",
   showDescription: "1",
   isHidden: "1",
@@ -144,7 +144,7 @@ test("selecting another group clears the service and the lists that depend on it
 });
 
 test("a service that can only be requested hides the other criteria for patients, but not for staff", async () => {
-  const lists = { activities: [createActivity(1, 10), createActivity(2, 20, requestOnlyFields)] };
+  const lists = { activities: [createActivity(1, 10), createActivity(2, 20, requestableServiceFields)] };
   const { KIV } = await openSearch(lists);
   await selectService(KIV, 1);
   expect([getWidgetText("area"), getWidgetText("date")]).not.toContain("");
@@ -186,7 +186,7 @@ test("a booking of several appointments rejects a service that can only be reque
   const lists = {
     activities: [
       createActivity(1, 10),
-      createActivity(2, 20, { ...requestOnlyFields, activityTitle: "<b>Laser</b>" }),
+      createActivity(2, 20, { ...requestableServiceFields, activityTitle: "<b>Laser</b>" }),
       createActivity(3, 20),
     ],
   };
