@@ -72,9 +72,9 @@ test("a booking by staff keeps the link's patient, and also its location unless 
 });
 
 test.each([
-  ["the same service", { activityid: "3" }, "3"],
-  ["another service", { activityid: "9" }, null],
-])("keeps a patient's prescription only for the same service: %s", (_, criteria, expectedActivityid) => {
+  ["the same service keeps", { activityid: "3" }, "3"],
+  ["another service deletes", { activityid: "9" }, null],
+])("a new booking for %s the patient's prescription", (_, criteria, expectedActivityid) => {
   const { KIV } = fakeKivWithSlotList({}, { isKioskKiv: () => false });
   savePrescriptionSearch(KIV, { user_idnumber: "A", prescription_code: "RX", activityid: "3" });
   openSearchForNewBooking(KIV, criteria);

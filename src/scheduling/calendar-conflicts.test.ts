@@ -55,11 +55,11 @@ it("asks for permission only once", async () => {
 });
 
 it.each([
-  ["several locations", {}, [createSlotResponse(slots), createSlotResponse([])]],
-  ["no slots", {}, [createSlotResponse([])]],
-  ["staff", { members: { isAdminLoggedIn: () => true } }, [createSlotResponse(slots)]],
-  ["disabled by the clinic", { settings: { showDeviceConflictsCalendar: 0 } }, [createSlotResponse(slots)]],
-])("does not ask for access to the calendar: %s", async (_, setup, responses) => {
+  ["if several locations were searched", {}, [createSlotResponse(slots), createSlotResponse([])]],
+  ["if there are no slots", {}, [createSlotResponse([])]],
+  ["of staff", { members: { isAdminLoggedIn: () => true } }, [createSlotResponse(slots)]],
+  ["if the clinic has turned that off", { settings: { showDeviceConflictsCalendar: 0 } }, [createSlotResponse(slots)]],
+])("does not ask for access to the calendar %s", async (_, setup, responses) => {
   const { findConflictTimes, confirm } = createPhone([createEvent("10:00:00", "11:00:00")], 1, setup);
   expect(await findConflictTimes(responses)).toEqual([]);
   expect(confirm).not.toHaveBeenCalled();

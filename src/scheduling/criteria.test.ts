@@ -104,17 +104,14 @@ test.each<[string, CriterionEvent[], unknown, unknown]>([
 });
 
 test.each([
-  ["the same service", { activityid: "5", areaid: "2" }, "7"],
-  ["the same service and another patient", { activityid: "5", userid: "8" }, "8"],
-  ["another service", { activityid: "6" }, undefined],
-  ["no service", {}, undefined],
-])(
-  "keeps the chosen patient only if a URL has the same service and no other patient: a URL for %s",
-  (_, criteria, patient) => {
-    const events = [createUrlEvent({ activityid: "5", userid: "7" }), createUrlEvent(criteria)];
-    expect(events.reduce<BookingDraftCriteria>(getDraftCriteriaAfterEvent, {}).patient?.fields.userid).toBe(patient);
-  },
-);
+  ["for the same service keeps the chosen patient", { activityid: "5", areaid: "2" }, "7"],
+  ["with another patient replaces the chosen one", { activityid: "5", userid: "8" }, "8"],
+  ["for another service removes the chosen patient", { activityid: "6" }, undefined],
+  ["without a service removes the chosen patient", {}, undefined],
+])("a URL %s", (_, criteria, patient) => {
+  const events = [createUrlEvent({ activityid: "5", userid: "7" }), createUrlEvent(criteria)];
+  expect(events.reduce<BookingDraftCriteria>(getDraftCriteriaAfterEvent, {}).patient?.fields.userid).toBe(patient);
+});
 
 test.each(["activityid", "activity_legacyid"])(
   "keeps the latest chosen patient when going back to older URLs with %s",

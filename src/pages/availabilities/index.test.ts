@@ -30,17 +30,14 @@ function startApp(querystring: Record<string, string> = {}, settings: Record<str
 const getShownOptions = () => showSlotList.mock.calls.at(-1)?.[1];
 
 it.each([
-  [{ activityid: "12", foo: "1" }, { activityid: "12" }, 0],
-  [{ foo: "1" }, undefined, 1],
-])(
-  "without criteria in the route, opens the slots of the service in the URL, or else the search: %j",
-  (querystring, expectedCriteria, searchPageCount) => {
-    const { openRoute, openedPages } = startApp(querystring);
-    openRoute("availabilities");
-    expect(getShownOptions()?.querystringObj).toEqual(expectedCriteria);
-    expect(openedPages).toHaveLength(searchPageCount);
-  },
-);
+  ["opens the slots of the service in the URL", { activityid: "12", foo: "1" }, { activityid: "12" }, 0],
+  ["opens the search if the URL contains no service", { foo: "1" }, undefined, 1],
+])("a route without criteria %s", (_, querystring, expectedCriteria, searchPageCount) => {
+  const { openRoute, openedPages } = startApp(querystring);
+  openRoute("availabilities");
+  expect(getShownOptions()?.querystringObj).toEqual(expectedCriteria);
+  expect(openedPages).toHaveLength(searchPageCount);
+});
 
 it("reads lists and special characters from the route, and keeps the forced criteria for the next search", () => {
   const { KIV, openRoute } = startApp();

@@ -185,25 +185,22 @@ describe("a booking", () => {
 
   it.each([
     [
-      "the user's own appointment",
+      "preselects the patient's insurance and location in the next search",
       {},
       undefined,
       { preSelectLastBookedInsurance: "", preSelectLastBookedArea: { areaid: "3" } },
     ],
-    ["a child's appointment", {}, "6", {}],
-    ["an appointment that the front desk has booked", { isAdminLoggedIn: () => true }, "77", {}],
-  ])(
-    "preselects insurance and location in the next search only if the user was the patient: %s",
-    async (_, members, userid, expected) => {
-      const app = await openSummary({ preSelectLastBookedInsurance: 1, kivPrefilterFavoriteLocation: 1 }, members);
-      const updateLoggedUserData = vi.spyOn(app.KIV, "updateLoggedUserData");
-      if (userid) app.store.dispatch(setBookingData({ ...app.store.getState().bookingData, userid }));
-      app.replies["POST reservations"] = createSuccess();
-      await app.book();
-      expect(app.getPostRequests()).toHaveLength(1);
-      expect(Object.assign({}, ...updateLoggedUserData.mock.calls.flat())).toEqual(expected);
-    },
-  );
+    ["for a child changes nothing in the parent's next search", {}, "6", {}],
+    ["by the front desk changes nothing in the next search", { isAdminLoggedIn: () => true }, "77", {}],
+  ])("%s", async (_, members, userid, expected) => {
+    const app = await openSummary({ preSelectLastBookedInsurance: 1, kivPrefilterFavoriteLocation: 1 }, members);
+    const updateLoggedUserData = vi.spyOn(app.KIV, "updateLoggedUserData");
+    if (userid) app.store.dispatch(setBookingData({ ...app.store.getState().bookingData, userid }));
+    app.replies["POST reservations"] = createSuccess();
+    await app.book();
+    expect(app.getPostRequests()).toHaveLength(1);
+    expect(Object.assign({}, ...updateLoggedUserData.mock.calls.flat())).toEqual(expected);
+  });
 
   it("is not sent without a required field, and scrolls to that field", async () => {
     const app = await openSummary({ addReservationAdditionalFields: { communicationPhone: 2 } }, {}, { phone: "" });

@@ -143,21 +143,28 @@ test("opens the clinic's own form with the patient's data, and only if these cou
 });
 
 test.each([
-  ["accepted", async () => ({ result: "OK" }), true, ["success"]],
-  ["accepted without a response", async () => undefined, true, ["success"]],
-  ["refused", async () => ({ result: "ERROR", msg: "No" }), false, ["danger"]],
-  ["lost", async () => ({ result: "ERROR", exception: "NO_ANSWER" }), false, ["warning"]],
-  ["refused by an exception", async () => ({ result: "EXCEPTION", exception: "PROVIDER_X" }), false, ["danger"]],
-  ["sent in an expired session", async () => ({ exception: "VELQUIN_NOT_LOGGED_IN" }), false, []],
-])(
-  "shows the result of a request, unless the session has expired: %s",
-  async (_, ajaxRest, expected, expectedAlertTypes) => {
-    const { KIV, alerts, openedPages } = createRequestKiv({ ajaxRest });
-    expect(await startDeferredRequest(KIV, { deferredObject: request, showSummary: 0 })).toBe(expected);
-    expect(alerts.map(({ type }) => type)).toEqual(expectedAlertTypes);
-    expect(openedPages).toEqual([]);
-  },
-);
+  ["shows success if the clinic accepts the request", async () => ({ result: "OK" }), true, ["success"]],
+  ["shows success if the response is empty", async () => undefined, true, ["success"]],
+  ["shows an error if the clinic refuses the request", async () => ({ result: "ERROR", msg: "No" }), false, ["danger"]],
+  [
+    "shows a warning if there is no response",
+    async () => ({ result: "ERROR", exception: "NO_ANSWER" }),
+    false,
+    ["warning"],
+  ],
+  [
+    "shows an error if the clinic's system fails",
+    async () => ({ result: "EXCEPTION", exception: "PROVIDER_X" }),
+    false,
+    ["danger"],
+  ],
+  ["shows no alert if the session has expired", async () => ({ exception: "VELQUIN_NOT_LOGGED_IN" }), false, []],
+])("after sending a request, %s", async (_, ajaxRest, expected, expectedAlertTypes) => {
+  const { KIV, alerts, openedPages } = createRequestKiv({ ajaxRest });
+  expect(await startDeferredRequest(KIV, { deferredObject: request, showSummary: 0 })).toBe(expected);
+  expect(alerts.map(({ type }) => type)).toEqual(expectedAlertTypes);
+  expect(openedPages).toEqual([]);
+});
 
 test("ends the kiosk session after a request, unless the clinic has refused it", async () => {
   const ajaxRest = vi.fn().mockResolvedValueOnce({ result: "ERROR", msg: "No" }).mockResolvedValue({ result: "OK" });

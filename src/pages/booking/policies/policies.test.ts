@@ -128,23 +128,20 @@ it.each([
 });
 
 it.each([
-  ["the same insurer", "50", { bookedSlot: slot }, "1234"],
-  ["any insurer", "50", {}, "1234"],
-  ["another insurer", "51", { bookedSlot: slot }, ""],
-])(
-  "fills a new card with the draft from before a reload, unless the booking requires another insurer: %s",
-  async (_, insuranceid, setting, number) => {
-    const { KIV, store, getFields, loadCards } = openCards(setting);
-    saveDraft(KIV, "insurance-card-5", { insuranceid, holder: "Ana", number: "1234", expiration: "" });
-    await loadCards();
-    store.dispatch(fillFromCardDraft(KIV));
-    expect(getFields().number.value).toBe(number);
-    // The draft does not replace newer values.
-    store.dispatch(fillField("number", "99"));
-    store.dispatch(fillFromCardDraft(KIV));
-    expect(getFields().number.value).toBe("99");
-  },
-);
+  ["is filled with the draft if the booking requires the same insurer", "50", { bookedSlot: slot }, "1234"],
+  ["is filled with the draft if the booking accepts any insurer", "50", {}, "1234"],
+  ["is not filled with the draft if the booking requires another insurer", "51", { bookedSlot: slot }, ""],
+])("after a reload, the form for a new card %s", async (_, insuranceid, setting, number) => {
+  const { KIV, store, getFields, loadCards } = openCards(setting);
+  saveDraft(KIV, "insurance-card-5", { insuranceid, holder: "Ana", number: "1234", expiration: "" });
+  await loadCards();
+  store.dispatch(fillFromCardDraft(KIV));
+  expect(getFields().number.value).toBe(number);
+  // The draft does not replace newer values.
+  store.dispatch(fillField("number", "99"));
+  store.dispatch(fillFromCardDraft(KIV));
+  expect(getFields().number.value).toBe("99");
+});
 
 it.each([
   ["preselects the insurer of a booking", { bookedSlot: slot }, "50", 1],

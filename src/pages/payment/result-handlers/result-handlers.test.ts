@@ -39,27 +39,48 @@ const createHandlers = (
 };
 
 test.each<[string, PayableRecord, ProviderModule, string | undefined, string?]>([
-  ["can be paid", {}, provider, undefined],
-  ["has no valid data from its provider", { is_pending: 4 }, providerWithoutData, "list", "danger"],
-  ["does not exist", { resid: "", payment_required: null }, provider, "list", "danger"],
-  ["the clinic has cancelled", { is_pending: 4 }, provider, "appointment", "warning"],
-  ["the patient has missed", { is_pending: "6" }, provider, "appointment", "warning"],
-  ["the insurance pays", { insurance_payment_disabled: 1 }, provider, "list", "warning"],
-  ["is free", { activityPrice: "0.00", online_activityPrice: "" }, provider, "appointment", "success"],
-  ["need not be paid online", { payment_required: 0 }, provider, "appointment", "warning"],
-  ["is paid", { payment_status: 1 }, provider, "appointment", "success"],
-])(
-  "opens another page unless an appointment can be paid: one that %s",
-  (_case, fields, providerModule, expectedPage, type) => {
-    const { resultHandlers, openedPages } = createHandlers(createReservationResultHandlers, {
-      ...appointment,
-      ...fields,
-    });
-    expect(resultHandlers.redirectIfNotPayable(providerModule)).toBe(expectedPage !== undefined);
-    expect(openedPages.map(([openedPage]) => openedPage)).toEqual(expectedPage ? [expectedPage] : []);
-    if (type) expect(openedPages[0]).toContainEqual(expect.objectContaining({ type }));
-  },
-);
+  ["stays open if the appointment can be paid", {}, provider, undefined],
+  [
+    "opens the list of appointments if the provider's data are missing",
+    { is_pending: 4 },
+    providerWithoutData,
+    "list",
+    "danger",
+  ],
+  [
+    "opens the list of appointments if the appointment does not exist",
+    { resid: "", payment_required: null },
+    provider,
+    "list",
+    "danger",
+  ],
+  ["opens the appointment if the clinic has cancelled it", { is_pending: 4 }, provider, "appointment", "warning"],
+  ["opens the appointment if the patient has missed it", { is_pending: "6" }, provider, "appointment", "warning"],
+  [
+    "opens the list of appointments if the insurance pays",
+    { insurance_payment_disabled: 1 },
+    provider,
+    "list",
+    "warning",
+  ],
+  [
+    "opens the appointment if it is free of charge",
+    { activityPrice: "0.00", online_activityPrice: "" },
+    provider,
+    "appointment",
+    "success",
+  ],
+  ["opens the appointment if it need not be paid online", { payment_required: 0 }, provider, "appointment", "warning"],
+  ["opens the appointment if it is already paid", { payment_status: 1 }, provider, "appointment", "success"],
+])("the payment page %s", (_case, fields, providerModule, expectedPage, type) => {
+  const { resultHandlers, openedPages } = createHandlers(createReservationResultHandlers, {
+    ...appointment,
+    ...fields,
+  });
+  expect(resultHandlers.redirectIfNotPayable(providerModule)).toBe(expectedPage !== undefined);
+  expect(openedPages.map(([openedPage]) => openedPage)).toEqual(expectedPage ? [expectedPage] : []);
+  if (type) expect(openedPages[0]).toContainEqual(expect.objectContaining({ type }));
+});
 
 test.each([
   ["VELQUIN_RESERVATION_ERROR", "opens the list of appointments", "list", "warning"],
