@@ -10,7 +10,7 @@ import { classifyAvailabilitiesFallback, classifyAvailabilitiesResponses } from 
 import type { SlotResponse } from "./slot.ts";
 import { createSlotResponse, fakeKivWithSlotList } from "./testing.ts";
 
-describe("search requests", () => {
+describe("the search for slots", () => {
   it.each([
     ["one request for one location", "3", ["3"]],
     ["one request for each of several locations", ["3", "5"], ["3", "5"]],
@@ -26,7 +26,7 @@ describe("search requests", () => {
     }
   });
 
-  it("lets the platform ignore only the URL's location, and sorts by distance only for a full position", () => {
+  it("lets the platform ignore a location from the URL, but not a chosen one, and sorts by distance from a complete position", () => {
     const settings = { searchAvailabilitiesFallback: { enabled: 1 }, defaultDistanceSearchingRadius: 20 };
     const buildParams = (querystring: object, criteria: object) =>
       buildAvailabilitiesSearchParams(fakeKivWithSlotList(settings, { querystring }).KIV, { ...criteria }, false);

@@ -5,7 +5,7 @@ import { type AvailabilitiesState, SPONSORED_FILTER_ENABLED } from "./state.ts";
 
 test.each([
   ["only doctors with a score on a desktop, where they can switch to all doctors", false, 1],
-  ["all doctors on a phone, which has no such switch", true, 2],
+  ["all doctors on a phone, which has no switch between the two lists", true, 2],
 ])("staff see %s", (_, isMobile, count) => {
   const { KIV } = fakeKivWithSlotList({}, { isAdminLoggedIn: () => true });
   KIV.config.isMobile = () => isMobile;

@@ -286,7 +286,7 @@ describe("rescheduling an appointment", () => {
     expect(requests).toHaveLength(0);
   });
 
-  test("opened by a clinic's link, the page has a back button with and without free slots", async () => {
+  test("a page that was opened by a clinic's link has a back button, with and without free slots", async () => {
     const query = { reservationid: "77" };
     const linkMembers = { isFromKEZ111: () => true };
     await renderSlotList({ slots: createSlotsOfDay(2, "2026-03-05"), query, page: createReschedulePage(linkMembers) });

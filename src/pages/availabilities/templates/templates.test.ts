@@ -77,7 +77,7 @@ test.each<[string, string, Case]>([
   ["pay_later_container", "offers to pay later", { present: ["[kivselector=clearPayment]"] }],
   [
     "pay_later_container",
-    "offers no later payment with a payment term",
+    "offers no later payment if the patient has to accept payment terms",
     { fields: { enablePaymentTerm: 1 }, missing: ["button"] },
   ],
   [

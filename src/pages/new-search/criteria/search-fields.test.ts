@@ -46,7 +46,7 @@ test.each<[string, CriterionName, Partial<Criterion>, object, Partial<SearchSett
     { resource_consumerid: "C3" },
   ],
   [
-    "no service",
+    "a search without a service",
     "activities",
     {},
     {

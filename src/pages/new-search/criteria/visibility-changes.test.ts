@@ -52,7 +52,7 @@ test.each<[string, CriterionName, CriterionSelection, Case, string]>([
     "areas,insurances,resources,dates,times",
   ],
   [
-    "a bookability code that is a string hides nothing",
+    "a service whose bookability code is not a number hides nothing",
     "activities",
     createServiceItem({ kivBookability: "0" }),
     {},
