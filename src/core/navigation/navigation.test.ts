@@ -27,24 +27,24 @@ test.each([
   ["the search instead of a health record for an operator", "4", "dossier", "search"],
   ["the sign-in page if no return route is saved", 0, undefined, "login"],
 ])("goToAnchorPage opens %s", (_case, is_admin, anchorPage, expected) => {
-  const { KIV, signIn, place } = fakeKivWithSession();
+  const { KIV, signIn, getOpenedPage } = fakeKivWithSession();
   signIn({ is_admin });
   KIV.setLastPage("login", "login");
   if (anchorPage) KIV.localStorage.set("anchorPage", anchorPage).set("anchorPageRoute", "episodes");
   KIV.goToAnchorPage();
-  expect(place()).toBe(expected);
+  expect(getOpenedPage()).toBe(expected);
   expect([KIV.localStorage.has("anchorPage"), KIV.localStorage.has("anchorPageRoute")]).toEqual([false, false]);
 });
 
 test("after a session has expired on a detour, the user returns to the detour and then to the original page", () => {
-  const { KIV, signIn, place } = fakeKivWithSession();
+  const { KIV, signIn, getOpenedPage } = fakeKivWithSession();
   signIn();
   KIV.localStorage.set({ anchorPage: "availabilities", anchorPageRoute: "summary/9" });
   saveOuterReturnRoute(KIV);
   KIV.localStorage.set({ anchorPage: "profile", anchorPageRoute: "family/new" });
   const openedRoutes = [1, 2, 3].map(() => {
     KIV.goToAnchorPage();
-    return place();
+    return getOpenedPage();
   });
   expect(openedRoutes).toEqual(["profile family/new", "availabilities summary/9", "login"]);
 });

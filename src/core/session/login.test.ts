@@ -38,28 +38,28 @@ describe("the sign-in opens", () => {
     ["the one-time code", loginCodeSettings, { validated: 5 }, "login otp", true],
     ["the patients, for an operator", loginCodeSettings, { is_admin: 4 }, "patients query/&", false],
   ])("%s", async (_case, settings, user, expected, needsLoginCode) => {
-    const { KIV, place } = fakeKivWithSession({ settings, responses: createLoginResponse(user) });
+    const { KIV, getOpenedPage } = fakeKivWithSession({ settings, responses: createLoginResponse(user) });
     await KIV.LM.doLogin(credentials);
-    expect(place()).toBe(expected);
+    expect(getOpenedPage()).toBe(expected);
     expect(KIV.isLoginCodePending()).toBe(needsLoginCode);
     KIV.resetSession();
     expect(KIV.isLoginCodePending()).toBe(false);
   });
 
   test("the appointments instead of the advanced options, and ignores an old return route", async () => {
-    const { KIV, place } = fakeKivWithSession({ responses: createLoginResponse() });
+    const { KIV, getOpenedPage } = fakeKivWithSession({ responses: createLoginResponse() });
     KIV.setLastPage("profile", "profile/advanced_options");
     KIV.localStorage.set("anchorPageRoute", "print/5");
     await KIV.LM.doLogin(credentials);
-    expect(place()).toBe("reservations");
+    expect(getOpenedPage()).toBe("reservations");
   });
 
   test.each([0, 4])("the page that the user has chosen during the sign-in (is_admin %i)", async (is_admin) => {
-    const { KIV, place } = fakeKivWithSession({ responses: createLoginResponse({ is_admin }) });
+    const { KIV, getOpenedPage } = fakeKivWithSession({ responses: createLoginResponse({ is_admin }) });
     const signingIn = KIV.LM.doLogin(credentials);
     Object.assign(KIV, { isPageOpening: true, openedPage: { page: "agenda", route: "agenda/day" } });
     await signingIn;
-    expect(place()).toBe("agenda agenda/day");
+    expect(getOpenedPage()).toBe("agenda agenda/day");
   });
 });
 
@@ -76,11 +76,11 @@ describe("a person who registers with an account holder's contact", () => {
   }
 
   test("is added to the account holder's family", async () => {
-    const { KIV, place, alert } = await signIn({ phone: "3334445556" }, addedResponse);
+    const { KIV, getOpenedPage, alert } = await signIn({ phone: "3334445556" }, addedResponse);
     expect(KIV.getLoggedUserDataField("parents")).toEqual({ 12: "Leo Ruiz" });
     // The phone number is not copied, because it belongs to the account holder, who may change it.
     expect(KIV.getLoggedUserDataField("parents_info")?.[12]).not.toHaveProperty("phone");
-    expect([place(), alert?.type]).toEqual(["profile", "success"]);
+    expect([getOpenedPage(), alert?.type]).toEqual(["profile", "success"]);
   });
 
   const familyMemberWithBirthday = { ...familyMember, birthday: "03/05/2001" };
@@ -124,7 +124,7 @@ describe("a person who registers with an account holder's contact", () => {
     ],
   ])("%s", async (_, user, dialogAnswer, isAdded, page) => {
     const responses = { ...createLoginResponse({ phone: "3334445556", ...user }), ...(addedResponse as object) };
-    const { KIV, changePage, place } = fakeKivWithSession({ responses });
+    const { KIV, changePage, getOpenedPage } = fakeKivWithSession({ responses });
     let dialog: View | undefined;
     KIV.commands.setHandlers({
       "KIV:dialog:show": (view) => {
@@ -136,7 +136,10 @@ describe("a person who registers with an account holder's contact", () => {
     });
     await KIV.LM.doLogin(credentials, null, familyMemberWithBirthday);
     await vi.waitFor(() => expect(changePage).toHaveBeenCalled());
-    expect([Object.keys(KIV.getLoggedUserDataField("parents") ?? {}).includes("12"), place()]).toEqual([isAdded, page]);
+    expect([Object.keys(KIV.getLoggedUserDataField("parents") ?? {}).includes("12"), getOpenedPage()]).toEqual([
+      isAdded,
+      page,
+    ]);
     expect(dialog !== undefined).toBe(!(user.fname === "LEO"));
   });
 
@@ -167,8 +170,12 @@ describe("a person who registers with an account holder's contact", () => {
       undefined,
     ],
   ])("is saved as a draft %s", async (_case, response, settings, page, msg) => {
-    const { KIV, place, alert } = await signIn({ phone: "3334445556" }, createChildrenResponse(response), settings);
-    expect([place(), alert?.msg]).toEqual([page, msg]);
+    const { KIV, getOpenedPage, alert } = await signIn(
+      { phone: "3334445556" },
+      createChildrenResponse(response),
+      settings,
+    );
+    expect([getOpenedPage(), alert?.msg]).toEqual([page, msg]);
     expect(loadDraft(KIV, NEW_FAMILY_MEMBER_DRAFT_NAME)).toMatchObject({ fname: "Leo" });
     expect(KIV.getLoggedUserDataField("parents")).toEqual({});
   });
@@ -230,7 +237,7 @@ describe("a refused sign-in", () => {
 
 test("the phone app signs in automatically, and still asks for a pending login code", async () => {
   const settings = { externalUserOTPValidation: { enabled: 1 } };
-  const { KIV, sent } = fakeKivWithSession({ settings, responses: createLoginResponse(), isPhoneApp: true });
+  const { KIV, sentLogins } = fakeKivWithSession({ settings, responses: createLoginResponse(), isPhoneApp: true });
   await KIV.LM.doLogin(credentials);
   const loginData = await KIV.getLoginDataWithPassword();
   expect(JSON.stringify(localStorage)).not.toContain("secret");
@@ -244,8 +251,8 @@ test("the phone app signs in automatically, and still asks for a pending login c
   KIV.resetSession();
   await expect(KIV.LM.checkPasswordStored("secret")).rejects.toThrow();
   expect(await KIV.LM.doLogin(loginData ?? {}, null, null, true, true)).toBe(true);
-  expect(sent[1]).toMatchObject({ user: "ana", password: "secret" });
-  expect(sent[1]).not.toHaveProperty("loginCodePending");
+  expect(sentLogins[1]).toMatchObject({ user: "ana", password: "secret" });
+  expect(sentLogins[1]).not.toHaveProperty("loginCodePending");
   expect(KIV.isLoginCodePending()).toBe(true);
 
   KIV.completeLoginCode();
@@ -253,12 +260,16 @@ test("the phone app signs in automatically, and still asks for a pending login c
 });
 
 test("a link that signs in another user removes the previous user's values", async () => {
-  const { KIV, signIn, place } = fakeKivWithSession({ responses: createLoginResponse(), isPhoneApp: true });
+  const { KIV, signIn, getOpenedPage } = fakeKivWithSession({ responses: createLoginResponse(), isPhoneApp: true });
   const { startSubApp, mainRegion } = KIV;
   signIn({ userid: 99 }, "s0");
   KIV.localStorage.set({ anchorPage: "availabilities", searchObjects: [{ activityTitle: "Fertility advice" }] });
   expect(await KIV.LM.doLogin({ sessionid: "s1" }, null, null, true, true)).toBe(true);
-  expect([KIV.getLoggedUserId(), KIV.localStorage.has("searchObjects"), place()]).toEqual([7, false, undefined]);
+  expect([KIV.getLoggedUserId(), KIV.localStorage.has("searchObjects"), getOpenedPage()]).toEqual([
+    7,
+    false,
+    undefined,
+  ]);
   expect([startSubApp, mainRegion.reset].map((mock) => vi.mocked(mock).mock.calls)).toEqual([[[]], [[]]]);
 
   await KIV.LM.doLogin({ sessionid: "s1" }, null, null, true, true);
@@ -322,11 +333,11 @@ test("the sign-out opens the sign-in page, and a refusal keeps the session", asy
   // biome-ignore lint/suspicious/noDocumentCookie: sets the cookie like the platform
   document.cookie = "sessionid=s1; path=/";
   expect(await offline.KIV.LM.doLogout()).toBe(true);
-  expect([offline.KIV.isLoggedIn(), offline.place(), document.cookie]).toEqual([false, "login", ""]);
+  expect([offline.KIV.isLoggedIn(), offline.getOpenedPage(), document.cookie]).toEqual([false, "login", ""]);
 
   const refused = fakeKivWithSession({ responses: { logout: { result: "ERROR", msg: "Not now, it&#39;s late" } } });
   refused.signIn();
   expect(await refused.KIV.LM.doLogout()).toBe(false);
   expect(window.alert).toHaveBeenCalledWith("Not now, it's late");
-  expect([refused.KIV.isLoggedIn(), refused.place()]).toEqual([true, undefined]);
+  expect([refused.KIV.isLoggedIn(), refused.getOpenedPage()]).toEqual([true, undefined]);
 });

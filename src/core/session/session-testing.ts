@@ -27,9 +27,9 @@ export function fakeKivWithSession({
 }: FakeSessionOptions = {}) {
   const changePage = vi.fn();
   const storedPasswords = new Map<string, string>();
-  const sent: Record<string, unknown>[] = [];
+  const sentLogins: Record<string, unknown>[] = [];
   const request = vi.fn(async ({ fetch_fn, searchPath, ajax }) => {
-    if (fetch_fn === "login") sent.push(ajax.data);
+    if (fetch_fn === "login") sentLogins.push(ajax.data);
     const response = responses[fetch_fn ?? searchPath];
     if (!response) throw undefined;
     return response;
@@ -86,8 +86,8 @@ export function fakeKivWithSession({
   KIV.localStorage = createTestWindowStore();
 
   /** Returns the page and route of the latest page change as one text, such as "agenda agenda/day". */
-  const place = () => changePage.mock.lastCall?.slice(0, 2).filter(Boolean).join(" ");
+  const getOpenedPage = () => changePage.mock.lastCall?.slice(0, 2).filter(Boolean).join(" ");
   const signIn = (user: Partial<UserFields> = {}, sessionid = "s1") =>
     KIV.setSession(sessionid, { userid: 7, ...user });
-  return { KIV, changePage, place, sent, signIn };
+  return { KIV, changePage, getOpenedPage, sentLogins, signIn };
 }

@@ -64,35 +64,35 @@ describe("a one-time user", () => {
     ["refuses", { logout: { result: "ERROR" as const, msg: "No" } }],
     ["cannot be reached", { logout: { result: "ERROR" as const, exception: NO_RESPONSE_EXCEPTION } }],
   ])("is signed out on expiry also when the platform %s", async (_case, responses) => {
-    const { KIV, signIn, place } = fakeKivWithSession({ responses, querystring: { otupost: "1" } });
+    const { KIV, signIn, getOpenedPage } = fakeKivWithSession({ responses, querystring: { otupost: "1" } });
     signIn(oneTimeUser);
     KIV.startCountdownKillSession();
     await vi.advanceTimersByTimeAsync(1_200_000);
     expect(KIV.isLoggedIn()).toBe(false);
-    expect(place()).toBe("search");
+    expect(getOpenedPage()).toBe("search");
   });
 
   test("is signed out on expiry also when the platform never responds", async () => {
-    const { KIV, signIn, place } = fakeKivWithSession();
+    const { KIV, signIn, getOpenedPage } = fakeKivWithSession();
     KIV.ajaxRest = () => new Promise(() => {});
     signIn(oneTimeUser);
     KIV.startCountdownKillSession();
     await vi.advanceTimersByTimeAsync(1_215_000);
-    expect([KIV.isLoggedIn(), place()]).toEqual([false, "profile profile/ot_registration"]);
+    expect([KIV.isLoggedIn(), getOpenedPage()]).toEqual([false, "profile profile/ot_registration"]);
   });
 
   test.each([
     ["the sign-in page", {}, "login"],
     ["the registration if all visitors are one-time users", { otufirst: "1" }, "profile profile/ot_registration"],
   ])("is signed out at a kiosk, which then shows %s", async (_case, query, expected) => {
-    const { KIV, signIn, place } = fakeKivWithSession({
+    const { KIV, signIn, getOpenedPage } = fakeKivWithSession({
       responses: { logout: OK },
       querystring: { kiosk: "7", ...query },
     });
     signIn(oneTimeUser);
     KIV.killOneTimeSession();
     await vi.advanceTimersByTimeAsync(0);
-    expect(place()).toBe(expected);
+    expect(getOpenedPage()).toBe(expected);
   });
 
   test("has the full time in a new session, also after the browser was closed during the previous one", async () => {
@@ -215,11 +215,11 @@ test.each([
   ["the agenda if the user is a doctor", "search", "", { position: "resource" }, "agenda"],
   ["the patients if the user is an operator", "search", "", {}, "patients query/&"],
 ])("after the sign-in a back-office user lands on %s", (_case, anchorPage, anchorPageRoute, user, expected) => {
-  const { KIV, signIn, place } = fakeKivWithSession();
+  const { KIV, signIn, getOpenedPage } = fakeKivWithSession();
   signIn({ is_admin: 4, ...user });
   KIV.localStorage.set({ anchorPage, anchorPageRoute });
   KIV.notUserLandingPageAfterLogin();
-  expect(place()).toBe(expected);
+  expect(getOpenedPage()).toBe(expected);
 });
 
 test("a login code is pending at every centre with the same session, and can be entered at any of them", () => {

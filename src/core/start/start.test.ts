@@ -48,7 +48,7 @@ beforeEach(() => {
 async function start({ query = {}, startResponse = ok(), status = 200, ...otherOptions }: StartOptions = {}) {
   const { tokenResponse, loginResponse, sharedValues, ownedWindowValues, linkSession, chosenCentre, members } =
     otherOptions;
-  const { KIV, sent, changePage } = fakeKivWithSession({
+  const { KIV, sentLogins, changePage } = fakeKivWithSession({
     querystring: query,
     isPhoneApp: isMobileApp(),
     responses: { logout: ok(), ...(loginResponse && { login: loginResponse }) },
@@ -81,7 +81,7 @@ async function start({ query = {}, startResponse = ok(), status = 200, ...otherO
     hasStarted = true;
   });
   await new Promise((resolve) => setTimeout(resolve, 20));
-  return { KIV, sent, changePage, alert, requestedUrls, hasStarted };
+  return { KIV, sentLogins, changePage, alert, requestedUrls, hasStarted };
 }
 
 describe("after a reload", () => {
@@ -282,8 +282,8 @@ describe("a token in the URL", () => {
   test("is ignored if there is an external sign-in", async () => {
     const query = createLoginQuery("from_payment", { oauthSession: "o1" });
     history.replaceState(null, "", "?oauthSession=o1&lang=it#reservations");
-    const { requestedUrls, sent, hasStarted, KIV } = await start({ query });
-    expect([requestedUrls.length, sent, hasStarted]).toEqual([1, [{ sessionid: "o1" }], true]);
+    const { requestedUrls, sentLogins, hasStarted, KIV } = await start({ query });
+    expect([requestedUrls.length, sentLogins, hasStarted]).toEqual([1, [{ sessionid: "o1" }], true]);
     expect(KIV.queryStringSchemaUrl.doLoginForSchemaUrl).toBe(false);
     // A copied URL must not contain the session.
     expect(location.search + location.hash).toBe("?lang=it#reservations");
@@ -328,8 +328,8 @@ test.each([
 
 test("a password in the URL does not sign in", async () => {
   const query = { doLogin: "true", username: "ana", password: "secret" };
-  const { sent, KIV } = await start({ query });
-  expect(sent).toEqual([]);
+  const { sentLogins, KIV } = await start({ query });
+  expect(sentLogins).toEqual([]);
   expect(JSON.stringify({ ...localStorage, ...sessionStorage })).not.toContain("secret");
   expect(KIV.isLoggedIn()).toBe(false);
 });
@@ -338,8 +338,8 @@ describe("the phone app", () => {
   test("signs in with the stored login data, in the device's language", async () => {
     window.KIV_globals = { ...window.KIV_globals, fromMobileApp: true, isFakeMobileApp: true };
     vi.spyOn(navigator, "language", "get").mockReturnValue("pt-BR");
-    const { sent, requestedUrls, KIV } = await start({ sharedValues: { login_data: { user: "ana" } } });
-    expect(sent).toEqual([{ user: "ana", device_model: "phone" }]);
+    const { sentLogins, requestedUrls, KIV } = await start({ sharedValues: { login_data: { user: "ana" } } });
+    expect(sentLogins).toEqual([{ user: "ana", device_model: "phone" }]);
     expect(requestedUrls[0]).toMatch(/lang=pt_BR.*client=app.*device_model=phone/);
     expect(KIV.config.get("lang")).toBe("pt_BR");
   });

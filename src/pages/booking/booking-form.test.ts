@@ -123,7 +123,7 @@ describe("the booking form", () => {
 
   it("has the fields that the clinic wants for this slot", async () => {
     const app = createBookingKiv(allSettings, { querystring: { booking_requestid: "a/b" } });
-    app.replies["GET booking_requests/a%2Fb"] = { result: "OK", return: { custom_0: "Daily" } };
+    app.responses["GET booking_requests/a%2Fb"] = { result: "OK", return: { custom_0: "Daily" } };
     const store = createStoreWithSlots(app, slotWithFields);
     store.dispatch(setBookingData(buildFields(app.KIV, slotWithFields)));
     await store.dispatch(fillWebsiteRequestAnswers(app.KIV));
@@ -211,8 +211,8 @@ it("lists missing values in the order of the page, not by the ids of the service
 });
 
 it("sends the slot with the form's values, without fields that are only for display", () => {
-  const { KIV, replies } = createBookingKiv({}, { querystring: { lead_id: "9", reservation_tags: "spring" } });
-  const store = createStoreWithSlots({ KIV, replies } as ReturnType<typeof createBookingKiv>, slot());
+  const { KIV, responses } = createBookingKiv({}, { querystring: { lead_id: "9", reservation_tags: "spring" } });
+  const store = createStoreWithSlots({ KIV, responses } as ReturnType<typeof createBookingKiv>, slot());
   const chosenSlot = slot({ payment_required: 2, payment_method: "paypal", coupon: 1, couponid: "c1", province: "VR" });
   const state = {
     ...store.getState(),
@@ -289,13 +289,13 @@ it("redeems a coupon with the slot's time, and restores the slot when the coupon
   const store = createStoreWithSlots(app, slot());
   const chosenSlots = addClientAvailabilityIds([slot({ startTime: "02:30pm", endTime: "03:00pm", activityPrice: 20 })]);
   store.dispatch(setSelectedAvailabilities(chosenSlots));
-  app.replies["POST coupons/_validate"] = { result: "ERROR" };
+  app.responses["POST coupons/_validate"] = { result: "ERROR" };
   await store.dispatch(validateCoupon(app.KIV, "X"));
-  expect(app.sent.at(-1)?.data).toMatchObject({ code: "X", startTime: 870, endTime: 900 });
+  expect(app.sentRequests.at(-1)?.data).toMatchObject({ code: "X", startTime: 870, endTime: 900 });
   expect(store.getState().coupon).toMatchObject({ error: true, isLoading: false });
 
   const coupon = { couponid: "c1", online_activityPrice: 18, payment_required: 2 };
-  app.replies["POST coupons/_validate"] = { result: "OK", return: coupon };
+  app.responses["POST coupons/_validate"] = { result: "OK", return: coupon };
   await store.dispatch(validateCoupon(app.KIV, "Y"));
   expect(store.getState().selectedAvailabilities[0]).toMatchObject({ couponid: "c1", payment_required: 0 });
   store.dispatch(deleteCoupon(app.KIV));
@@ -322,7 +322,7 @@ it("tells the parent page about a booking, and the analytics nothing about the p
   });
   expect(JSON.stringify(window.dataLayer)).not.toMatch(/Ana|Check-up/);
   window.dataLayer?.[0]?.event_callback("s1");
-  const events = app.sent.map(({ data }) => [data.eventType, data.application]);
+  const events = app.sentRequests.map(({ data }) => [data.eventType, data.application]);
   expect(events).toEqual([10, 10, 11].map((type) => [type, 12]));
 
   addReservationCallback(app.KIV, { resid: "901", activityPrice: "40.00", online_activityPrice: "" });

@@ -52,7 +52,7 @@ it("changes the booking step only by allowed transitions", () => {
 describe("a booking", () => {
   it("sends one request after several clicks, and opens the appointment", async () => {
     const app = await openSummary();
-    app.replies["POST reservations"] = createSuccess();
+    app.responses["POST reservations"] = createSuccess();
     app.store.dispatch(setReservationNote({ id: "412", text: "Knee" }));
     void app.store.dispatch(book(app.KIV));
     await app.book();
@@ -63,7 +63,7 @@ describe("a booking", () => {
     expect(request?.data).not.toHaveProperty("id");
     expect(app.openedPages).toEqual([["900", "5", { type: "success", msg: "Booked", subject: "visit:900" }]]);
     expect(app.KIV.localStorage.get("last_reservation_added")).toMatchObject({ id: "900" });
-    expect(app.step()).toBe("booked");
+    expect(app.getStep()).toBe("booked");
   });
 
   it("opens the appointment even if later steps fail", async () => {
@@ -74,7 +74,7 @@ describe("a booking", () => {
       {},
       { clearResponseCacheItemsByJsonFn: fail, log: () => {}, updateLoggedUserData: fail },
     );
-    app.replies["POST reservations"] = createSuccess();
+    app.responses["POST reservations"] = createSuccess();
     await app.book();
     expect(app.openedPages).toHaveLength(1);
     expect(app.alerts).toEqual([]);
@@ -101,7 +101,7 @@ describe("a booking", () => {
     ],
   ] as const)("lets the patient pay %s", async (_, mode, fields, responseFields, paymentRoute) => {
     const app = await openSummary();
-    app.replies["POST reservations"] = createSuccess(fields, responseFields);
+    app.responses["POST reservations"] = createSuccess(fields, responseFields);
     app.store.dispatch(setBookingMode(mode));
     await app.book();
     await waitForResponses();
@@ -119,8 +119,8 @@ describe("a booking", () => {
     app.KIV.AvailabilitiesApp.store = undefined;
     const prepaidFields = { payment_required: 2, online_activityPrice: "30" } as const;
     const slotsStore = createStoreWithSlots(app, slot(prepaidFields));
-    await app.open();
-    app.replies["POST reservations"] = createSuccess({
+    await app.openSlot();
+    app.responses["POST reservations"] = createSuccess({
       ...prepaidFields,
       ...unpaidFields,
       is_pending: 1,
@@ -171,7 +171,7 @@ describe("a booking", () => {
     const patientCancellationIfNotPaidWithin = { enabled: 1, advance: "24 hours" };
     const app = await openSummary({ price: 0, reservationPaymentPolicy: { patientCancellationIfNotPaidWithin } });
     const freeFields = { payment_required: 2, couponid: 3, online_activityPrice: 0 } as const;
-    app.replies["POST reservations"] = createSuccess({
+    app.responses["POST reservations"] = createSuccess({
       ...freeFields,
       ...unpaidFields,
       is_pending: 1,
@@ -196,7 +196,7 @@ describe("a booking", () => {
     const app = await openSummary({ preSelectLastBookedInsurance: 1, kivPrefilterFavoriteLocation: 1 }, members);
     const updateLoggedUserData = vi.spyOn(app.KIV, "updateLoggedUserData");
     if (userid) app.store.dispatch(setBookingData({ ...app.store.getState().bookingData, userid }));
-    app.replies["POST reservations"] = createSuccess();
+    app.responses["POST reservations"] = createSuccess();
     await app.book();
     expect(app.getPostRequests()).toHaveLength(1);
     expect(Object.assign({}, ...updateLoggedUserData.mock.calls.flat())).toEqual(expected);
@@ -218,14 +218,14 @@ describe("a booking", () => {
 
   it("is cancelled if the user leaves the summary while the profile is checked", async () => {
     const app = await openSummary({ forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven: 1 });
-    await app.open({ activityid: "12", userid: "6" });
-    app.replies["GET users/6"] = () => {
+    await app.openSlot({ activityid: "12", userid: "6" });
+    app.responses["GET users/6"] = () => {
       app.page.route = "availabilities/query/activityid%3D12";
       return { result: "OK", return: { memberid: "6" } };
     };
     await app.book();
     expect(app.getPostRequests()).toEqual([]);
-    expect(app.step()).toBe("form");
+    expect(app.getStep()).toBe("form");
   });
 });
 
@@ -258,24 +258,24 @@ describe("a refused booking", () => {
     ],
   ])("%s", async (_, exception, responseFields, pages, alerts) => {
     const app = await openSummary({ addReservationAdditionalFields: { communicationPhone: 1 } });
-    app.replies["POST reservations"] = createRefusal(exception, responseFields);
+    app.responses["POST reservations"] = createRefusal(exception, responseFields);
     await app.book();
     expect(app.openedPages.map(([page]) => page)).toEqual(pages);
     // The search page still has the criteria of the booking.
     if (pages[0] === "search") expect(app.openedPages[0]?.[1]).toContain("activityid%3D12");
     expect(app.alerts.map((alert) => (alert as { msg: string }).msg)).toEqual(alerts);
     expect(Boolean(app.store.getState().bookingData.communication_phone?.error)).toBe(responseFields === faultyFields);
-    expect(app.step()).toBe("form");
+    expect(app.getStep()).toBe("form");
   });
 
   it("shows other slots of the same search if the slot is taken", async () => {
     const app = await openSummary();
-    app.replies["POST reservations"] = createRefusal("PROVIDER_RESERVATION_CONFLICT_ERROR");
+    app.responses["POST reservations"] = createRefusal("PROVIDER_RESERVATION_CONFLICT_ERROR");
     const searchQueries: string[] = [];
     app.KIV.on("availabilities:show", (query) => searchQueries.push(query));
     await app.book();
     expect(searchQueries).toEqual([expect.stringContaining("activityid=12")]);
-    expect(app.sent.at(-1)).toMatchObject({ method: "GET", path: "availabilities" });
+    expect(app.sentRequests.at(-1)).toMatchObject({ method: "GET", path: "availabilities" });
     expect(app.alerts).toHaveLength(1);
   });
 
@@ -283,9 +283,9 @@ describe("a refused booking", () => {
     const rule = { insert_reservation: { enableRetryClient: 1, maxRetryClientAttempts: 2 } };
     const goToLastPage = vi.fn();
     const app = await openSummary({ apiConcurrentTroughputLimit: rule }, { goToLastPage });
-    app.replies["POST reservations"] = createRefusal("VELQUIN_MAX_API_THROUGHPUT_REACHED");
+    app.responses["POST reservations"] = createRefusal("VELQUIN_MAX_API_THROUGHPUT_REACHED");
     await app.book();
-    expect(app.step()).toBe("crowded");
+    expect(app.getStep()).toBe("crowded");
     expect(app.store.getState()).toMatchObject({ loader: false, retryInsertReservation: { showDialog: true } });
     expect(app.getPostRequests()).toHaveLength(1);
     void app.store.dispatch(retryInsert(app.KIV));
@@ -293,15 +293,15 @@ describe("a refused booking", () => {
     await waitForResponses();
     expect(app.getPostRequests()).toHaveLength(3);
     expect(goToLastPage).toHaveBeenCalledTimes(1);
-    expect(app.step()).toBe("form");
+    expect(app.getStep()).toBe("form");
 
     const otherApp = await openSummary({ apiConcurrentTroughputLimit: rule }, { goToLastPage });
-    otherApp.replies["POST reservations"] = createRefusal("VELQUIN_MAX_API_THROUGHPUT_REACHED");
+    otherApp.responses["POST reservations"] = createRefusal("VELQUIN_MAX_API_THROUGHPUT_REACHED");
     await otherApp.book();
     otherApp.store.dispatch(cancelRetry(otherApp.KIV));
     await waitForResponses();
     expect(otherApp.getPostRequests()).toHaveLength(1);
-    expect(otherApp.step()).toBe("form");
+    expect(otherApp.getStep()).toBe("form");
   });
 });
 
@@ -325,16 +325,16 @@ it.each([
     void store.dispatch(book(app.KIV));
     await waitForResponses();
   };
-  const getPostRequests = () => app.sent.filter(({ method }) => method === "POST");
+  const getPostRequests = () => app.sentRequests.filter(({ method }) => method === "POST");
   await clickBook();
   expect(getPostRequests()).toEqual([]);
 
   const id = store.getState().bookingData.customFields?.["412"]?.custom_1?.id;
   store.dispatch(replaceDocuments([{ downloadid: "1", token: "", id, filename: "a.pdf", content: "data:," }]));
-  app.replies["POST reservations/900/downloads"] = uploadResponse;
-  app.replies["GET reservations/900/downloads"] =
+  app.responses["POST reservations/900/downloads"] = uploadResponse;
+  app.responses["GET reservations/900/downloads"] =
     storedCount === undefined ? "lost" : { result: "OK", return: { results: Array(storedCount).fill({}) } };
-  app.replies["POST reservations"] = createSuccess();
+  app.responses["POST reservations"] = createSuccess();
   await clickBook();
   expect(getPostRequests()[1]?.data).toMatchObject({ filename: "a.pdf", custom_field: "custom_1" });
   expect(app.openedPages[0]?.[2]).toMatchObject({ msg });

@@ -76,7 +76,7 @@ it("shows the other slots without conflicting ones if the patient goes back duri
   const previousResponses = app.store.getState().availabilities.rawResponse;
   app.store.dispatch(searchActions.main.setResponses([...previousResponses, createSlotResponse(otherSlots)]));
   const response = createDelayedResponse<ReturnType<typeof createSuccess>>();
-  app.replies["POST reservations"] = response.getResponse;
+  app.responses["POST reservations"] = response.getResponse;
   const getSlotIds = () =>
     app.store
       .getState()
@@ -100,9 +100,9 @@ describe("another slot that the patient opens", () => {
   it("waits for the result of the previous booking", async () => {
     const app = await openSummary();
     const response = createDelayedResponse<ReturnType<typeof createRefusal>>();
-    app.replies["POST reservations"] = response.getResponse;
+    app.responses["POST reservations"] = response.getResponse;
     await app.book();
-    await app.open({}, "s2");
+    await app.openSlot({}, "s2");
     expect(app.store.getState()).toMatchObject({ id: "s1", bookingStep: "sending" });
     await response.respond(createRefusal("VELQUIN_MAX_RES_BOOKED_ONLINE"));
     expect(app.store.getState()).toMatchObject({ id: "s2", bookingStep: "form", loader: false });
@@ -114,11 +114,11 @@ describe("another slot that the patient opens", () => {
   it("redirects to the appointment of the previous booking, also after another search", async () => {
     const app = await openSummary();
     const response = createDelayedResponse<ReturnType<typeof createSuccess>>();
-    app.replies["POST reservations"] = response.getResponse;
+    app.responses["POST reservations"] = response.getResponse;
     await app.book();
     const nextStore = await app.returnToSummary({ activityid: "13" }, "s2");
     expect(nextStore.getState()).toMatchObject({ id: null, selectedAvailabilities: [] });
-    expect(app.sent.filter(({ path, method }) => method === "GET" && path === "reservations")).toEqual([]);
+    expect(app.sentRequests.filter(({ path, method }) => method === "GET" && path === "reservations")).toEqual([]);
     await response.respond(createSuccess());
     expect(app.openedPages[0]?.[0]).toBe("900");
     expect(app.getPostRequests()).toHaveLength(1);
@@ -127,9 +127,9 @@ describe("another slot that the patient opens", () => {
   it("cancels the retries of the previous booking", async () => {
     const insert_reservation = { enableRetryClient: 1, maxRetryClientAttempts: 2 };
     const app = await openSummary({ apiConcurrentTroughputLimit: { insert_reservation } });
-    app.replies["POST reservations"] = createRefusal("VELQUIN_MAX_API_THROUGHPUT_REACHED");
+    app.responses["POST reservations"] = createRefusal("VELQUIN_MAX_API_THROUGHPUT_REACHED");
     await app.book();
-    await app.open({}, "s2");
+    await app.openSlot({}, "s2");
     expect(app.store.getState()).toMatchObject({ bookingStep: "form", retryInsertReservation: { showDialog: false } });
     expect(app.getPostRequests()).toHaveLength(1);
   });
@@ -140,10 +140,10 @@ describe("another slot that the patient opens", () => {
   ] as const)("can be booked %s", async (_, payment_method_required, step) => {
     const app = await openSummary();
     app.store.dispatch(updateSelectedAvailability({ id: "412", data: { payment_method_required } }));
-    app.replies["POST reservations"] = createSuccess();
+    app.responses["POST reservations"] = createSuccess();
     await app.book();
-    expect(app.step()).toBe(step);
-    await app.open({}, "s2");
+    expect(app.getStep()).toBe(step);
+    await app.openSlot({}, "s2");
     await app.book();
     expect(app.getPostRequests().at(-1)?.data.startTime).toBe("10:00");
   });
@@ -151,9 +151,9 @@ describe("another slot that the patient opens", () => {
   it("does not get a coupon that was checked for the previous slot", async () => {
     const app = await openSummary();
     const response = createDelayedResponse<object & { result: "OK" }>();
-    app.replies["POST coupons/_validate"] = response.getResponse;
+    app.responses["POST coupons/_validate"] = response.getResponse;
     void app.store.dispatch(validateCoupon(app.KIV, "TEN"));
-    await app.open({}, "s2");
+    await app.openSlot({}, "s2");
     await response.respond({ result: "OK", return: { couponid: "c1", online_activityPrice: 1 } } as { result: "OK" });
     expect(app.store.getState()).toMatchObject({ previousAvailability: null, coupon: { isLoading: false } });
     expect(app.store.getState().selectedAvailabilities[0]).not.toHaveProperty("couponid");
@@ -178,7 +178,7 @@ it.each([
     createSlot("2026-03-28 10:00", { ...slotWithPrice, id: "s2" }),
     slotWithHiddenPrice,
   );
-  app.replies["POST coupons/_validate"] = { result: "OK", return: { couponid: "c1", online_activityPrice: 1 } };
+  app.responses["POST coupons/_validate"] = { result: "OK", return: { couponid: "c1", online_activityPrice: 1 } };
   const openSlot = async (slotId: string) => {
     store.dispatch(saveFormAndSearch(app.KIV));
     store = await app.returnToSummary({ activityid: "12" }, slotId);
@@ -202,7 +202,7 @@ it.each([
     updateSelectedAvailability({ id: getChosenSlot()?.client_availabilityid ?? "", data: discountedFields }),
   );
   const coupon = { couponid: "c1", discounted_amount: 2, online_activityPrice: price };
-  app.replies["POST coupons/_validate"] = { result: "OK", return: coupon };
+  app.responses["POST coupons/_validate"] = { result: "OK", return: coupon };
   void app.store.dispatch(validateCoupon(app.KIV, "TEN"));
   await waitForResponses();
   expect(getChosenSlot()).toMatchObject({ online_activityPrice: Math.min(price, 45) });
@@ -218,7 +218,7 @@ it("restores a field's value at another location only if the field has the same 
   const openSlotAt = async (id: string, areaid: string) => {
     app.KIV.AvailabilitiesApp.store = undefined;
     const store = createStoreWithSlots(app, slot({ id, areaid, res_custom_policy: ["custom_0"] }));
-    await app.open({ activityid: "12" }, id);
+    await app.openSlot({ activityid: "12" }, id);
     return store;
   };
   const store = await openSlotAt("s1", "3");
@@ -237,7 +237,7 @@ it("asks for consent again at another clinic of a portal", async () => {
   const openSlotAndConsent = async (id: string, member_name: string) => {
     app.KIV.AvailabilitiesApp.store = undefined;
     const store = createStoreWithSlots(app, slot({ id, member_name }));
-    await app.open({ activityid: "12" }, id);
+    await app.openSlot({ activityid: "12" }, id);
     const { data } = store.getState().bookingData.privacy ?? {};
     store.dispatch(setPrivacy(true));
     store.dispatch(saveFormAndSearch(app.KIV));
@@ -273,7 +273,7 @@ it.each([
   app.store.dispatch(saveFormAndSearch(app.KIV));
   app.KIV.AvailabilitiesApp.store = undefined;
   const store = createStoreWithSlots(app, slot({ id: "s2", payment_required, activityPrice: 20 }));
-  await app.open({ activityid: "12" }, "s2");
+  await app.openSlot({ activityid: "12" }, "s2");
   expect(store.getState().bookingMode).toBe(mode);
 });
 
@@ -288,10 +288,10 @@ describe("another patient", () => {
     ["does not get the coupon if it is not valid for them", createRefusal("VELQUIN_COUPON"), undefined, true],
   ])("%s", async (_, response, couponid, error) => {
     const app = await openSummary();
-    app.replies["POST coupons/_validate"] = { result: "OK", return: { couponid: "c1", online_activityPrice: 1 } };
+    app.responses["POST coupons/_validate"] = { result: "OK", return: { couponid: "c1", online_activityPrice: 1 } };
     void app.store.dispatch(validateCoupon(app.KIV, "TEN"));
     await waitForResponses();
-    app.replies["POST coupons/_validate"] = response;
+    app.responses["POST coupons/_validate"] = response;
     app.store.dispatch(selectPatient(app.KIV, "6"));
     expect(app.store.getState().selectedAvailabilities[0]).not.toHaveProperty("couponid");
     await waitForResponses();
@@ -308,7 +308,7 @@ describe("another patient", () => {
     const slotFields = { res_custom_policy: ["custom_0", "custom_1"], res_custom_survey_field: { custom_1: "77" } };
     app.KIV.AvailabilitiesApp.store = undefined;
     Object.assign(app, { store: createStoreWithSlots(app, slot({ ...slotFields, insurance_card_auth_enabled: 1 })) });
-    await app.open();
+    await app.openSlot();
     app.store.dispatch(setBookingUserId(null));
     app.store.dispatch(setCustomFields({ id: "412", name: "custom_0", data: "a" }));
     const getValues = ({ bookingData }: AvailabilitiesState) => {
@@ -342,7 +342,7 @@ describe("another patient", () => {
         app,
         slot({ id, insuranceid: slotInsuranceid, insurance_card_auth_enabled: 1 }),
       );
-      await app.open({ activityid: "12" }, id);
+      await app.openSlot({ activityid: "12" }, id);
       store.dispatch(selectPatientAsStaff(app.KIV, "6"));
       return store;
     };
@@ -387,9 +387,9 @@ describe("another patient", () => {
 
   it("from the URL must belong to the user's family", async () => {
     const app = await openSummary();
-    await app.open({ userid: "6" });
+    await app.openSlot({ userid: "6" });
     expect(app.store.getState().bookingData.userid).toBe("6");
-    await app.open({ userid: "99" });
+    await app.openSlot({ userid: "99" });
     expect(app.store.getState().bookingData.userid).toBe("5");
   });
 
@@ -397,7 +397,7 @@ describe("another patient", () => {
     const app = await openSummary({}, { isAdminLoggedIn: () => true });
     const patient = { firstRow: "Ana", secondRow: "", memberid: "5", raw: { memberid: "5" } };
     app.store.dispatch(setSelectedUser(patient));
-    await app.open({ userid: "99" });
+    await app.openSlot({ userid: "99" });
     expect(app.store.getState()).toMatchObject({
       bookingData: { userid: "99" },
       searchPatient: { selectedUser: null },
@@ -431,15 +431,15 @@ it("opens the appointment if the same user has booked the slot in another window
     activityid: "12",
     resourceid: "7",
   };
-  app.replies["POST reservations"] = createRefusal("VELQUIN_RESERVATION_CONFLICT");
-  app.replies["GET reservations"] = { result: "OK", return: { results: [ownAppointment] } };
+  app.responses["POST reservations"] = createRefusal("VELQUIN_RESERVATION_CONFLICT");
+  app.responses["GET reservations"] = { result: "OK", return: { results: [ownAppointment] } };
   await app.book();
   expect(app.openedPages[0]?.slice(0, 2)).toEqual(["900", "5"]);
 });
 
 it("hides the loader and shows an alert if a refusal does not say which fields are invalid", async () => {
   const app = await openSummary();
-  app.replies["POST reservations"] = createRefusal("VELQUIN_VALIDATION_ERROR", { return: "" });
+  app.responses["POST reservations"] = createRefusal("VELQUIN_VALIDATION_ERROR", { return: "" });
   await app.book();
   expect(app.store.getState()).toMatchObject({ loader: false, bookingStep: "form" });
   expect(app.alerts).toHaveLength(1);
@@ -464,10 +464,10 @@ it.each([
   app.KIV.AvailabilitiesApp.searchObject?.set({ prescription_code: "050A1", user_idnumber: "ann a1" });
   void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: { userid } });
   await waitForResponses();
-  app.replies["POST reservations"] = createSuccess();
+  app.responses["POST reservations"] = createSuccess();
   void store.dispatch(book(app.KIV));
   await waitForResponses();
-  const { data } = app.sent.find(({ method }) => method === "POST") ?? {};
+  const { data } = app.sentRequests.find(({ method }) => method === "POST") ?? {};
   expect(data).toMatchObject({ userid });
   expect(pickKeys(data ?? {}, ["prescription_code", "user_idnumber"])).toEqual(expected);
   expect(isInsuranceFromPrescription(app.KIV, store.getState())).toBe("prescription_code" in expected);
@@ -512,10 +512,10 @@ it.each([
     // The corrected code replaces the code from the search.
     const correctedCode = prescriptionCode && "050A2";
     store.dispatch(setPrescriptionCode(correctedCode));
-    app.replies["POST reservations"] = createSuccess();
+    app.responses["POST reservations"] = createSuccess();
     void store.dispatch(book(app.KIV));
     await waitForResponses();
-    const { data } = app.sent.find(({ method }) => method === "POST") ?? {};
+    const { data } = app.sentRequests.find(({ method }) => method === "POST") ?? {};
     const expectedFields = { ...expected, prescription_code: correctedCode };
     expect(pickKeys(data ?? {}, ["prescription_code", "user_idnumber"])).toEqual(expectedFields);
   },
@@ -534,10 +534,10 @@ it.each([
   void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: {} });
   await waitForResponses();
   expect(isSearchedPrescriptionUnused(app.KIV, store.getState().selectedAvailabilities)).toBe(!isPrescriptionAccepted);
-  app.replies["POST reservations"] = createSuccess();
+  app.responses["POST reservations"] = createSuccess();
   void store.dispatch(book(app.KIV));
   await waitForResponses();
-  const { data = {} } = app.sent.find(({ method }) => method === "POST") ?? {};
+  const { data = {} } = app.sentRequests.find(({ method }) => method === "POST") ?? {};
   expect(pickKeys(data, ["prescription_code", "user_idnumber"])).toEqual(expected);
   expect(getSearchedOrFoundPrescription(app.KIV)?.activities?.some(isPrescribedServiceBooked)).toBe(
     Boolean(isPrescriptionAccepted),
@@ -572,10 +572,10 @@ it.each([
   app.KIV.localStorage.set({ anchorPage: "availabilities" });
   void showBookingSummary(app.KIV, { id: "s1", isMultiple: false, querystring_obj: { userid: memberid } });
   await waitForResponses();
-  app.replies["POST reservations"] = createSuccess();
+  app.responses["POST reservations"] = createSuccess();
   void store.dispatch(book(app.KIV));
   await waitForResponses();
-  const { data } = app.sent.find(({ method }) => method === "POST") ?? {};
+  const { data } = app.sentRequests.find(({ method }) => method === "POST") ?? {};
   expect(data).toMatchObject({ userid: memberid, ...expected });
   expect("prescription_code" in (data ?? {})).toBe("prescription_code" in expected);
 });
@@ -599,11 +599,11 @@ it.each([
   ["is not answered by a booking that staff have marked as unrelated", [false], [undefined, undefined]],
   ["is answered by a booking that staff had marked as unrelated by mistake", [false, true], ["Penicillin", "9"]],
 ])("a website request %s", async (_, staffChoices, expected) => {
-  const { KIV, replies, sent, store } = createWebsiteRequestKiv();
+  const { KIV, responses, sentRequests, store } = createWebsiteRequestKiv();
   // Staff select a patient before the app has loaded the website request.
-  replies["GET booking_requests/9"] = () =>
+  responses["GET booking_requests/9"] = () =>
     sleep(1000).then(() => ({ result: "OK", return: { custom_0: "Penicillin" } }));
-  replies["POST reservations"] = createSuccess();
+  responses["POST reservations"] = createSuccess();
   void showBookingSummary(KIV, { id: "s1", isMultiple: false, querystring_obj: { userid: "5" } });
   await waitForResponses();
   store.dispatch(selectPatientAsStaff(KIV, null));
@@ -615,15 +615,15 @@ it.each([
   await waitForResponses();
   void store.dispatch(book(KIV));
   await waitForResponses();
-  const { data } = sent.find(({ method }) => method === "POST") ?? {};
+  const { data } = sentRequests.find(({ method }) => method === "POST") ?? {};
   expect([data?.custom_0, data?.booking_requestid]).toEqual(expected);
   expect(KIV.localStorage.has("lastWebsiteRequest")).toBe(expected[1] === undefined);
 });
 
 it("removes a website request's values from the form when staff open another one, even if loading fails", async () => {
-  const { KIV, replies, openWebsiteRequest, store } = createWebsiteRequestKiv();
-  replies["GET booking_requests/9"] = { result: "OK", return: { custom_0: "Penicillin" } };
-  replies["GET booking_requests/10"] = { result: "ERROR" };
+  const { KIV, responses, openWebsiteRequest, store } = createWebsiteRequestKiv();
+  responses["GET booking_requests/9"] = { result: "OK", return: { custom_0: "Penicillin" } };
+  responses["GET booking_requests/10"] = { result: "ERROR" };
   const fillFormFromRequest = () => store.dispatch(fillWebsiteRequestAnswers(KIV));
   const getValueAndWarning = () => {
     const { customFields, isWebsiteRequestMissing } = store.getState().bookingData;
@@ -632,7 +632,7 @@ it("removes a website request's values from the form when staff open another one
   void showBookingSummary(KIV, { id: "s1", isMultiple: false, querystring_obj: { userid: "5" } });
   await waitForResponses();
   expect(getValueAndWarning()).toEqual(["Penicillin", false]);
-  replies["GET booking_requests/9"] = { result: "ERROR" };
+  responses["GET booking_requests/9"] = { result: "ERROR" };
   await fillFormFromRequest();
   expect(getValueAndWarning()).toEqual(["Penicillin", false]);
   openWebsiteRequest("10");

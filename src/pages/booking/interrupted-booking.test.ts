@@ -46,8 +46,8 @@ describe("a booking without a response", () => {
 
   it("opens the appointment if the list contains it", async () => {
     const app = await openSummary();
-    app.replies["POST reservations"] = "lost";
-    app.replies["GET reservations"] = createListResponse(bookedAppointment);
+    app.responses["POST reservations"] = "lost";
+    app.responses["GET reservations"] = createListResponse(bookedAppointment);
     await app.book();
     expect(app.openedPages[0]?.slice(0, 2)).toEqual(["900", "5"]);
     expect(app.getPostRequests()).toHaveLength(1);
@@ -65,7 +65,7 @@ describe("a booking without a response", () => {
     };
     const requests = { 412: requestFields, 413: { ...requestFields, startTime: "10:00" } };
     app.KIV.permanentLocalStorage.set("bookings_without_answer", [{ ownerid: "5", id: "s1", requests }]);
-    app.replies["GET reservations"] = createListResponse(bookedAppointment, {
+    app.responses["GET reservations"] = createListResponse(bookedAppointment, {
       ...bookedAppointment,
       resid: "901",
       startTime: "10:00",
@@ -86,23 +86,23 @@ describe("a booking without a response", () => {
 
   it("can only be repeated after the app has found out that no appointment exists", async () => {
     const app = await openSummary();
-    app.replies["POST reservations"] = "lost";
-    app.replies["GET reservations"] = "lost";
+    app.responses["POST reservations"] = "lost";
+    app.responses["GET reservations"] = "lost";
     await app.book();
-    expect(app.step()).toBe("unknown");
+    expect(app.getStep()).toBe("unknown");
     expect(app.store.getState().loader).toBe(false);
     await app.book();
     expect(app.getPostRequests()).toHaveLength(1);
 
-    app.replies["GET reservations"] = createListResponse({ ...listedFields, activityid: "13", resourceid: "7" });
+    app.responses["GET reservations"] = createListResponse({ ...listedFields, activityid: "13", resourceid: "7" });
     void app.store.dispatch(checkPendingBooking(app.KIV));
     await waitForResponses();
-    expect(app.step()).toBe("form");
+    expect(app.getStep()).toBe("form");
     expect(app.alerts).toHaveLength(1);
 
     // The lost request has arrived late after all, so this patient's own appointment blocks the slot.
-    app.replies["POST reservations"] = createRefusal("VELQUIN_RESERVATION_CONFLICT");
-    app.replies["GET reservations"] = createListResponse(bookedAppointment);
+    app.responses["POST reservations"] = createRefusal("VELQUIN_RESERVATION_CONFLICT");
+    app.responses["GET reservations"] = createListResponse(bookedAppointment);
     await app.book();
     expect(app.openedPages[0]?.[0]).toBe("900");
   });
@@ -113,10 +113,10 @@ describe("a booking without a response", () => {
     ["a cancelled appointment", { is_pending: 3 }],
   ])("does not mistake %s for its appointment", async (_, otherFields) => {
     const app = await openSummary();
-    app.replies["POST reservations"] = createRefusal("VELQUIN_RESERVATION_CONFLICT");
-    app.replies["GET reservations"] = createListResponse({ ...bookedAppointment, ...otherFields });
+    app.responses["POST reservations"] = createRefusal("VELQUIN_RESERVATION_CONFLICT");
+    app.responses["GET reservations"] = createListResponse({ ...bookedAppointment, ...otherFields });
     await app.book();
-    expect(app.step()).toBe("form");
+    expect(app.getStep()).toBe("form");
     expect(app.openedPages).toEqual([]);
     expect(app.alerts).toMatchObject([{ msg: "Kiv Slot Already Taken" }]);
   });
@@ -124,10 +124,10 @@ describe("a booking without a response", () => {
   it("says that the slot may become free if an expired session still holds it", async () => {
     let sessionid = "first";
     const app = await openSummary({}, { getSessionid: () => sessionid });
-    await app.open();
+    await app.openSlot();
     sessionid = "second";
-    app.replies["POST reservations"] = createRefusal("VELQUIN_RESERVATION_CONFLICT");
-    app.replies["GET reservations"] = createListResponse();
+    app.responses["POST reservations"] = createRefusal("VELQUIN_RESERVATION_CONFLICT");
+    app.responses["GET reservations"] = createListResponse();
     await app.book();
     expect(app.alerts).toMatchObject([{ msg: "Kiv Slot Still Held" }]);
   });
@@ -136,9 +136,9 @@ describe("a booking without a response", () => {
     const app = await openSummary();
     app.KIV.AvailabilitiesApp.store = undefined;
     const store = createStoreWithSlots(app, slot({ startTime: "02:00pm" }));
-    await app.open();
-    app.replies["POST reservations"] = "lost";
-    app.replies["GET reservations"] = createListResponse({ ...bookedAppointment, startTime: "14:00" });
+    await app.openSlot();
+    app.responses["POST reservations"] = "lost";
+    app.responses["GET reservations"] = createListResponse({ ...bookedAppointment, startTime: "14:00" });
     void store.dispatch(book(app.KIV));
     await waitForResponses();
     expect(app.openedPages[0]?.[0]).toBe("900");
@@ -147,16 +147,16 @@ describe("a booking without a response", () => {
   it("stays unknown for a doctor who has booked for a colleague", async () => {
     const doctorMembers = { isAdminLoggedIn: () => true, isResourceLoggedIn: () => true };
     const app = await openSummary({}, doctorMembers);
-    await app.open({ activityid: "12", userid: "6" });
-    app.replies["POST reservations"] = "lost";
-    app.replies["GET reservations"] = createListResponse();
+    await app.openSlot({ activityid: "12", userid: "6" });
+    app.responses["POST reservations"] = "lost";
+    app.responses["GET reservations"] = createListResponse();
     await app.book();
-    expect([app.step(), app.alerts]).toEqual(["unknown", []]);
+    expect([app.getStep(), app.alerts]).toEqual(["unknown", []]);
     app.store.dispatch(leavePendingBooking(app.KIV));
-    expect(app.step()).toBe("form");
+    expect(app.getStep()).toBe("form");
 
-    app.replies["POST reservations"] = createRefusal("VELQUIN_RESERVATION_CONFLICT");
-    await app.open({ activityid: "12", userid: "6" });
+    app.responses["POST reservations"] = createRefusal("VELQUIN_RESERVATION_CONFLICT");
+    await app.openSlot({ activityid: "12", userid: "6" });
     await app.book();
     expect(app.alerts).toMatchObject([{ msg: "Kiv Slot Already Taken" }]);
   });
@@ -164,11 +164,11 @@ describe("a booking without a response", () => {
   it("restores the patient's note if nothing was booked", async () => {
     const app = await openSummary();
     app.store.dispatch(setReservationNote({ id: "412", text: "Allergic to penicillin" }));
-    app.replies["POST reservations"] = "lost";
-    app.replies["GET reservations"] = "lost";
+    app.responses["POST reservations"] = "lost";
+    app.responses["GET reservations"] = "lost";
     await app.book();
     app.store.dispatch(saveFormUnlessSending(app.KIV));
-    app.replies["GET reservations"] = createListResponse();
+    app.responses["GET reservations"] = createListResponse();
     const stateAfterReturn = (await app.returnToSummary()).getState();
     expect([stateAfterReturn.bookingStep, stateAfterReturn.bookingData.summary?.["412"]?.data]).toEqual([
       "form",
@@ -178,18 +178,18 @@ describe("a booking without a response", () => {
 
   it("hides the loader if there is no connection", async () => {
     const app = await openSummary();
-    app.replies["POST reservations"] = "lost";
-    app.replies["GET reservations"] = "lost";
+    app.responses["POST reservations"] = "lost";
+    app.responses["GET reservations"] = "lost";
     await app.book();
     expect(app.store.getState()).toMatchObject({ bookingStep: "unknown", loader: false });
   });
 
   it("opens its appointment after a reload, and is not sent again", async () => {
     const app = await openSummary();
-    app.replies["POST reservations"] = () => new Promise(() => {});
+    app.responses["POST reservations"] = () => new Promise(() => {});
     await app.book();
-    app.replies["GET availabilities"] = createListResponse();
-    app.replies["GET reservations"] = createListResponse(bookedAppointment);
+    app.responses["GET availabilities"] = createListResponse();
+    app.responses["GET reservations"] = createListResponse(bookedAppointment);
     await app.reload();
     expect(app.openedPages[0]?.[0]).toBe("900");
     expect(app.getPostRequests()).toHaveLength(1);
@@ -197,8 +197,8 @@ describe("a booking without a response", () => {
 
   it("is checked before the patient can book a slot of another search", async () => {
     const app = await openSummary();
-    app.replies["POST reservations"] = "lost";
-    app.replies["GET reservations"] = "lost";
+    app.responses["POST reservations"] = "lost";
+    app.responses["GET reservations"] = "lost";
     await app.book();
     const nextStore = await app.returnToSummary({ activityid: "13" }, "s2");
     expect(nextStore.getState()).toMatchObject({
@@ -206,7 +206,7 @@ describe("a booking without a response", () => {
       selectedAvailabilities: [{ startTime: "09:00" }],
     });
 
-    app.replies["GET reservations"] = createListResponse();
+    app.responses["GET reservations"] = createListResponse();
     void nextStore.dispatch(checkPendingBooking(app.KIV));
     await waitForResponses();
     expect(nextStore.getState()).toMatchObject({
@@ -216,11 +216,11 @@ describe("a booking without a response", () => {
       selectedAvailabilities: [{ startTime: "10:00" }],
     });
 
-    app.replies["POST reservations"] = "lost";
-    app.replies["GET reservations"] = "lost";
+    app.responses["POST reservations"] = "lost";
+    app.responses["GET reservations"] = "lost";
     void nextStore.dispatch(book(app.KIV));
     await waitForResponses();
-    app.replies["GET reservations"] = createListResponse({
+    app.responses["GET reservations"] = createListResponse({
       ...listedFields,
       startTime: "10:00",
       activityid: "12",
@@ -238,11 +238,11 @@ describe("a booking whose patient has left the page", () => {
 
   it("opens its appointment instead of another slot if the platform has created it late", async () => {
     const app = await openSummary();
-    app.replies["POST reservations"] = "lost";
-    app.replies["GET reservations"] = { result: "OK", return: { results: [] } };
+    app.responses["POST reservations"] = "lost";
+    app.responses["GET reservations"] = { result: "OK", return: { results: [] } };
     await app.book();
-    expect([app.step(), app.alerts.length]).toEqual(["form", 1]);
-    app.replies["GET reservations"] = { result: "OK", return: { results: [bookedAppointment] } };
+    expect([app.getStep(), app.alerts.length]).toEqual(["form", 1]);
+    app.responses["GET reservations"] = { result: "OK", return: { results: [bookedAppointment] } };
     await app.returnToSummary({ activityid: "13" }, "s2");
     expect(app.openedPages[0]?.[0]).toBe("900");
     expect(app.getPostRequests()).toHaveLength(1);
@@ -251,14 +251,14 @@ describe("a booking whose patient has left the page", () => {
   it("opens an appointment that was created late, even if staff have booked for another caller since", async () => {
     const app = await openSummary({}, { isAdminLoggedIn: () => true });
     const createCriteria = (userid: string) => ({ activityid: "12", userid });
-    await app.open(createCriteria("5"));
-    app.replies["POST reservations"] = "lost";
-    app.replies["GET reservations"] = { result: "OK", return: { results: [] } };
+    await app.openSlot(createCriteria("5"));
+    app.responses["POST reservations"] = "lost";
+    app.responses["GET reservations"] = { result: "OK", return: { results: [] } };
     await app.book();
-    app.replies["POST reservations"] = createSuccess();
+    app.responses["POST reservations"] = createSuccess();
     void (await app.returnToSummary(createCriteria("6"), "s2")).dispatch(book(app.KIV));
     await waitForResponses();
-    app.replies["GET reservations"] = { result: "OK", return: { results: [bookedAppointment] } };
+    app.responses["GET reservations"] = { result: "OK", return: { results: [bookedAppointment] } };
     await app.returnToSummary(createCriteria("5"), "s1");
     expect(app.openedPages.at(-1)?.slice(0, 2)).toEqual(["900", "5"]);
     expect(app.getPostRequests().map(({ data }) => data.userid)).toEqual(["5", "6"]);
@@ -267,12 +267,12 @@ describe("a booking whose patient has left the page", () => {
   it("is checked in another window of the same user, who is notified once", async () => {
     const app = await openSummary();
     app.store.dispatch(setReservationNote({ id: "412", text: "Allergic to penicillin" }));
-    app.replies["POST reservations"] = "lost";
-    app.replies["GET reservations"] = "lost";
+    app.responses["POST reservations"] = "lost";
+    app.responses["GET reservations"] = "lost";
     await app.book();
     expect(JSON.stringify(app.KIV.permanentLocalStorage.attributes)).not.toContain("penicillin");
     app.KIV.localStorage = createTestWindowStore({}, "5");
-    app.replies["GET reservations"] = { result: "OK", return: { results: [bookedAppointment] } };
+    app.responses["GET reservations"] = { result: "OK", return: { results: [bookedAppointment] } };
     await app.returnToSummary({}, "s2");
     expect(app.openedPages).toMatchObject([
       ["900", expect.anything(), { msg: expect.stringMatching(/.+: Kiv Booking Found$/) }],
@@ -293,7 +293,10 @@ describe("a booking whose patient has left the page", () => {
       startTime: "09:00",
     };
     permanentStorage.set("bookings_without_answer", [{ ownerid: "5", id: "s9", requests: { 412: requestFields } }]);
-    app.replies["GET reservations"] = { result: "OK", return: { results: [{ ...bookedAppointment, memberid: "6" }] } };
+    app.responses["GET reservations"] = {
+      result: "OK",
+      return: { results: [{ ...bookedAppointment, memberid: "6" }] },
+    };
     const request = async (_name: string, _options: LockOptions, run: () => Promise<unknown>) => {
       permanentStorage.unset("bookings_without_answer");
       return run();
@@ -305,40 +308,40 @@ describe("a booking whose patient has left the page", () => {
 
   it("is not checked again after the same slot was booked from another search, with another id", async () => {
     const app = await openSummary();
-    app.replies["POST reservations"] = "lost";
-    app.replies["GET reservations"] = { result: "OK", return: { results: [] } };
+    app.responses["POST reservations"] = "lost";
+    app.responses["GET reservations"] = { result: "OK", return: { results: [] } };
     await app.book();
     app.KIV.AvailabilitiesApp.store = undefined;
     const store = createStoreWithSlots(app, slot({ id: "s7" }), slot({ id: "s8", startTime: "11:00" }));
-    await app.open({}, "s7");
-    app.replies["POST reservations"] = createSuccess();
+    await app.openSlot({}, "s7");
+    app.responses["POST reservations"] = createSuccess();
     void store.dispatch(book(app.KIV));
     await waitForResponses();
     expect(app.openedPages).toHaveLength(1);
-    app.replies["GET reservations"] = { result: "OK", return: { results: [bookedAppointment] } };
+    app.responses["GET reservations"] = { result: "OK", return: { results: [bookedAppointment] } };
     app.KIV.AvailabilitiesApp.store = undefined;
     const nextStore = createStoreWithSlots(app, slot({ id: "s8", startTime: "11:00" }));
-    await app.open({}, "s8");
+    await app.openSlot({}, "s8");
     expect([app.openedPages.length, nextStore.getState().bookingStep]).toEqual([1, "form"]);
   });
 
   it("lets staff book another slot of the same list for the next caller", async () => {
     const app = await openSummary({}, { isAdminLoggedIn: () => true });
-    await app.open({ activityid: "12", userid: "5" });
-    app.replies["POST reservations"] = () => new Promise(() => {});
+    await app.openSlot({ activityid: "12", userid: "5" });
+    app.responses["POST reservations"] = () => new Promise(() => {});
     await app.book();
     markPageAsLeft();
-    await app.open({ activityid: "12", userid: "6" }, "s2");
+    await app.openSlot({ activityid: "12", userid: "6" }, "s2");
     const nextState = app.KIV.AvailabilitiesApp.store?.getState();
     const expectedForm = { bookingStep: "form", loader: false, bookingData: { userid: "6" } };
     expect(nextState).toMatchObject({ ...expectedForm, selectedAvailabilities: [{ startTime: "10:00" }] });
-    expect(app.step()).toBe("sending");
+    expect(app.getStep()).toBe("sending");
   });
 
   it("neither redirects the user nor blocks another user", async () => {
     const app = await openSummary();
     let respond = (_: ReturnType<typeof createSuccess>) => {};
-    app.replies["POST reservations"] = () =>
+    app.responses["POST reservations"] = () =>
       new Promise((resolve) => {
         respond = resolve;
       });
@@ -363,9 +366,9 @@ it.each([
 ])("a user who signs in %s is not notified about the previous user's booking", async (_, requestName) => {
   const app = await openSummary();
   let loseResponse = () => {};
-  app.replies["POST reservations"] = "lost";
-  app.replies["GET reservations"] = "lost";
-  app.replies[requestName] = () =>
+  app.responses["POST reservations"] = "lost";
+  app.responses["GET reservations"] = "lost";
+  app.responses[requestName] = () =>
     new Promise((resolve) => {
       loseResponse = () => resolve("lost");
     });
@@ -373,11 +376,11 @@ it.each([
   markPageAsLeft();
   const nextStorage = createTestWindowStore({}, "77");
   Object.assign(app.KIV, { getLoggedUserId: () => "77", localStorage: nextStorage });
-  app.sent.length = 0;
+  app.sentRequests.length = 0;
   app.alerts.length = 0;
   loseResponse();
   await vi.advanceTimersByTimeAsync(120_000);
-  expect([app.sent, app.alerts, nextStorage.get("changes") ?? []]).toEqual([[], [], []]);
+  expect([app.sentRequests, app.alerts, nextStorage.get("changes") ?? []]).toEqual([[], [], []]);
 });
 
 describe("a booking with a file and without a response", () => {
@@ -397,17 +400,18 @@ describe("a booking with a file and without a response", () => {
     await openSlot("s1");
     const id = store.getState().bookingData.customFields?.["412"]?.custom_1?.id;
     store.dispatch(replaceDocuments([{ downloadid: "1", token: "", id, filename: "a.pdf", content: "data:," }]));
-    app.replies["POST reservations/900/downloads"] = { result: "OK" };
-    app.replies["POST reservations"] = "lost";
-    app.replies["GET reservations"] = "lost";
+    app.responses["POST reservations/900/downloads"] = { result: "OK" };
+    app.responses["POST reservations"] = "lost";
+    app.responses["GET reservations"] = "lost";
     void store.dispatch(book(app.KIV));
     await waitForResponses();
-    const getUploads = () => app.sent.filter(({ method, path }) => method === "POST" && path.endsWith("/downloads"));
+    const getUploads = () =>
+      app.sentRequests.filter(({ method, path }) => method === "POST" && path.endsWith("/downloads"));
     return { ...app, store, open: openSlot, getUploads };
   };
 
   it("uploads the file once, even after several checks", async () => {
-    const { KIV, store, replies, open, getUploads, alerts } = await loseBookingWithFile();
+    const { KIV, store, responses, open, getUploads, alerts } = await loseBookingWithFile();
     for (let attempt = 0; attempt < 2; attempt += 1) {
       void store.dispatch(checkPendingBooking(KIV));
       await waitForResponses();
@@ -417,7 +421,7 @@ describe("a booking with a file and without a response", () => {
     await open("s2");
     markPageAsLeft();
     alerts.length = 0;
-    replies["GET reservations"] = listResponse;
+    responses["GET reservations"] = listResponse;
     window.dispatchEvent(new Event("online"));
     await waitForResponses();
     expect(getUploads()).toMatchObject([{ data: { filename: "a.pdf" } }]);
@@ -428,7 +432,7 @@ describe("a booking with a file and without a response", () => {
     const app = await loseBookingWithFile();
     app.KIV.localStorage.memory.unset("bookingPages");
     app.KIV.AvailabilitiesApp.store = undefined;
-    app.replies["GET reservations"] = listResponse;
+    app.responses["GET reservations"] = listResponse;
     await app.open("s1");
     expect(app.getUploads()).toEqual([]);
     const msg = "Kiv Booking Found KIV Summary Upload Document Error";
@@ -442,8 +446,8 @@ describe("a booking that needs a step in the profile", () => {
     const app = await openSummary();
     app.KIV.AvailabilitiesApp.store = undefined;
     const store = createStoreWithSlots(app, slot(cardFields));
-    await app.open();
-    app.replies["POST reservations"] = createSuccess();
+    await app.openSlot();
+    app.responses["POST reservations"] = createSuccess();
     void store.dispatch(book(app.KIV));
     await waitForResponses();
     expect(app.openedPages[0]?.slice(0, 2)).toEqual(["profile", "profile/payment_method"]);
@@ -482,10 +486,13 @@ describe("a booking that needs a step in the profile", () => {
   it("resumes neither for another slot nor for another user", async () => {
     const app = await openCardPage();
     app.fields.user_payment = { user_paymentid: 1 };
-    app.replies["GET availabilities"] = { result: "OK", return: { results: { availabilities: [slot({ id: "s2" })] } } };
+    app.responses["GET availabilities"] = {
+      result: "OK",
+      return: { results: { availabilities: [slot({ id: "s2" })] } },
+    };
     app.page.route = route("s2");
     app.KIV.AvailabilitiesApp.store = undefined;
-    await app.open({}, "s2");
+    await app.openSlot({}, "s2");
     expect(app.getPostRequests()).toEqual([]);
 
     const otherApp = await openCardPage();
@@ -499,9 +506,9 @@ describe("a booking that needs a step in the profile", () => {
   it("keeps the chosen family member and the form's values", async () => {
     const settings = { forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven: 1 };
     const app = await openSummary(settings, { getProfileFieldToUpdate: () => ["kivEmail"] });
-    await app.open({ activityid: "12", userid: "6" });
+    await app.openSlot({ activityid: "12", userid: "6" });
     app.store.dispatch(setReservationNote({ id: "412", text: "Knee" }));
-    app.replies["GET users/6"] = { result: "OK", return: { memberid: "6" } };
+    app.responses["GET users/6"] = { result: "OK", return: { memberid: "6" } };
     await app.book();
     expect(app.openedPages[0]?.slice(0, 2)).toEqual(["profile", "profile/complete/6"]);
     const familyMemberCriteria = { activityid: "12", userid: "6" };
@@ -510,7 +517,7 @@ describe("a booking that needs a step in the profile", () => {
     void storeAfterReturn.dispatch(book(app.KIV));
     await waitForResponses();
     app.KIV.localStorage.set("complete_profile_flow_proceed", true);
-    app.replies["POST reservations"] = createSuccess();
+    app.responses["POST reservations"] = createSuccess();
     await app.returnToSummary(familyMemberCriteria);
     expect(app.getPostRequests().map(({ data }) => data.userid)).toEqual(["6"]);
     expect(app.openedPages.at(-1)?.slice(0, 2)).toEqual(["900", "6"]);
@@ -543,8 +550,8 @@ describe("a chosen slot after a change of language", () => {
     const app = await openSummary();
     const store = createStoreWithSlots(app, slot({ activityTitle: "Visit" }));
     await store.dispatch(fetchAvailabilities(app.KIV));
-    await app.open();
-    app.replies["GET availabilities"] = searchResponse;
+    await app.openSlot();
+    app.responses["GET availabilities"] = searchResponse;
     app.KIV.config.set({ lang: "it" });
     const storeAfterReturn = await app.returnToSummary();
     expect(storeAfterReturn.getState().selectedAvailabilities).toMatchObject([{ id: "s1", activityTitle }]);

@@ -34,13 +34,13 @@ export function createBookingKiv(
   userFields: Record<string, unknown> = {},
 ) {
   const sentRequests: SentRequest[] = [];
-  const replies: Record<string, Reply> = {};
+  const responses: Record<string, Reply> = {};
   const fields: Record<string, unknown> = { fname: "Ana", lname: "Rossi", email: "ana@demo.example", ...userFields };
   const state = { route: route("s1"), isLoggedIn: true };
   const getReply = async (request: SentRequest): Promise<FakeResponse | "lost"> => {
     const requestName = `${request.method} ${request.path}`;
-    const name = Object.keys(replies).find((prefix) => requestName.startsWith(prefix));
-    const reply = name === undefined ? { result: "OK" as const, return: {} } : (replies[name] as Reply);
+    const name = Object.keys(responses).find((prefix) => requestName.startsWith(prefix));
+    const reply = name === undefined ? { result: "OK" as const, return: {} } : (responses[name] as Reply);
     return typeof reply === "function" ? reply(request) : reply;
   };
   const getKiv = (): Kiv => slotHarness.KIV;
@@ -86,7 +86,7 @@ export function createBookingKiv(
       ...members,
     },
   );
-  return { ...slotHarness, sent: sentRequests, replies, page: state, fields };
+  return { ...slotHarness, sentRequests, responses, page: state, fields };
 }
 
 const common = { typologyid: "4", machid: "m7", payment_required: 0 } as const;
@@ -94,8 +94,11 @@ export const slot = (fields: Partial<Availability> = {}): Availability =>
   createSlot("2026-03-28 09:00", { id: "s1", ...common, ...fields });
 
 /** Creates a store whose search has found these slots. */
-export function createStoreWithSlots({ KIV, replies }: ReturnType<typeof createBookingKiv>, ...slots: Availability[]) {
-  replies["GET availabilities"] = createSlotResponse(slots) as FakeResponse;
+export function createStoreWithSlots(
+  { KIV, responses }: ReturnType<typeof createBookingKiv>,
+  ...slots: Availability[]
+) {
+  responses["GET availabilities"] = createSlotResponse(slots) as FakeResponse;
   loadAvailabilitiesSearch(KIV, { activityid: "12" }, false);
   const { store } = KIV.AvailabilitiesApp;
   if (!store) throw new Error("There is no store");
@@ -154,9 +157,9 @@ export async function openSummary(...kivArguments: Parameters<typeof createBooki
   return {
     ...app,
     store,
-    open: openSlot,
-    getPostRequests: () => app.sent.filter(({ method }) => method === "POST"),
-    step: () => store.getState().bookingStep,
+    openSlot,
+    getPostRequests: () => app.sentRequests.filter(({ method }) => method === "POST"),
+    getStep: () => store.getState().bookingStep,
     book: async () => {
       void store.dispatch(book(app.KIV));
       await waitForResponses();

@@ -49,10 +49,10 @@ const MINUTE_MS = 60_000;
 const advanceTime = (time = 0) => vi.advanceTimersByTimeAsync(time);
 
 async function openTestPaymentPage(
-  replies: ReturnType<typeof createPaymentKiv>["replies"] = {},
+  replies: ReturnType<typeof createPaymentKiv>["responses"] = {},
   app = createPaymentKiv(),
 ) {
-  Object.assign(app.replies, { [STATUS_REQUEST]: [createPaymentStatusResponse(0)] }, replies);
+  Object.assign(app.responses, { [STATUS_REQUEST]: [createPaymentStatusResponse(0)] }, replies);
   openPaymentPage(app.KIV, "reservation", "12", "7");
   await advanceTime();
   return { ...app, view: app.KIV.mainRegion.currentView as FakeView };
@@ -76,9 +76,9 @@ test("charges once after a double click, and then shows the appointment", async 
   await advanceTime();
   app.view.submitClicked();
   await advanceTime();
-  expect(app.calls("POST")).toEqual([PAY_REQUEST]);
+  expect(app.getCalls("POST")).toEqual([PAY_REQUEST]);
   expect(app.openedPages).toEqual([["appointment", "12", "7", { type: "success", msg: "Thank you" }]]);
-  expect(app.stored).toEqual({});
+  expect(app.storedValues).toEqual({});
 });
 
 const notFoundError = createErrorResponse("NOT_FOUND", "No such visit");
@@ -130,7 +130,7 @@ test("does not charge again if another window has paid", async () => {
   });
   app.view.submitClicked();
   await advanceTime();
-  expect([app.calls("POST"), app.openedPages[0]?.[0]]).toEqual([[], "appointment"]);
+  expect([app.getCalls("POST"), app.openedPages[0]?.[0]]).toEqual([[], "appointment"]);
 });
 
 test("does not charge for an appointment that was cancelled meanwhile", async () => {
@@ -141,7 +141,7 @@ test("does not charge for an appointment that was cancelled meanwhile", async ()
   app.view.submitClicked();
   await advanceTime();
   const alert = { type: "warning", msg: expect.stringMatching(/Eye check.*: Kiv Reservation Cancelled/) };
-  expect([app.calls("POST"), app.openedPages]).toEqual([[], [["list", "7", alert, true]]]);
+  expect([app.getCalls("POST"), app.openedPages]).toEqual([[], [["list", "7", alert, true]]]);
 });
 
 test("charges only the price that the page shows", async () => {
@@ -149,12 +149,12 @@ test("charges only the price that the page shows", async () => {
   const app = await openTestPaymentPage({ [STATUS_REQUEST]: [createPaymentStatusResponse(0), higherPrice] });
   app.view.submitClicked();
   await advanceTime();
-  expect([app.calls("POST"), app.alerts.length]).toEqual([[], 1]);
+  expect([app.getCalls("POST"), app.alerts.length]).toEqual([[], 1]);
   const newView = app.KIV.mainRegion.currentView as FakeView;
   expect(newView.paymentModel.amount).toBe(60);
   newView.submitClicked();
   await advanceTime();
-  expect(app.calls("POST")).toEqual([PAY_REQUEST]);
+  expect(app.getCalls("POST")).toEqual([PAY_REQUEST]);
 });
 
 test("reloads the page only once if its price always differs from the record's", async () => {
@@ -167,18 +167,20 @@ test("reloads the page only once if its price always differs from the record's",
   await advanceTime();
   (app.KIV.mainRegion.currentView as FakeView).submitClicked();
   await advanceTime();
-  expect(app.calls("POST")).toEqual([PAY_REQUEST]);
+  expect(app.getCalls("POST")).toEqual([PAY_REQUEST]);
 });
 
 test("warns the patient if another window is on the provider's page", async () => {
   const app = await openTestPaymentPage();
-  app.stored.payments_under_way = { "reservation/12": [{ step: "provider", ownerid: "7", startedAt: Date.now() }] };
+  app.storedValues.payments_under_way = {
+    "reservation/12": [{ step: "provider", ownerid: "7", startedAt: Date.now() }],
+  };
   app.view.submitClicked();
   await advanceTime();
-  expect([app.calls("POST"), app.alerts]).toEqual([[], [expect.objectContaining({ type: "warning" })]]);
+  expect([app.getCalls("POST"), app.alerts]).toEqual([[], [expect.objectContaining({ type: "warning" })]]);
   app.view.submitClicked();
   await advanceTime();
-  expect(app.calls("POST")).toEqual([PAY_REQUEST]);
+  expect(app.getCalls("POST")).toEqual([PAY_REQUEST]);
 });
 
 test("warns before charging if another window has opened the provider's page meanwhile", async () => {
@@ -190,12 +192,15 @@ test("warns before charging if another window has opened the provider's page mea
   const submitCard = FakeView.prototype.submit.bind(app.view);
   submitCard();
   await advanceTime(1000);
-  expect([app.calls("POST"), app.alerts.at(-1)?.msg]).toEqual([[], "Kiv Payment Left For Provider"]);
+  expect([app.getCalls("POST"), app.alerts.at(-1)?.msg]).toEqual([[], "Kiv Payment Left For Provider"]);
   // The bank refuses this card, but the payment of the other window may still succeed.
-  app.replies[PAY_REQUEST] = [createErrorResponse("CARD_REFUSED")];
+  app.responses[PAY_REQUEST] = [createErrorResponse("CARD_REFUSED")];
   submitCard();
   await advanceTime();
-  expect([app.calls("POST"), findPendingPayment(app.KIV, "reservation/12")?.step]).toEqual([[PAY_REQUEST], "provider"]);
+  expect([app.getCalls("POST"), findPendingPayment(app.KIV, "reservation/12")?.step]).toEqual([
+    [PAY_REQUEST],
+    "provider",
+  ]);
 });
 
 test("charges nothing in a further step if another window has paid", async () => {
@@ -204,10 +209,10 @@ test("charges nothing in a further step if another window has paid", async () =>
   });
   app.view.submitClicked();
   await advanceTime();
-  app.replies[STATUS_REQUEST] = [createPaymentStatusResponse(2)];
+  app.responses[STATUS_REQUEST] = [createPaymentStatusResponse(2)];
   app.view.submit({ payment_ongoing: 1 });
   await advanceTime();
-  expect([app.calls("POST"), app.openedPages.length]).toEqual([[PAY_REQUEST], 1]);
+  expect([app.getCalls("POST"), app.openedPages.length]).toEqual([[PAY_REQUEST], 1]);
 });
 
 test("does not check a payment that was refused because the session had expired", async () => {
@@ -223,17 +228,17 @@ test("does not check a payment that was refused because the session had expired"
   );
   app.view.submitClicked();
   await advanceTime();
-  expect([app.stored, app.openedPages, app.alerts]).toEqual([{}, [], []]);
+  expect([app.storedValues, app.openedPages, app.alerts]).toEqual([{}, [], []]);
 });
 
 test("waits while another window is sending a payment", async () => {
   const app = await openTestPaymentPage();
-  app.stored.payments_under_way = { "reservation/12": [{ step: "sent", ownerid: "7", startedAt: Date.now() }] };
+  app.storedValues.payments_under_way = { "reservation/12": [{ step: "sent", ownerid: "7", startedAt: Date.now() }] };
   app.view.submitClicked();
   await advanceTime(5000);
-  app.replies[STATUS_REQUEST] = [createPaymentStatusResponse(2)];
+  app.responses[STATUS_REQUEST] = [createPaymentStatusResponse(2)];
   await advanceTime(5000);
-  expect([app.calls("POST"), app.openedPages.length]).toEqual([[], 1]);
+  expect([app.getCalls("POST"), app.openedPages.length]).toEqual([[], 1]);
 });
 
 test("releases the payment's lock when the response is discarded, so that the next user can pay", async () => {
@@ -265,7 +270,7 @@ test("lets the patient pay with another card after a refusal", async () => {
   expect([onPaymentError.mock.calls.length, app.openedPages]).toEqual([1, []]);
   app.view.submitClicked();
   await advanceTime();
-  expect([app.calls("POST").length, app.openedPages.length]).toEqual([2, 1]);
+  expect([app.getCalls("POST").length, app.openedPages.length]).toEqual([2, 1]);
 });
 
 test("shows success after a refusal if an earlier request has charged the patient", async () => {
@@ -299,7 +304,7 @@ test("finds a successful payment after a lost response", async () => {
   expect(app.openedPages).toEqual([]);
   await advanceTime(4000);
   expect(app.openedPages[0]?.[3]).toMatchObject({ type: "success" });
-  expect(app.calls("POST")).toHaveLength(1);
+  expect(app.getCalls("POST")).toHaveLength(1);
 });
 
 test("lets the patient pay again only after the payment has surely failed", async () => {
@@ -308,12 +313,12 @@ test("lets the patient pay again only after the payment has surely failed", asyn
   await advanceTime(15_000);
   app.view.submitClicked();
   await advanceTime(10_000);
-  expect(app.calls("POST")).toHaveLength(1);
+  expect(app.getCalls("POST")).toHaveLength(1);
   await advanceTime(10_000);
   expect(app.alerts.at(-1)).toMatchObject({ type: "warning" });
   app.view.submitClicked();
   await advanceTime();
-  expect([app.calls("POST").length, app.openedPages.length]).toEqual([2, 1]);
+  expect([app.getCalls("POST").length, app.openedPages.length]).toEqual([2, 1]);
 });
 
 test("offers to check again, but not to pay, without a connection", async () => {
@@ -330,8 +335,8 @@ test("offers to check again, but not to pay, without a connection", async () => 
   await advanceTime(MINUTE_MS);
   app.view.submitClicked();
   await advanceTime();
-  expect(app.calls("POST")).toHaveLength(1);
-  app.replies[STATUS_REQUEST] = [createPaymentStatusResponse(2)];
+  expect(app.getCalls("POST")).toHaveLength(1);
+  app.responses[STATUS_REQUEST] = [createPaymentStatusResponse(2)];
   app.view.find<HTMLButtonElement>(".qv-payment__unknown button")?.click();
   await advanceTime();
   expect(app.openedPages).toHaveLength(1);
@@ -344,7 +349,7 @@ test("checks the platform after a reload before the patient can pay", async () =
   markPaymentPageAsLeft();
 
   const appAfterReload = createPaymentKiv();
-  Object.assign(appAfterReload.stored, appBeforeReload.stored);
+  Object.assign(appAfterReload.storedValues, appBeforeReload.storedValues);
   const app = await openTestPaymentPage(
     {
       [STATUS_REQUEST]: [
@@ -357,7 +362,7 @@ test("checks the platform after a reload before the patient can pay", async () =
   );
   app.view.submitClicked();
   await advanceTime(MINUTE_MS);
-  expect([app.calls("POST"), app.openedPages.length]).toEqual([[], 1]);
+  expect([app.getCalls("POST"), app.openedPages.length]).toEqual([[], 1]);
 });
 
 test("charges nothing while the payment status is unknown", async () => {
@@ -372,10 +377,10 @@ test("charges nothing while the payment status is unknown", async () => {
   });
   app.view.submitClicked();
   await advanceTime();
-  expect([app.calls("POST"), app.alerts.at(-1)?.type]).toEqual([[], "danger"]);
+  expect([app.getCalls("POST"), app.alerts.at(-1)?.type]).toEqual([[], "danger"]);
   app.view.submitClicked();
   await advanceTime();
-  expect([app.calls("POST").length, app.openedPages.length]).toEqual([1, 1]);
+  expect([app.getCalls("POST").length, app.openedPages.length]).toEqual([1, 1]);
 });
 
 test("shows an error if a further step is refused, although the platform reports the payment as submitted", async () => {
@@ -387,7 +392,7 @@ test("shows an error if a further step is refused, although the platform reports
   });
   app.view.submitClicked();
   await advanceTime();
-  app.replies[STATUS_REQUEST] = [createPaymentStatusResponse(1)];
+  app.responses[STATUS_REQUEST] = [createPaymentStatusResponse(1)];
   app.view.submit({ payment_ongoing: 1 });
   await advanceTime();
   expect([app.openedPages, app.alerts.at(-1)?.msg]).toEqual([[], "Not confirmed"]);
@@ -407,7 +412,7 @@ test.each([
     app.view.submitClicked();
     await advanceTime();
     app.view.trigger("payment:handOver");
-    app.replies[STATUS_REQUEST] = [createPaymentStatusResponse(paymentStatus)];
+    app.responses[STATUS_REQUEST] = [createPaymentStatusResponse(paymentStatus)];
     app.view.trigger("form:iframe:submit", reportedResult);
     app.view.trigger("form:iframe:submit", reportedResult);
     await advanceTime();
@@ -424,7 +429,7 @@ test("does not charge again after a payment at the provider, even before the cli
   openPaymentPage(app.KIV, "reservation", "12", "7");
   await advanceTime();
   const confirmingPage = ["appointment", "12", "7", { type: "success", msg: "Kiv Payment Being Confirmed" }, true];
-  expect([app.calls("POST"), app.openedPages]).toEqual([[], [confirmingPage, confirmingPage]]);
+  expect([app.getCalls("POST"), app.openedPages]).toEqual([[], [confirmingPage, confirmingPage]]);
 });
 
 test("checks an error of the provider until the platform responds", async () => {
@@ -432,11 +437,11 @@ test("checks an error of the provider until the platform responds", async () => 
   app.view.submit = () => {};
   app.view.submitClicked();
   await advanceTime();
-  app.replies[STATUS_REQUEST] = ["lost"];
+  app.responses[STATUS_REQUEST] = ["lost"];
   app.view.trigger("form:iframe:submit", "error");
   await advanceTime(MINUTE_MS);
   expect([app.openedPages, app.alerts]).toEqual([[], []]);
-  app.replies[STATUS_REQUEST] = [createPaymentStatusResponse(2)];
+  app.responses[STATUS_REQUEST] = [createPaymentStatusResponse(2)];
   app.view.find<HTMLButtonElement>(".qv-payment__unknown button")?.click();
   await advanceTime();
   expect(app.openedPages).toEqual([["appointment", "12", "7", expect.objectContaining({ type: "success" })]]);
@@ -467,14 +472,14 @@ test("lets the patient pay for a document again after a refund, and checks a los
   const app = createPaymentKiv();
   const createDocumentResponse = (payment_status: number) =>
     createOkResponse({ downloadid: "9", price: "12.00", payment_status });
-  app.replies["GET downloads/9"] = [createDocumentResponse(3)];
-  app.replies["POST downloads/9/_pay"] = ["lost"];
+  app.responses["GET downloads/9"] = [createDocumentResponse(3)];
+  app.responses["POST downloads/9/_pay"] = ["lost"];
   openPaymentPage(app.KIV, "document", "9", "7");
   await advanceTime();
   (app.KIV.mainRegion.currentView as FakeView).submitClicked();
   await advanceTime(5000);
-  expect([app.calls("POST"), app.openedPages]).toEqual([["POST downloads/9/_pay"], []]);
-  app.replies["GET downloads/9"] = [createDocumentResponse(2)];
+  expect([app.getCalls("POST"), app.openedPages]).toEqual([["POST downloads/9/_pay"], []]);
+  app.responses["GET downloads/9"] = [createDocumentResponse(2)];
   await advanceTime(5000);
   expect(app.openedPages[0]?.[2]).toBe("user/7/documents/9");
 });
@@ -499,10 +504,10 @@ test("continues a payment that needs a further step, although the platform repor
   await advanceTime();
   expect([app.alerts, onPaymentError.mock.calls.length]).toEqual([[], 1]);
   // The platform now reports the payment as submitted.
-  app.replies[STATUS_REQUEST] = [createPaymentStatusResponse(1)];
+  app.responses[STATUS_REQUEST] = [createPaymentStatusResponse(1)];
   app.view.submit({ payment_ongoing: 1 });
   await advanceTime();
-  expect([app.calls("POST").length, app.openedPages.length]).toEqual([2, 1]);
+  expect([app.getCalls("POST").length, app.openedPages.length]).toEqual([2, 1]);
 });
 
 test.each<[string, ResponseEnvelope | "lost" | undefined, number, string]>([
@@ -528,7 +533,7 @@ test.each<[string, ResponseEnvelope | "lost" | undefined, number, string]>([
     app.KIV.ajaxRest = ((options: RequestOptions) => {
       if (options.ajax?.options?.method === "POST") {
         leavePage();
-        app.replies[STATUS_REQUEST] = [createPaymentStatusResponse(paymentStatus)];
+        app.responses[STATUS_REQUEST] = [createPaymentStatusResponse(paymentStatus)];
       }
       return ajaxRest(options);
     }) as typeof ajaxRest;
@@ -536,7 +541,7 @@ test.each<[string, ResponseEnvelope | "lost" | undefined, number, string]>([
     if (!reply) leavePage();
     await advanceTime(30 * MINUTE_MS);
     const msg = expect.stringMatching(new RegExp(`^Cardiology: Visit, .*: ${expectedText}$`));
-    expect([app.calls("POST").length, app.openedPages, app.alerts]).toEqual([
+    expect([app.getCalls("POST").length, app.openedPages, app.alerts]).toEqual([
       reply ? 1 : 0,
       [],
       [expect.objectContaining({ msg })],
@@ -560,15 +565,15 @@ test.each([
   app.view.submitClicked();
   await advanceTime();
   app.page.route = "reservations";
-  app.replies[STATUS_REQUEST] = ["lost"];
+  app.responses[STATUS_REQUEST] = ["lost"];
   await passTime();
   expect(app.alerts).toMatchObject([{ msg: expect.stringMatching(/: Kiv Payment Unknown Text$/) }]);
-  app.replies[STATUS_REQUEST] = [createPaymentStatusResponse(2)];
+  app.responses[STATUS_REQUEST] = [createPaymentStatusResponse(2)];
   await advanceTime(MINUTE_MS);
   expect(app.alerts.slice(1)).toMatchObject([
     { type: "success", msg: expect.stringMatching(/: Transaction Ok Title$/) },
   ]);
-  expect([app.calls("POST").length, findPendingPayment(app.KIV, "reservation/12")]).toEqual([1, undefined]);
+  expect([app.getCalls("POST").length, findPendingPayment(app.KIV, "reservation/12")]).toEqual([1, undefined]);
 });
 
 test("saves a payment with an unknown result, so that the app can check it after a restart", async () => {
@@ -579,14 +584,14 @@ test("saves a payment with an unknown result, so that the app can check it after
   );
   app.view.submitClicked();
   await advanceTime();
-  expect(app.stored.changes).toEqual([]);
+  expect(app.storedValues.changes).toEqual([]);
   app.view.submit();
   await advanceTime();
-  expect(app.stored.changes).toMatchObject([{ kind: "paymentChange", data: { id: "12", userid: "7" } }]);
-  app.replies[STATUS_REQUEST] = [createPaymentStatusResponse(2)];
+  expect(app.storedValues.changes).toMatchObject([{ kind: "paymentChange", data: { id: "12", userid: "7" } }]);
+  app.responses[STATUS_REQUEST] = [createPaymentStatusResponse(2)];
   await advanceTime(5000);
   app.view.destroy();
-  expect(app.stored.changes).toEqual([]);
+  expect(app.storedValues.changes).toEqual([]);
 });
 
 test.each([
@@ -614,12 +619,12 @@ test.each([
   const app = await openTestPaymentPage();
   app.view.submitClicked();
   await advanceTime();
-  app.replies[STATUS_REQUEST] = [...responses];
+  app.responses[STATUS_REQUEST] = [...responses];
   await advanceTime(time - 1000);
   expect(app.openedPages).toEqual([]);
   await advanceTime(30 * MINUTE_MS);
   expect(app.openedPages).toEqual([expectedPage]);
-  expect(app.calls("POST")).toEqual([]);
+  expect(app.getCalls("POST")).toEqual([]);
 });
 
 test("charges a card entered for one payment instead of the stored one, and does not store it", async () => {
@@ -628,9 +633,9 @@ test("charges a card entered for one payment instead of the stored one, and does
   expect(app.view.paymentModel).toMatchObject({ user_paymentid: "44", user_payment: { card_type: "visa" } });
   app.view.submitClicked();
   await advanceTime();
-  const { data } = app.sent.find(({ call }) => call === PAY_REQUEST) ?? {};
+  const { data } = app.sentRequests.find(({ call }) => call === PAY_REQUEST) ?? {};
   expect(data).toMatchObject({ payment_method_nonce: "once", resid: "12", amount: "45.00" });
   for (const name of ["user_paymentid", "return", "notify_url", "business"]) expect(data).not.toHaveProperty(name);
-  expect(Object.keys(app.stored)).toHaveLength(1);
-  expect(JSON.stringify(app.stored)).not.toContain("once");
+  expect(Object.keys(app.storedValues)).toHaveLength(1);
+  expect(JSON.stringify(app.storedValues)).not.toContain("once");
 });

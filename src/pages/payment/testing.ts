@@ -40,12 +40,12 @@ export function createPaymentKiv({
   query?: object;
 } = {}) {
   document.body.innerHTML = '<div id="loading-region" class="qv-hide"></div><main id="main-region"></main>';
-  const sent: { call: string; data: Record<string, unknown> }[] = [];
-  const replies: Record<string, FakeResponse[]> = {};
+  const sentRequests: { call: string; data: Record<string, unknown> }[] = [];
+  const responses: Record<string, FakeResponse[]> = {};
   const alerts: AlertOptions[] = [];
   const openedPages: unknown[][] = [];
   const page = { route: "payment/pay/12/userid/7" };
-  const stored: Record<string, unknown> = {};
+  const storedValues: Record<string, unknown> = {};
   const recordOpenedPage =
     (name: string) =>
     (...details: unknown[]) =>
@@ -86,19 +86,19 @@ export function createPaymentKiv({
       getFirstActivePage: () => ({ page: "search" }),
       log: () => {},
       permanentLocalStorage: {
-        get: (key: string) => stored[key],
+        get: (key: string) => storedValues[key],
         set: (key: string, value: unknown) => {
-          stored[key] = value;
+          storedValues[key] = value;
         },
-        unset: (key: string) => delete stored[key],
+        unset: (key: string) => delete storedValues[key],
       },
       goToPrintReservation: recordOpenedPage("appointment"),
       goToMyReservations: recordOpenedPage("list"),
       changePage: recordOpenedPage("page"),
       ajaxRest: async ({ searchPath = "", ajax }: RequestOptions) => {
         const call = `${ajax?.options?.method} ${searchPath}`;
-        sent.push({ call, data: (ajax?.data ?? {}) as Record<string, unknown> });
-        const remainingReplies = replies[call] ?? [];
+        sentRequests.push({ call, data: (ajax?.data ?? {}) as Record<string, unknown> });
+        const remainingReplies = responses[call] ?? [];
         const reply = remainingReplies.length > 1 ? remainingReplies.shift() : remainingReplies[0];
         return reply === "lost" ? { result: "ERROR", exception: NO_RESPONSE_EXCEPTION } : (reply ?? { result: "OK" });
       },
@@ -121,8 +121,9 @@ export function createPaymentKiv({
     "KIV:alert": (alert) => void (alert?.type !== "info" && alerts.push(alert ?? {})),
     "KIV:clearAlert": () => {},
   });
-  const calls = (method: string) => sent.filter(({ call }) => call.startsWith(method)).map(({ call }) => call);
-  return { KIV, replies, sent, calls, alerts, openedPages, page, stored };
+  const getCalls = (method: string) =>
+    sentRequests.filter(({ call }) => call.startsWith(method)).map(({ call }) => call);
+  return { KIV, responses, sentRequests, getCalls, alerts, openedPages, page, storedValues };
 }
 
 export const createOkResponse = (value?: unknown, msg = ""): ResponseEnvelope => ({ result: "OK", msg, return: value });

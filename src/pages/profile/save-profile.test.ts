@@ -21,7 +21,7 @@ afterEach(() => void vi.useRealTimers());
  * fetched.
  */
 function createClinic(platformRecord: object | undefined) {
-  const { KIV, place: getOpenPage, signIn } = fakeKivWithSession({ settings: { validation_required: 0 } });
+  const { KIV, getOpenedPage: getOpenPage, signIn } = fakeKivWithSession({ settings: { validation_required: 0 } });
   signIn({ validated: 5, city: "Verona", parents: { 8: "Leo Neri" } });
   KIV.isValidationEnabled = () => true;
   KIV.ajaxRest = (async (_: RequestOptions) =>

@@ -70,7 +70,7 @@ test.each<[string, object, SessionTimeLimits, number]>([
   ["an operator before the idle limit", operator, { idle_expiration: START_TIMESTAMP + 1200 }, 5 * MINUTE_S],
   ["an operator before the absolute limit", operator, { absolute_expiration: START_TIMESTAMP + 7200 }, 90 * MINUTE_S],
 ])("warns %s, and signs out at the limit", async (_case, user, session, warningDelay) => {
-  const { KIV, signIn, place, getPageChangeAlert } = createSession();
+  const { KIV, signIn, getOpenedPage, getPageChangeAlert } = createSession();
   signIn(session, user);
   const end = Number(session.idle_expiration ?? session.absolute_expiration);
   await advanceSeconds(warningDelay - 1);
@@ -80,7 +80,7 @@ test.each<[string, object, SessionTimeLimits, number]>([
   await advanceSeconds(end - getTimestampIn(1));
   expect(KIV.isLoggedIn()).toBe(true);
   await advanceSeconds(1);
-  expect([KIV.isLoggedIn(), place(), warnings.length]).toEqual([false, "login", 0]);
+  expect([KIV.isLoggedIn(), getOpenedPage(), warnings.length]).toEqual([false, "login", 0]);
   expect(getPageChangeAlert()).toMatchObject({ type: "info" });
 });
 
@@ -181,11 +181,11 @@ test.each([
 ])("signs out even if the platform %s", async (_case, ajaxRest) => {
   // The app must not call `window.alert`, because the page would stop and still show the previous user's data.
   const alertBox = vi.spyOn(window, "alert").mockReturnValue();
-  const { KIV, signIn, place, changePage } = createSession();
+  const { KIV, signIn, getOpenedPage, changePage } = createSession();
   KIV.ajaxRest = ajaxRest;
   signIn({ idle_expiration: START_TIMESTAMP + 60 });
   await advanceSeconds(71);
-  expect([KIV.isLoggedIn(), place(), alertBox.mock.calls]).toEqual([false, "login", []]);
+  expect([KIV.isLoggedIn(), getOpenedPage(), alertBox.mock.calls]).toEqual([false, "login", []]);
   // The app must not open another page after that, because another user may be signing in by now.
   await advanceSeconds(60);
   expect(changePage).toHaveBeenCalledOnce();

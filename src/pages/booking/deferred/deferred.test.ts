@@ -113,28 +113,28 @@ test("restores the uploaded files if another search gives the service's id as a 
 
 test("sends nothing before required fields are filled in, and keeps the values after a refusal", async () => {
   const requestWithFields = { ...request, res_custom_policy: ["custom_0", "custom_1", "custom_2"] };
-  const { KIV, store, sent, replies, openedPages, alerts } = await openRequestForm(
+  const { KIV, store, sentRequests, responses, openedPages, alerts } = await openRequestForm(
     requestWithFields,
     {},
     settingsWithFields,
   );
   await store.dispatch(bookDeferred(KIV));
-  expect(sent).toEqual([]);
+  expect(sentRequests).toEqual([]);
   expect(store.getState().requestFields.data?.customFields.custom_0?.error).toBeTruthy();
 
   expect(store.getState().requestFields.data?.customFields.custom_1?.error).toBeTruthy();
 
   store.dispatch(setCustomFieldsValue({ key: "custom_0", value: "Yes" }));
   store.dispatch(setCustomFieldsValue({ key: "custom_1", value: true }));
-  replies["POST activities/12/_apprequest"] = { result: "ERROR", msg: "No" };
+  responses["POST activities/12/_apprequest"] = { result: "ERROR", msg: "No" };
   await store.dispatch(bookDeferred(KIV));
   expect([openedPages, alerts]).toMatchObject([[], [{ type: "danger", msg: "No" }]]);
   expect(KIV.localStorage.get("deferredObject")).toMatchObject({ activityid: "12" });
   expect(KIV.localStorage.get("deferredFormValues")).toMatchObject({ values: { customFields: { custom_0: "Yes" } } });
 
-  replies["POST activities/12/_apprequest"] = { result: "OK", return: "r1" };
+  responses["POST activities/12/_apprequest"] = { result: "OK", return: "r1" };
   await store.dispatch(bookDeferred(KIV));
-  expect(sent.at(-1)?.data).toMatchObject({
+  expect(sentRequests.at(-1)?.data).toMatchObject({
     custom_0: "Yes",
     custom_1: "1",
     custom_2: "0",
@@ -163,12 +163,12 @@ test.each([
 });
 
 test("uploads each document and reports missing ones", async () => {
-  const { KIV, sent, replies } = createBookingKiv();
-  const responses = [{ result: "ERROR" as const }, { result: "OK" as const }];
-  replies["POST apprequest"] = () => responses.shift() ?? "lost";
+  const { KIV, sentRequests, responses } = createBookingKiv();
+  const uploadResponses = [{ result: "ERROR" as const }, { result: "OK" as const }];
+  responses["POST apprequest"] = () => uploadResponses.shift() ?? "lost";
   const files = [{ filename: "a" }, { filename: "b" }];
   expect(await uploadAppRequestDocuments(KIV, files, "../7")).toMatchObject({ isAnyMissing: true });
-  expect(sent.map(({ path, data }) => [path, data.filename])).toEqual([
+  expect(sentRequests.map(({ path, data }) => [path, data.filename])).toEqual([
     ["apprequest/..%2F7/downloads", "a"],
     ["apprequest/..%2F7/downloads", "b"],
   ]);

@@ -102,18 +102,18 @@ describe("a patient whom the clinic does not trust", () => {
   });
 
   it("sends a request, and can send it again after an error", async () => {
-    const { replies, sent, openedPages } = await openSummary(
+    const { responses, sentRequests, openedPages } = await openSummary(
       [slotWithoutPayment],
       { allowBooking: 1 },
       { ...untrustedMembers, execute: vi.fn() },
     );
-    replies["POST users/_untrustablemail"] = "lost";
+    responses["POST users/_untrustablemail"] = "lost";
     fireEvent.click(getButton("Deferred Email Btn"));
     await waitFor(() => getButton("Deferred Email Btn"));
-    replies["POST users/_untrustablemail"] = { result: "OK" };
+    responses["POST users/_untrustablemail"] = { result: "OK" };
     fireEvent.click(getButton("Deferred Email Btn"));
     await waitFor(() => expect(openedPages).toHaveLength(1));
-    expect(sent.at(-1)?.data[0]).toMatchObject({
+    expect(sentRequests.at(-1)?.data[0]).toMatchObject({
       start_date: "28/03/2026",
       end_date: "28/03/2026",
       startTime: "09:00",

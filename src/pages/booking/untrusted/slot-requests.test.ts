@@ -7,8 +7,8 @@ import { createSlotRequest, submitSlotRequests } from "./slot-requests.ts";
 installFakeTimers();
 
 test("uses a separate alert subject for each requested slot and patient", async () => {
-  const { KIV, alerts, replies } = createBookingKiv();
-  replies["POST users/_untrustablemail"] = { result: "ERROR", msg: "No" };
+  const { KIV, alerts, responses } = createBookingKiv();
+  responses["POST users/_untrustablemail"] = { result: "ERROR", msg: "No" };
   const sendRequest = async (fields = {}) => {
     const requestedSlot = slot({ activityTitle: "Visit", ...fields });
     void submitSlotRequests(KIV, [requestedSlot], [createSlotRequest(requestedSlot)]);
@@ -23,11 +23,11 @@ test("uses a separate alert subject for each requested slot and patient", async 
 });
 
 test("tells the clinic if a request is for a family member", async () => {
-  const { KIV, sent } = createBookingKiv();
+  const { KIV, sentRequests } = createBookingKiv();
   const getSentSummary = async (requestedForUserid: string) => {
     void submitSlotRequests(KIV, [slot()], [createSlotRequest(slot(), "Mornings")], requestedForUserid);
     await waitForResponses();
-    return JSON.stringify(sent.at(-1)?.data);
+    return JSON.stringify(sentRequests.at(-1)?.data);
   };
   expect(await getSentSummary("5")).toContain('"summary":"Mornings"');
   expect(await getSentSummary("6")).toContain('"summary":"Kiv Wish For Mornings"');

@@ -235,7 +235,7 @@ test("updates the page when a payment request is confirmed, and shows an error p
   const app = createPaymentKiv();
   const getTitle = () => document.querySelector("h1")?.textContent;
   const createStatusResponse = (payment_status: number) => createOkResponse({ payment_status, created: 1, price: "5" });
-  app.replies["GET payment_requests/9"] = [
+  app.responses["GET payment_requests/9"] = [
     "lost",
     createStatusResponse(0),
     createStatusResponse(1),

@@ -179,8 +179,8 @@ test.each([
   for (const [name, value] of Object.entries({ ...billingAddress, ...changedFields })) {
     document.body.append(Object.assign(document.createElement("input"), { name, value }));
   }
-  app.replies["PUT users/7"] = [createOkResponse({})];
-  expect([await saveBillingInformation(app.KIV, "7"), app.calls("PUT").length]).toEqual([isSaved, requestCount]);
+  app.responses["PUT users/7"] = [createOkResponse({})];
+  expect([await saveBillingInformation(app.KIV, "7"), app.getCalls("PUT").length]).toEqual([isSaved, requestCount]);
   expect(app.alerts).toHaveLength(isSaved ? 0 : 1);
 });
 
@@ -189,7 +189,7 @@ test("stops the payment if the platform refuses the billing address", async () =
   for (const [name, value] of Object.entries(billingAddress)) {
     document.body.append(Object.assign(document.createElement("input"), { name, value }));
   }
-  app.replies["PUT users/7"] = [{ result: "ERROR", msg: "Unknown town" }];
+  app.responses["PUT users/7"] = [{ result: "ERROR", msg: "Unknown town" }];
   expect(await saveBillingInformation(app.KIV, "7")).toBe(false);
   expect(app.alerts[0]).toMatchObject({ type: "danger" });
 });
@@ -201,7 +201,7 @@ test.each([
   ["returns 'unknown' if there is no response about the time limit", 2, ["lost" as const], "unknown"],
 ])("%s", async (_case, payment_required, replies, msg) => {
   const app = createPaymentKiv();
-  app.replies["PUT reservations/12/_payment_timeout"] = replies;
+  app.responses["PUT reservations/12/_payment_timeout"] = replies;
   const alert = await checkPaymentTimeout(app.KIV, "reservation", { ...appointment, payment_required });
   expect(alert === "unknown" ? alert : (alert?.msg ?? null)).toEqual(msg);
 });
@@ -228,8 +228,8 @@ test("lets the patient select a region from the clinic's list on a separate page
     country: "BR",
     region: "Bahia",
   };
-  app.replies["GET users/7"] = [createOkResponse(patientData)];
-  app.replies["PUT users/7"] = [createOkResponse({})];
+  app.responses["GET users/7"] = [createOkResponse(patientData)];
+  app.responses["PUT users/7"] = [createOkResponse({})];
   const view = new Page(app.KIV, {
     payment_model: {},
     userid: "7",
@@ -246,7 +246,7 @@ test("lets the patient select a region from the clinic's list on a separate page
   expect(view.find("#regionField")?.textContent).toBe(": Ceará");
   expect(view.find<HTMLElement>(".qv-payment__page")?.style.display).toBe("");
   expect(await saveBillingInformation(app.KIV, "7")).toBe(true);
-  expect(app.sent.at(-1)?.data).toEqual({ ...patientData, region: "Ceará" });
+  expect(app.sentRequests.at(-1)?.data).toEqual({ ...patientData, region: "Ceará" });
 });
 
 test("does not submit a form without a valid provider URL, and tells the patient", () => {
