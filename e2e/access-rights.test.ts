@@ -44,7 +44,7 @@ test.each(allRoles)("a %s can open only the allowed pages by their URL", async (
   const page = await app.open("#login");
   if (userName) await app.signIn(page, userName);
   const getHash = () => page.evaluate(() => location.hash);
-  for (const [route, headingText, allowedRoles, [otherPattern, redirectedRoles] = [homePattern, []]] of routes) {
+  for (const [route, headingText, allowedRoles, [redirectPattern, redirectedRoles] = [homePattern, []]] of routes) {
     await page.evaluate((route) => {
       location.hash = route;
     }, `#${route}`);
@@ -55,7 +55,7 @@ test.each(allRoles)("a %s can open only the allowed pages by their URL", async (
     } else {
       await expect
         .poll(getHash, { message: `${role} at ${route}` })
-        .toMatch(redirectedRoles.includes(role) ? otherPattern : homePattern);
+        .toMatch(redirectedRoles.includes(role) ? redirectPattern : homePattern);
       expect(await heading.count(), `${role} at ${route}`).toBe(0);
     }
   }

@@ -4,7 +4,7 @@ import { catalogue } from "../platform/demo/catalogue.ts";
 import { encodeQuery } from "../src/utilities/query.ts";
 import { getByTestId, setUpBrowserTests } from "./setup.ts";
 
-const run = setUpBrowserTests();
+const app = setUpBrowserTests();
 
 const searchPages = [
   {
@@ -20,13 +20,13 @@ const searchPages = [
 ];
 
 test("every service leads to free slots or to a request, in both search pages", async () => {
-  const services = catalogue(run.platform.clinic).activities.filter(({ hidden }) => !hidden);
+  const services = catalogue(app.platform.clinic).activities.filter(({ hidden }) => !hidden);
 
   const checkServices = async (
     { address: url, freeTimes, request }: (typeof searchPages)[number],
     serviceGroup: typeof services,
   ) => {
-    const page = await run.open(url);
+    const page = await app.open(url);
     for (const { activityid, activityTitle, byRequest, isOverloaded } of serviceGroup) {
       await page.evaluate(
         (route) => location.assign(route),
@@ -36,15 +36,15 @@ test("every service leads to free slots or to a request, in both search pages", 
       await nextButton.waitFor().catch(() => expect.fail(`${url}: ${activityTitle} leads nowhere`));
       if (byRequest) continue;
       await nextButton.click();
-      const times = page.getByRole("main").getByText(/^\d\d:\d\d$/);
+      const slots = page.getByRole("main").getByText(/^\d\d:\d\d$/);
       // The first search for an overloaded service asks the patient to try again.
-      const expectedResult = isOverloaded ? times.or(page.getByRole("button", { name: "Try again" })) : times;
+      const expectedResult = isOverloaded ? slots.or(page.getByRole("button", { name: "Try again" })) : slots;
       await expectedResult.first().waitFor();
     }
   };
   const half = Math.ceil(services.length / 2);
   const serviceGroups = [services.slice(0, half), services.slice(half)];
   await Promise.all(
-    searchPages.flatMap((search) => serviceGroups.map((serviceGroup) => checkServices(search, serviceGroup))),
+    searchPages.flatMap((searchPage) => serviceGroups.map((serviceGroup) => checkServices(searchPage, serviceGroup))),
   );
 });

@@ -12,8 +12,8 @@ test("a patient books in Italian, and all controls are visible although the clin
   await slot.waitFor();
   await page.getByText("mercoledì 4 febbraio", { exact: true }).waitFor();
   await page.getByRole("button", { name: "Altri orari" }).first().waitFor();
-  const colors = await slot.evaluate((button) => getComputedStyle(button).borderTopColor.match(/\d+/g) ?? []);
-  const borderColor = `#${colors.map((part) => Number(part).toString(16).padStart(2, "0")).join("")}`;
+  const rgbValues = await slot.evaluate((button) => getComputedStyle(button).borderTopColor.match(/\d+/g) ?? []);
+  const borderColor = `#${rgbValues.map((value) => Number(value).toString(16).padStart(2, "0")).join("")}`;
   expect(getContrast(borderColor, "#ffffff")).toBeGreaterThanOrEqual(3);
   await expectAccessibleWithoutOverflow(page);
 

@@ -14,40 +14,40 @@ import {
 
 const app = setUpBrowserTests();
 
-const FOLLOW_UP = 102;
+const FOLLOW_UP_ACTIVITY_ID = 102;
 
-const visible = (page: Page, name: string) => getByTestId(page, name).filter({ visible: true });
-const times = (page: Page) => visible(page, "availabilities-slot-btn");
-const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
-const getFirstSlotId = async (page: Page) => (await times(page).first().getAttribute("value")) ?? "";
+const getVisibleByTestId = (page: Page, name: string) => getByTestId(page, name).filter({ visible: true });
+const getSlotButtons = (page: Page) => getVisibleByTestId(page, "availabilities-slot-btn");
+const getButton = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
+const getFirstSlotId = async (page: Page) => (await getSlotButtons(page).first().getAttribute("value")) ?? "";
 /** Finds the button of a slot for any insurance, because the slot's id differs for each of them. */
-const getSlotButton = (page: Page, id: string) => page.locator(`button[value$="${id.replace(/^\d+-\d+/, "")}"]`);
+const getSlotButtonById = (page: Page, id: string) => page.locator(`button[value$="${id.replace(/^\d+-\d+/, "")}"]`);
 const getSlotTime = (id: string) => new Date(Number(id.split("-").at(-1)) * 1000).toISOString().slice(11, 16);
 
-async function openSlots(viewport = desktop): Promise<Page> {
-  const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP}`, viewport);
-  await times(page).first().waitFor();
+async function openSlotList(viewport = desktop): Promise<Page> {
+  const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP_ACTIVITY_ID}`, viewport);
+  await getSlotButtons(page).first().waitFor();
   return page;
 }
 
 /** Opens the next week, and returns the id of its first slot. */
-async function nextWeek(page: Page): Promise<string> {
+async function openNextWeek(page: Page): Promise<string> {
   const previousId = await getFirstSlotId(page);
-  await button(page, "Next week").first().click();
+  await getButton(page, "Next week").first().click();
   await expect
-    .poll(async () => (await times(page).count()) > 0 && (await getFirstSlotId(page)) !== previousId)
+    .poll(async () => (await getSlotButtons(page).count()) > 0 && (await getFirstSlotId(page)) !== previousId)
     .toBe(true);
   return getFirstSlotId(page);
 }
 
 async function book(page: Page): Promise<void> {
-  await visible(page, "summary-book-btn").click();
+  await getVisibleByTestId(page, "summary-book-btn").click();
   await page.waitForURL(/reservations\/userid\/\d+\/print\/\d+/);
   await page.getByText("Your appointment is booked.").waitFor();
 }
 
 async function cancel(page: Page): Promise<void> {
-  await button(page, "Cancel appointment").click();
+  await getButton(page, "Cancel appointment").click();
   const dialog = page.getByRole("dialog");
   await dialog.getByRole("button", { name: /Why do you want to cancel/ }).click();
   await page.getByRole("option").first().click();
@@ -55,8 +55,8 @@ async function cancel(page: Page): Promise<void> {
 }
 
 test("rescheduling and cancelling succeed although the platform's responses are lost", async () => {
-  const page = await openSlots();
-  await times(page).first().click();
+  const page = await openSlotList();
+  await getSlotButtons(page).first().click();
   await app.signIn(page);
   await book(page);
   await page.route(/reservations\/\d+\?/, async (route) => {
@@ -64,10 +64,10 @@ test("rescheduling and cancelling succeed although the platform's responses are 
     await route.fetch();
     await route.abort();
   });
-  await button(page, "Change date").click();
-  await times(page).first().waitFor();
-  const secondSlotId = await nextWeek(page);
-  await times(page).first().click();
+  await getButton(page, "Change date").click();
+  await getSlotButtons(page).first().waitFor();
+  const secondSlotId = await openNextWeek(page);
+  await getSlotButtons(page).first().click();
   await page.getByRole("dialog").getByRole("listitem").first().waitFor();
   await page
     .getByRole("dialog")
@@ -77,7 +77,7 @@ test("rescheduling and cancelling succeed although the platform's responses are 
 
   await cancel(page);
   await page.getByText("Your appointment is cancelled.").waitFor();
-  await button(page, "Book again").waitFor();
+  await getButton(page, "Book again").waitFor();
   expect(await page.getByText("Add a document").count()).toBe(0);
 });
 
@@ -92,46 +92,46 @@ test("an offered earlier slot is no second appointment until the patient accepts
   await card.getByText("Offered, not booked").waitFor();
   await card.getByText("Instead of Tue 24 February, 11:00").waitFor();
   await card.getByRole("button").click();
-  const terms = page.getByText(
+  const offerTerms = page.getByText(
     /Your later appointment will be cancelled: .+, Tue 24 February, 11:00\. You still have to pay €\s100 for the earlier appointment\./,
   );
   // It is too late to refuse the offered slot. The patient can ignore the offer and keep the appointment.
-  await terms.filter({ hasText: /If you do not take this time, your appointment stays as it is\.$/ }).waitFor();
+  await offerTerms.filter({ hasText: /If you do not take this time, your appointment stays as it is\.$/ }).waitFor();
   for (const name of ["I am coming", "Change date", "Add to my calendar", "Refuse this time"])
-    expect(await button(page, name).count()).toBe(0);
+    expect(await getButton(page, name).count()).toBe(0);
   expect(await page.getByText("Check-in").count()).toBe(0);
   await expectAccessibleWithoutOverflow(page);
   // The list cannot be refreshed any more, but must still show only one appointment.
   await page.route(/reservations\?/, (request) => request.abort());
-  await button(page, "Take the earlier time").click();
+  await getButton(page, "Take the earlier time").click();
   await page.getByText("The new time is yours.").waitFor();
-  await button(page, "I am coming").waitFor();
+  await getButton(page, "I am coming").waitFor();
   await page.getByText("Confirmed", { exact: true }).waitFor();
-  await button(page, "Back to appointments").click();
+  await getButton(page, "Back to appointments").click();
   await card.getByText("Confirmed", { exact: true }).waitFor();
   expect(await getByTestId(page, "res-7011").count()).toBe(0);
 });
 
 test("after refusing an earlier slot, the patient keeps the appointment and sees no message about a cancellation", async () => {
-  const offered = appointments(app.platform.clinic).get("7048");
-  if (!offered) throw new Error("The clinic offers no earlier time");
-  const { replaceable_resid } = offered;
+  const offeredAppointment = appointments(app.platform.clinic).get("7048");
+  if (!offeredAppointment) throw new Error("The clinic offers no earlier time");
+  const { replaceable_resid } = offeredAppointment;
   const page = await app.open("#login", phone);
   await app.signIn(page);
   await page.evaluate(() => location.assign("#reservations"));
   await getByTestId(page, "res-7048").getByRole("button").click();
-  const refuseButton = button(page, "Refuse this time");
+  const refuseButton = getButton(page, "Refuse this time");
   await refuseButton.waitFor();
 
   // The patient has accepted the earlier slot in another window.
-  offered.replaceable_resid = "";
+  offeredAppointment.replaceable_resid = "";
   await refuseButton.click();
   await page.getByText("This time is no longer available.").waitFor();
   await page.getByText("Confirmed", { exact: true }).waitFor();
-  offered.replaceable_resid = replaceable_resid;
+  offeredAppointment.replaceable_resid = replaceable_resid;
   await page.reload();
   const otherWindow = await app.openAnotherWindow(page, "#reservations/userid/1001/print/7048");
-  const acceptButton = button(otherWindow, "Take the earlier time");
+  const acceptButton = getButton(otherWindow, "Take the earlier time");
   await acceptButton.waitFor();
 
   await refuseButton.click();
@@ -142,7 +142,7 @@ test("after refusing an earlier slot, the patient keeps the appointment and sees
   await page.getByText("You refused the earlier time. Your appointment on Tue 24 February, 11:00 stays").waitFor();
   await page.waitForURL(/print\/7011$/);
   await page.getByText("Confirmed by you").waitFor();
-  expect(offered.is_pending).toBe(pending.cancelledByPatient);
+  expect(offeredAppointment.is_pending).toBe(pending.cancelledByPatient);
   // The refused offer is no longer in the history.
   await page.goBack();
   await page.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
@@ -153,26 +153,26 @@ test("after refusing an earlier slot, the patient keeps the appointment and sees
 
 test.each(["the appointment", "the question before a cancellation", "other free times"])(
   "after a slow response, the patient sees the new time on %s",
-  async (openPage) => {
-    const page = await openSlots();
+  async (shownPart) => {
+    const page = await openSlotList();
     // Chooses a later appointment, because one on the same day cannot be cancelled.
-    await nextWeek(page);
-    await times(page).first().click();
+    await openNextWeek(page);
+    await getSlotButtons(page).first().click();
     await app.signIn(page);
     await book(page);
-    const appointment = page.url();
-    let sendResponse = () => {};
-    const responseDue = new Promise<void>((resolve) => {
-      sendResponse = resolve;
+    const appointmentUrl = page.url();
+    let releaseResponse = () => {};
+    const responseReleased = new Promise<void>((resolve) => {
+      releaseResponse = resolve;
     });
     await page.route(/reservations\/\d+\?/, async (route) => {
-      if (route.request().method() === "PUT") await responseDue;
+      if (route.request().method() === "PUT") await responseReleased;
       await route.continue();
     });
-    await button(page, "Change date").click();
-    await times(page).first().waitFor();
-    const secondSlotId = await nextWeek(page);
-    await times(page).first().click();
+    await getButton(page, "Change date").click();
+    await getSlotButtons(page).first().waitFor();
+    const secondSlotId = await openNextWeek(page);
+    await getSlotButtons(page).first().click();
     const sentRequest = page.waitForRequest((request) => request.method() === "PUT");
     await page
       .getByRole("dialog")
@@ -180,46 +180,46 @@ test.each(["the appointment", "the question before a cancellation", "other free 
       .click();
     await sentRequest;
     await page.goBack();
-    await page.waitForURL(appointment);
-    await button(page, "Change date").waitFor();
-    const question = page.getByRole("dialog").getByText("Do you want to cancel this appointment?");
-    if (openPage === "other free times") {
-      await button(page, "Change date").click();
-      await times(page).first().waitFor();
-    } else if (openPage !== "the appointment") {
-      await button(page, "Cancel appointment").click();
-      await question.waitFor();
+    await page.waitForURL(appointmentUrl);
+    await getButton(page, "Change date").waitFor();
+    const cancelQuestion = page.getByRole("dialog").getByText("Do you want to cancel this appointment?");
+    if (shownPart === "other free times") {
+      await getButton(page, "Change date").click();
+      await getSlotButtons(page).first().waitFor();
+    } else if (shownPart !== "the appointment") {
+      await getButton(page, "Cancel appointment").click();
+      await cancelQuestion.waitFor();
     }
-    sendResponse();
+    releaseResponse();
     await page
       .getByText(new RegExp(`^General medicine: Follow-up visit: .* New time: .*, ${getSlotTime(secondSlotId)}\\.$`))
       .waitFor();
     await page.getByText(new RegExp(`, ${getSlotTime(secondSlotId)}$`)).waitFor();
     // The dialog closes, because its question was about the old time.
-    await expect.poll(() => question.count()).toBe(0);
+    await expect.poll(() => cancelQuestion.count()).toBe(0);
   },
 );
 
 test.each(sizes)(
   "on %s a patient books, reschedules and cancels an appointment, and its slots are free again",
   async (_, viewport) => {
-    const page = await openSlots(viewport);
-    const list = page.url();
-    const firstSlotId = await nextWeek(page);
-    await times(page).first().click();
+    const page = await openSlotList(viewport);
+    const slotListUrl = page.url();
+    const firstSlotId = await openNextWeek(page);
+    await getSlotButtons(page).first().click();
     await app.signIn(page);
     await book(page);
     const resid = page.url().split("/").at(-1);
 
-    await button(page, /^Back to (my )?appointments$/).click();
+    await getButton(page, /^Back to (my )?appointments$/).click();
     // The whole card opens the appointment, not only its button.
-    await visible(page, `res-${resid}`).click({ position: { x: 20, y: 8 } });
-    await button(page, "Change date").click();
-    await times(page).first().waitFor();
-    expect(await getSlotButton(page, firstSlotId).count()).toBe(0);
+    await getVisibleByTestId(page, `res-${resid}`).click({ position: { x: 20, y: 8 } });
+    await getButton(page, "Change date").click();
+    await getSlotButtons(page).first().waitFor();
+    expect(await getSlotButtonById(page, firstSlotId).count()).toBe(0);
     await expectAccessibleWithoutOverflow(page);
-    const secondSlotId = await nextWeek(page);
-    await times(page).first().click();
+    const secondSlotId = await openNextWeek(page);
+    await getSlotButtons(page).first().click();
     await page
       .getByRole("dialog")
       .getByText(`at ${getSlotTime(secondSlotId)}?`)
@@ -235,15 +235,15 @@ test.each(sizes)(
     await cancel(page);
     await page.getByText("Your appointment is cancelled.").waitFor();
     await expectAccessibleWithoutOverflow(page);
-    await button(page, "Book again").click();
-    await button(page, "See available times").click();
-    await times(page).first().waitFor();
+    await getButton(page, "Book again").click();
+    await getButton(page, "See available times").click();
+    await getSlotButtons(page).first().waitFor();
 
-    await page.goto(list);
-    await times(page).first().waitFor();
+    await page.goto(slotListUrl);
+    await getSlotButtons(page).first().waitFor();
     for (const id of [firstSlotId, secondSlotId]) {
-      await nextWeek(page);
-      await getSlotButton(page, id).first().waitFor({ state: "attached" });
+      await openNextWeek(page);
+      await getSlotButtonById(page, id).first().waitFor({ state: "attached" });
     }
   },
 );
@@ -251,25 +251,25 @@ test.each(sizes)(
 test("rescheduling searches for the appointment's service, not for the one in the link that opened the app", async () => {
   const page = await app.open("?activityid=301&resourceid=309#reservations/print/7003");
   await app.signIn(page);
-  await button(page, "Change date").click();
-  await times(page).first().waitFor();
-  expect(await getFirstSlotId(page)).toMatch(new RegExp(`^${FOLLOW_UP}-\\d+-301-`));
+  await getButton(page, "Change date").click();
+  await getSlotButtons(page).first().waitFor();
+  expect(await getFirstSlotId(page)).toMatch(new RegExp(`^${FOLLOW_UP_ACTIVITY_ID}-\\d+-301-`));
   await page.goBack();
-  await button(page, "Change date").click();
-  await times(page).first().waitFor();
+  await getButton(page, "Change date").click();
+  await getSlotButtons(page).first().waitFor();
   await page.reload();
-  await times(page).first().waitFor();
-  expect(await getFirstSlotId(page)).toMatch(new RegExp(`^${FOLLOW_UP}-`));
+  await getSlotButtons(page).first().waitFor();
+  expect(await getFirstSlotId(page)).toMatch(new RegExp(`^${FOLLOW_UP_ACTIVITY_ID}-`));
 });
 
 test("going forward in the browser reschedules the same appointment again instead of booking another one", async () => {
-  const page = await openSlots();
-  await nextWeek(page);
-  await times(page).first().click();
+  const page = await openSlotList();
+  await openNextWeek(page);
+  await getSlotButtons(page).first().click();
   await app.signIn(page);
   await book(page);
   const reschedule = async () => {
-    await times(page).first().click();
+    await getSlotButtons(page).first().click();
     await page
       .getByRole("dialog")
       .getByRole("button", { name: /^Move to/ })
@@ -277,7 +277,7 @@ test("going forward in the browser reschedules the same appointment again instea
     await page.waitForURL(/reservations\/.*print\/\d+/);
     await page.getByText("Your appointment has been moved.").waitFor();
   };
-  await button(page, "Change date").click();
+  await getButton(page, "Change date").click();
   await reschedule();
   await page.goForward();
   await reschedule();
@@ -294,8 +294,8 @@ test("after signing in again, the patient continues to reschedule, and no other 
   app.platform.control({ settings: { areas: { visibility: "0" } } });
   const page = await app.open("#reservations/print/7003", phone);
   await app.signIn(page);
-  await button(page, "Change date").click();
-  await times(page).and(page.locator('[value*="-3-"]')).first().click();
+  await getButton(page, "Change date").click();
+  await getSlotButtons(page).and(page.locator('[value*="-3-"]')).first().click();
   await page.getByRole("dialog").getByText("Tre Tigli Padova").waitFor();
   const response = { result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" };
   app.platform.control({ fail: [{ match: "PUT reservations", status: 200, answer: response }] });
@@ -306,11 +306,11 @@ test("after signing in again, the patient continues to reschedule, and no other 
   await page.route("**/reservations/7003?*", (route) => route.abort());
   await app.signIn(page);
   await getByTestId(page, "page-problem").waitFor();
-  expect(await times(page).count()).toBe(0);
+  expect(await getSlotButtons(page).count()).toBe(0);
   await page.unroute("**/reservations/7003?*");
   await getByTestId(page, "page-problem").getByRole("button").first().click();
   await page.getByRole("heading", { name: "Choose a new time" }).waitFor();
-  await times(page).first().click();
+  await getSlotButtons(page).first().click();
   await page
     .getByRole("dialog")
     .getByRole("button", { name: /^Move to/ })
@@ -321,49 +321,52 @@ test("after signing in again, the patient continues to reschedule, and no other 
 test("rescheduling requires a sign-in and an active appointment, and never changes the service", async () => {
   // The page must not name the doctor either, because this clinic hides its doctors.
   app.platform.control({ settings: { resources: null } });
-  const page = await app.open(`#availabilities/query/reservationid=7003&userid=1001&activityid=${FOLLOW_UP}`, phone);
+  const page = await app.open(
+    `#availabilities/query/reservationid=7003&userid=1001&activityid=${FOLLOW_UP_ACTIVITY_ID}`,
+    phone,
+  );
   await app.signIn(page);
   await page.getByRole("heading", { name: "Choose a new time" }).waitFor();
   expect(await page.getByRole("main").innerText()).not.toContain("Dr. ");
-  await times(page).first().waitFor();
-  const search = app.platform.log().findLast(({ call }) => call.startsWith("GET availabilities"));
-  expect(JSON.stringify(search)).not.toContain(`activityid=${FOLLOW_UP}`);
+  await getSlotButtons(page).first().waitFor();
+  const searchCall = app.platform.log().findLast(({ call }) => call.startsWith("GET availabilities"));
+  expect(JSON.stringify(searchCall)).not.toContain(`activityid=${FOLLOW_UP_ACTIVITY_ID}`);
 
   const otherWindow = await app.openAnotherWindow(page, "#reservations/print/7003");
   await cancel(otherWindow);
-  await button(otherWindow, "Book again").waitFor();
+  await getButton(otherWindow, "Book again").waitFor();
   await page.reload();
   await page.getByText("This appointment has been cancelled").waitFor();
-  await button(page, "Book again").waitFor();
+  await getButton(page, "Book again").waitFor();
   await page.goBack();
   expect(page.url()).not.toContain("reservationid");
 });
 
 test("an appointment for a child is listed with those of the family and rescheduled for the child", async () => {
-  const page = await openSlots(phone);
-  await times(page).first().click();
+  const page = await openSlotList(phone);
+  await getSlotButtons(page).first().click();
   await app.signIn(page);
   await page.getByRole("option", { name: "Leo Rinaldi" }).click();
   await book(page);
   const resid = /print\/(\d+)/.exec(page.url())?.[1];
-  await button(page, "Back to appointments").click();
+  await getButton(page, "Back to appointments").click();
   await page.getByRole("article").getByText("Anna Rinaldi").first().waitFor();
   await getByTestId(page, `res-${resid}`).getByText("Leo Rinaldi").waitFor();
   await getByTestId(page, `res-${resid}`).getByRole("button").first().click();
-  await button(page, "Change date").click();
-  await times(page).first().click();
+  await getButton(page, "Change date").click();
+  await getSlotButtons(page).first().click();
   await page.getByRole("dialog").getByText("Leo Rinaldi").waitFor();
-  const search = app.platform.log().findLast(({ call }) => call.startsWith("GET availabilities"));
-  expect(search?.query).toContain("userid=1002");
+  const searchCall = app.platform.log().findLast(({ call }) => call.startsWith("GET availabilities"));
+  expect(searchCall?.query).toContain("userid=1002");
 });
 
 test("a one-time user sees the appointment, cannot change it, and can sign out", async () => {
-  const page = await openSlots();
-  await times(page).first().click();
+  const page = await openSlotList();
+  await getSlotButtons(page).first().click();
   await app.signIn(page, "eva.novak");
   await book(page);
   await page.getByText("You cannot change this appointment online.").waitFor();
-  expect(await button(page, /^(Change date|Cancel appointment)$/).count()).toBe(0);
+  expect(await getButton(page, /^(Change date|Cancel appointment)$/).count()).toBe(0);
   await expectAccessibleWithoutOverflow(page);
   await page.getByRole("main").getByRole("button", { name: "Sign out" }).click();
   await page.waitForURL((url) => !url.hash.startsWith("#reservations"));
@@ -376,7 +379,7 @@ test.each(sizes)("on %s a message says clearly that an appointment can no longer
   const page = await app.open("#reservations", viewport);
   await app.signIn(page);
   await page.getByRole("article").first().click();
-  await button(page, "Cancel appointment").click();
+  await getButton(page, "Cancel appointment").click();
   const alert = page.getByText(/^You can cancel online only until/);
   await alert.waitFor();
   // Waits until no other element covers the alert.
@@ -390,11 +393,11 @@ test("an appointment stays on the page when the clinic's system fails, and can b
   const errorMessage = page.getByText(/^This is not possible right now/);
   await expect.poll(() => app.platform.log().some(({ call }) => call.endsWith("7003/downloads"))).toBe(true);
   app.platform.control({ fail: [{ match: "GET reservations/7003", status: 200, answer: response }] });
-  await button(page, "Cancel appointment").click();
+  await getButton(page, "Cancel appointment").click();
   await errorMessage.waitFor();
   await page.getByRole("dialog").waitFor({ state: "detached" });
-  expect(await button(page, "Search again").count()).toBe(0);
-  await button(page, "Close").click();
+  expect(await getButton(page, "Search again").count()).toBe(0);
+  await getButton(page, "Close").click();
   await errorMessage.waitFor({ state: "detached" });
   app.platform.control({ fail: [{ match: "DELETE reservations", status: 200, answer: response }] });
   await cancel(page);
@@ -407,7 +410,7 @@ test("an appointment stays on the page when the clinic's system fails, and can b
 test("a double tap sends only one request to cancel an appointment", async () => {
   const page = await app.open("#reservations/print/7013", phone);
   await app.signIn(page);
-  await button(page, "Cancel appointment").click();
+  await getButton(page, "Cancel appointment").click();
   const dialog = page.getByRole("dialog");
   await dialog.getByText("The clinic will cancel this appointment for you").waitFor();
   await dialog.getByRole("button", { name: "Cancel appointment" }).dblclick();
@@ -418,31 +421,31 @@ test("a double tap sends only one request to cancel an appointment", async () =>
 test("a page refreshes when the patient returns and has a network, and shows a cancellation by the clinic", async () => {
   const page = await app.open("#reservations/print/7003", phone);
   await app.signIn(page);
-  await button(page, "Change date").waitFor();
+  await getButton(page, "Change date").waitFor();
   Object.assign(appointments(app.platform.clinic).get("7003") ?? {}, { is_pending: pending.cancelledByClinic });
   await page.context().setOffline(true);
   await app.hideAndReturn(page, 20);
   await app.pass(60);
-  expect(await button(page, "Change date").isVisible()).toBe(true);
+  expect(await getButton(page, "Change date").isVisible()).toBe(true);
   await page.context().setOffline(false);
-  await button(page, "Book again").waitFor();
+  await getButton(page, "Book again").waitFor();
 });
 
 test.each(sizes)(
   "on %s a patient sees a changed time before confirming or keeping the appointment",
-  async (_, size) => {
+  async (_, viewport) => {
     const appointment = appointments(app.platform.clinic).get("7003");
     if (!appointment) throw new Error("There is no such visit");
     const { start } = appointment;
     app.platform.control({ clock: new Date((start - 48 * 3600) * 1000).toISOString() });
-    const page = await app.open("#reservations/print/7003", size);
+    const page = await app.open("#reservations/print/7003", viewport);
     await app.signIn(page);
     /** The clinic reschedules the appointment while its page is open. */
-    const rescheduleByClinic = (hours: number) => {
-      Object.assign(appointment, { start: start + hours * 3600, end: start + hours * 3600 + 1200 });
+    const rescheduleByClinic = (hoursLater: number) => {
+      Object.assign(appointment, { start: start + hoursLater * 3600, end: start + hoursLater * 3600 + 1200 });
       return new Date(appointment.start * 1000).toISOString().slice(11, 16);
     };
-    const confirmButton = button(page, "I am coming");
+    const confirmButton = getButton(page, "I am coming");
     const dialog = page.getByRole("dialog");
     await confirmButton.waitFor();
 
@@ -456,7 +459,7 @@ test.each(sizes)(
     expect(appointment.is_pending).toBe(pending.approved);
 
     const thirdTime = rescheduleByClinic(2);
-    await button(page, "Cancel appointment").click();
+    await getButton(page, "Cancel appointment").click();
     await dialog.getByText(new RegExp(`, ${thirdTime}$`)).waitFor();
     await dialog.getByRole("button", { name: "Keep appointment" }).click();
     await dialog.waitFor({ state: "detached" });
@@ -486,10 +489,13 @@ test("the page of an appointment that the clinic has removed closes with a messa
   await app.signIn(page);
   const appointment = appointments(clinic).get("7011");
   if (!appointment) throw new Error("There is no such visit");
-  for (const openAppointment of [() => app.hideAndReturn(page, 20), () => button(page, "Cancel appointment").click()]) {
-    await button(page, "Cancel appointment").waitFor();
+  for (const refreshAppointment of [
+    () => app.hideAndReturn(page, 20),
+    () => getButton(page, "Cancel appointment").click(),
+  ]) {
+    await getButton(page, "Cancel appointment").waitFor();
     appointments(clinic).delete("7011");
-    await openAppointment();
+    await refreshAppointment();
     await page
       .getByText("The clinic no longer has this appointment: Eye care: Eye examination, Tue 24 February, 11:00.")
       .waitFor();

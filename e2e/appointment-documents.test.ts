@@ -21,14 +21,14 @@ test("a patient uploads a document for an appointment, opens it and removes it",
   await dialog.getByRole("button", { name: "Save" }).click();
   await dialog.waitFor({ state: "detached" });
 
-  const document = page.getByRole("link", { name: "referral.pdf" });
-  const [documentPage] = await Promise.all([page.context().waitForEvent("page"), document.click()]);
+  const documentLink = page.getByRole("link", { name: "referral.pdf" });
+  const [documentPage] = await Promise.all([page.context().waitForEvent("page"), documentLink.click()]);
   await documentPage.waitForURL(/fn=document/);
   await documentPage.close();
 
   await page.getByRole("button", { name: /Remove.* referral.pdf/ }).click();
   await dialog.getByRole("button", { name: "Remove" }).click();
-  await document.waitFor({ state: "detached" });
+  await documentLink.waitFor({ state: "detached" });
 });
 
 test("a patient can read the doctor's document of an appointment, but not remove it", async () => {
@@ -36,14 +36,14 @@ test("a patient can read the doctor's document of an appointment, but not remove
     ({ userid, resourceid, start }) =>
       userid === "1001" && resourceid === "301" && start > app.platform.clinic.wallSeconds(),
   );
-  const doctor = await app.open("#login");
-  await app.signIn(doctor, "doctor");
-  await doctor.evaluate((resid) => window.location.assign(`#agenda/${resid}/summary`), appointment?.resid);
-  await doctor.getByText("Anna Rinaldi").first().waitFor();
+  const doctorPage = await app.open("#login");
+  await app.signIn(doctorPage, "doctor");
+  await doctorPage.evaluate((resid) => window.location.assign(`#agenda/${resid}/summary`), appointment?.resid);
+  await doctorPage.getByText("Anna Rinaldi").first().waitFor();
   const therapyPlan = { name: "therapy plan.pdf", mimeType: "application/pdf", buffer: Buffer.from("%PDF-1.4") };
-  await doctor.locator("input[type=file]").setInputFiles(therapyPlan);
-  await doctor.getByRole("dialog").getByRole("button", { name: "Save" }).click();
-  await doctor.getByRole("button", { name: /Remove.* therapy plan.pdf/ }).waitFor();
+  await doctorPage.locator("input[type=file]").setInputFiles(therapyPlan);
+  await doctorPage.getByRole("dialog").getByRole("button", { name: "Save" }).click();
+  await doctorPage.getByRole("button", { name: /Remove.* therapy plan.pdf/ }).waitFor();
 
   const page = await app.open("#login", phone);
   await app.signIn(page);

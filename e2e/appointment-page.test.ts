@@ -23,8 +23,8 @@ async function downloadReceiptText(page: Page): Promise<string> {
   const download = page.waitForEvent("download");
   await getByTestId(page, "reservation-receipt").click();
   const data = new Uint8Array(await readFile(await (await download).path()));
-  const sheet = await (await getDocument({ data }).promise).getPage(1);
-  const { items } = await sheet.getTextContent();
+  const firstPdfPage = await (await getDocument({ data }).promise).getPage(1);
+  const { items } = await firstPdfPage.getTextContent();
   return items.map((item) => ("str" in item ? item.str : "")).join("");
 }
 
@@ -52,17 +52,17 @@ test("a receipt shows the whole name, even if its font lacks some characters", a
   const patient = people(app.platform.clinic).get("1001");
   if (patient) Object.assign(patient, { fname: "李", lname: "Łukaszewicz" });
   const page = await openAppointment(paidResid);
-  const font = page.waitForResponse(/noto-sans-sc.*\.woff$/);
+  const fontResponse = page.waitForResponse(/noto-sans-sc.*\.woff$/);
   const text = await downloadReceiptText(page);
-  await font;
+  await fontResponse;
   expect(text).toContain("李 Łukaszewicz");
 });
 
 test.each([
   ["7010", "Video visit. You do not need to come to the clinic."],
   ["7012", "Remote appointment, for example by phone. You do not need to come to the clinic."],
-])("the receipt of appointment %s says where it takes place: %s", async (resid, place) => {
-  expect(await downloadReceiptText(await openAppointment(resid))).toContain(place);
+])("the receipt of appointment %s says where it takes place: %s", async (resid, expectedText) => {
+  expect(await downloadReceiptText(await openAppointment(resid))).toContain(expectedText);
 });
 
 test("the calendar file contains the time in UTC", async () => {
@@ -118,7 +118,7 @@ test("the clinic's own page opens with a temporary token", async () => {
   const url = `${app.platform.url}/demo/outside-record?from=app`;
   app.platform.control({ settings: { reservationCustomButton: { enabled: 1, url, label: "My invoice" } } });
   const page = await openAppointment(paidResid);
-  const newPage = page.context().waitForEvent("page");
+  const clinicPage = page.context().waitForEvent("page");
   await page.getByRole("button", { name: "My invoice" }).click();
-  await (await newPage).waitForURL(/from=app&dbName=.*&token=\w+/);
+  await (await clinicPage).waitForURL(/from=app&dbName=.*&token=\w+/);
 });

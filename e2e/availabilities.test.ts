@@ -5,71 +5,76 @@ import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrow
 
 const app = setUpBrowserTests();
 
-const createListRoute = (criteria: string) => `#availabilities/query/${encodeURIComponent(criteria)}`;
-const slots = (part: Page | Locator) => part.locator("[data-e2eid=availabilities-slot-btn]:visible");
-const rows = (page: Page) => page.locator("[data-e2eid=availabilities-slots-container]");
+const createSlotListRoute = (criteria: string) => `#availabilities/query/${encodeURIComponent(criteria)}`;
+const getSlotButtons = (container: Page | Locator) => container.locator("[data-e2eid=availabilities-slot-btn]:visible");
+const getSlotRows = (page: Page) => page.locator("[data-e2eid=availabilities-slots-container]");
 /** Long lists render their further rows only when the user scrolls near them. */
-const firstRow = (page: Page) => rows(page).first().innerText();
-const dates = (page: Page) => rows(page).first().getByRole("group").first().getAttribute("aria-label");
+const getFirstRowText = (page: Page) => getSlotRows(page).first().innerText();
+const getFirstDayLabel = (page: Page) =>
+  getSlotRows(page).first().getByRole("group").first().getAttribute("aria-label");
 
-async function openList(criteria: string, viewport = desktop): Promise<Page> {
-  const page = await app.open(createListRoute(criteria), viewport);
-  await slots(page).first().waitFor();
+async function openSlotList(criteria: string, viewport = desktop): Promise<Page> {
+  const page = await app.open(createSlotListRoute(criteria), viewport);
+  await getSlotButtons(page).first().waitFor();
   return page;
 }
 
-async function openListAsUser(userName: "patient" | "operator", criteria: string, viewport = desktop): Promise<Page> {
+async function openSlotListAsUser(
+  userName: "patient" | "operator",
+  criteria: string,
+  viewport = desktop,
+): Promise<Page> {
   const page = await app.open("#login", viewport);
   await app.signIn(page, userName);
   await page.waitForURL(({ hash }) => !hash.startsWith("#login"));
   await page.evaluate((hash) => {
     location.hash = hash;
-  }, createListRoute(criteria));
-  await slots(page).first().waitFor();
+  }, createSlotListRoute(criteria));
+  await getSlotButtons(page).first().waitFor();
   return page;
 }
 
 describe.each(sizes)("on %s", (_name, viewport) => {
   test("a patient pages through the weeks, chooses a slot and returns to the same place in the list", async () => {
-    const page = await openListAsUser("patient", "activityid=201", viewport);
+    const page = await openSlotListAsUser("patient", "activityid=201", viewport);
     await page.getByRole("heading", { name: "Cardiology visit" }).waitFor();
     await expectAccessibleWithoutOverflow(page);
 
-    const firstRowText = await firstRow(page);
+    const firstRowText = await getFirstRowText(page);
     await page.getByText("4–10 February").waitFor();
     const getFocusedText = () => page.evaluate(() => document.activeElement?.textContent);
     await expect.poll(getFocusedText).toBe("Cardiology visit");
     // On a phone the last of these buttons is below the whole list.
     await page.getByRole("button", { name: "Next week" }).last().click();
     await page.getByText("11–17 February").waitFor();
-    await expect.poll(() => firstRow(page)).not.toEqual(firstRowText);
+    await expect.poll(() => getFirstRowText(page)).not.toEqual(firstRowText);
     await expect.poll(getFocusedText).toBe("11–17 February");
     expect(await page.evaluate(() => window.scrollY)).toBe(0);
-    await slots(page).first().waitFor();
+    await getSlotButtons(page).first().waitFor();
     await page.getByRole("button", { name: "Previous week" }).first().click();
-    await expect.poll(() => firstRow(page)).toEqual(firstRowText);
+    await expect.poll(() => getFirstRowText(page)).toEqual(firstRowText);
 
-    const slot = slots(rows(page).nth(5)).first();
-    const id = await slot.getAttribute("value");
-    await slot.scrollIntoViewIfNeeded();
-    const height = async () => (await slot.boundingBox())?.y ?? Number.NaN;
-    const previousHeight = await height();
-    const searches = () => app.platform.log().filter(({ call }) => call === "GET availabilities").length;
-    const searchCount = searches();
+    const slotButton = getSlotButtons(getSlotRows(page).nth(5)).first();
+    const slotId = await slotButton.getAttribute("value");
+    await slotButton.scrollIntoViewIfNeeded();
+    const getTop = async () => (await slotButton.boundingBox())?.y ?? Number.NaN;
+    const previousTop = await getTop();
+    const countSearches = () => app.platform.log().filter(({ call }) => call === "GET availabilities").length;
+    const searchCount = countSearches();
     const backButton = page.locator(".qv-page-action-action, .ui-back-button").first();
     for (const goBack of [() => page.goBack(), () => backButton.click()]) {
-      await slot.click();
-      await page.waitForURL((url) => url.hash.endsWith(`/summary/${id}`));
+      await slotButton.click();
+      await page.waitForURL((url) => url.hash.endsWith(`/summary/${slotId}`));
       await getByTestId(page, "summary-info-container").waitFor();
       await goBack();
       // Allows one pixel of difference, because scrolling rounds to whole pixels.
-      await expect.poll(async () => Math.abs((await height()) - previousHeight)).toBeLessThan(2);
+      await expect.poll(async () => Math.abs((await getTop()) - previousTop)).toBeLessThan(2);
     }
-    expect(searches()).toBe(searchCount);
+    expect(countSearches()).toBe(searchCount);
   });
 
   test("an operator sees the days, jumps to a date and changes the search", async () => {
-    const page = await openListAsUser("operator", "activityid=201", viewport);
+    const page = await openSlotListAsUser("operator", "activityid=201", viewport);
     await expectAccessibleWithoutOverflow(page);
 
     await page.locator(".qv-change-date").click();
@@ -88,9 +93,9 @@ describe.each(sizes)("on %s", (_name, viewport) => {
   });
 
   test("a search without free slots says so and offers other locations", async () => {
-    const page = await app.open(createListRoute("activityid=201&areaid=99"), viewport);
+    const page = await app.open(createSlotListRoute("activityid=201&areaid=99"), viewport);
     await page.getByRole("button", { name: "Show these times" }).click();
-    await slots(page).first().waitFor();
+    await getSlotButtons(page).first().waitFor();
     await page.getByRole("button", { name: "Back to my search" }).click();
     await page.getByRole("heading", { name: "No available times" }).waitFor();
     await expectAccessibleWithoutOverflow(page);
@@ -103,44 +108,44 @@ test('on a phone "Next day" shows a doctor\'s next days, even after a week witho
   const now = app.platform.clinic.wallSeconds();
   const absence = { resourceid: "301", areaid: "2", start: now + 6 * 86_400, end: now + 13 * 86_400 };
   externallyBookedSlots(app.platform.clinic).push(absence);
-  const page = await openList("activityid=101&insuranceid=1", phone);
-  const doctor = rows(page).filter({ hasText: "Marchetti" }).filter({ hasText: "Padova" });
-  const nextDayButton = doctor.getByRole("button", { name: "Next day" });
-  const height = async () => (await nextDayButton.boundingBox())?.y ?? Number.NaN;
+  const page = await openSlotList("activityid=101&insuranceid=1", phone);
+  const doctorRow = getSlotRows(page).filter({ hasText: "Marchetti" }).filter({ hasText: "Padova" });
+  const nextDayButton = doctorRow.getByRole("button", { name: "Next day" });
+  const getTop = async () => (await nextDayButton.boundingBox())?.y ?? Number.NaN;
   await nextDayButton.click();
-  const previousHeight = await height();
-  await doctor.getByText("No available times on these days").waitFor();
+  const previousTop = await getTop();
+  await doctorRow.getByText("No available times on these days").waitFor();
   await nextDayButton.click();
-  await doctor.getByText("Thursday 19 February").waitFor();
-  expect(Math.abs((await height()) - previousHeight)).toBeLessThan(2);
+  await doctorRow.getByText("Thursday 19 February").waitFor();
+  expect(Math.abs((await getTop()) - previousTop)).toBeLessThan(2);
 });
 
 test("a slot that somebody else has just chosen is refused, and disappears when the list is updated", async () => {
-  const search = "activityid=501&resourceid=305";
-  const [fastPage, slowPage] = [await openListAsUser("patient", search), await openList(search)];
-  const takenSlotId = await slots(fastPage).first().getAttribute("value");
-  await slots(fastPage).first().click();
+  const criteria = "activityid=501&resourceid=305";
+  const [fastPage, slowPage] = [await openSlotListAsUser("patient", criteria), await openSlotList(criteria)];
+  const takenSlotId = await getSlotButtons(fastPage).first().getAttribute("value");
+  await getSlotButtons(fastPage).first().click();
   await fastPage.waitForURL(/summary/);
-  await slots(slowPage).first().click();
+  await getSlotButtons(slowPage).first().click();
   await slowPage.getByRole("dialog", { name: "This time is taken" }).waitFor();
   await slowPage.getByRole("button", { name: "Update the list" }).click();
   await expect.poll(() => slowPage.locator(`[value="${takenSlotId}"]`).count()).toBe(0);
-  await slots(slowPage).first().waitFor();
+  await getSlotButtons(slowPage).first().waitFor();
 });
 
 test("the list shows the other locations when one of them cannot be searched", async () => {
   app.platform.control({ fail: [{ match: "GET availabilities" }] });
-  const page = await openList("activityid=201&areaid[]=1&areaid[]=2");
-  expect(await rows(page).count()).toBeGreaterThan(0);
-  expect(await dates(page)).toMatch(/^\w{3} \d+ \w{3}, Dr/);
+  const page = await openSlotList("activityid=201&areaid[]=1&areaid[]=2");
+  expect(await getSlotRows(page).count()).toBeGreaterThan(0);
+  expect(await getFirstDayLabel(page)).toMatch(/^\w{3} \d+ \w{3}, Dr/);
   await page.getByText("Some places could not be searched").waitFor();
 });
 
 test("a patient whose session has expired during a search is asked to sign in and told why", async () => {
-  const page = await openListAsUser("patient", "activityid=201");
+  const page = await openSlotListAsUser("patient", "activityid=201");
   const response = { result: "ERROR", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" };
   app.platform.control({ fail: [{ match: "GET availabilities", status: 200, answer: response }] });
-  await page.evaluate((hash) => window.location.assign(hash), createListRoute("activityid=102"));
+  await page.evaluate((hash) => window.location.assign(hash), createSlotListRoute("activityid=102"));
   await page.getByRole("button", { name: "Sign in", exact: true }).waitFor();
   await page.getByText("For your safety, you were signed out.").waitFor();
 });
@@ -148,23 +153,23 @@ test("a patient whose session has expired during a search is asked to sign in an
 test("a failed search can be repeated, and the current week stays when the next one fails", async () => {
   const failures = [{ match: "GET availabilities" }];
   app.platform.control({ fail: failures });
-  const page = await app.open(createListRoute("activityid=201"), phone);
+  const page = await app.open(createSlotListRoute("activityid=201"), phone);
   await page.getByRole("heading", { name: "The available times could not be loaded" }).waitFor();
   await expectAccessibleWithoutOverflow(page);
   await page.getByRole("button", { name: "Try again" }).click();
-  await slots(page).first().waitFor();
-  const shownRow = await firstRow(page);
+  await getSlotButtons(page).first().waitFor();
+  const shownRowText = await getFirstRowText(page);
   app.platform.control({ fail: failures });
   await page.getByRole("button", { name: "Next week" }).first().click();
   await page.getByRole("alert").waitFor();
-  await expect.poll(() => firstRow(page)).toEqual(shownRow);
+  await expect.poll(() => getFirstRowText(page)).toEqual(shownRowText);
 });
 
 test("a link to another search shows its slots, and going back shows the previous ones", async () => {
-  const page = await openList("activityid=201");
+  const page = await openSlotList("activityid=201");
   await page.evaluate((hash) => {
     location.hash = hash;
-  }, createListRoute("activityid=301"));
+  }, createSlotListRoute("activityid=301"));
   await page.getByRole("heading", { name: "Dermatology visit" }).waitFor();
   await page.goBack();
   await page.getByRole("heading", { name: "Cardiology visit" }).waitFor();
@@ -211,9 +216,9 @@ test.each(sizes)(
 );
 
 test("a patient can repeat the search when the platform is overloaded", async () => {
-  const page = await app.open(createListRoute("activityid=107"));
+  const page = await app.open(createSlotListRoute("activityid=107"));
   await page.getByRole("button", { name: "Try again" }).click();
-  await slots(page).first().waitFor();
+  await getSlotButtons(page).first().waitFor();
 });
 
 test.each([
@@ -223,7 +228,7 @@ test.each([
   ["activityid=201", "?areaid=3"],
 ])(
   "the search for a link to %s with the query %j starts before the page's code has loaded, and runs only once",
-  async (criteria, url) => {
+  async (criteria, urlQuery) => {
     const visitorPage = await app.open("#login");
     let releaseCode = () => {};
     const codeReleased = new Promise<void>((resolve) => {
@@ -233,12 +238,12 @@ test.each([
       await codeReleased;
       await route.continue();
     });
-    const searches = () =>
+    const getSearchQueries = () =>
       app.platform.log().flatMap(({ call, query }) => (call === "GET availabilities" ? query : []));
-    const page = await app.openAnotherWindow(visitorPage, url + createListRoute(criteria));
-    await expect.poll(searches).toHaveLength(1);
+    const page = await app.openAnotherWindow(visitorPage, urlQuery + createSlotListRoute(criteria));
+    await expect.poll(getSearchQueries).toHaveLength(1);
     releaseCode();
-    await slots(page).first().waitFor();
-    expect(searches()).toHaveLength(1);
+    await getSlotButtons(page).first().waitFor();
+    expect(getSearchQueries()).toHaveLength(1);
   },
 );

@@ -4,10 +4,10 @@ import { getByTestId, setUpBrowserTests } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
-const place = (page: Page) => page.evaluate(() => location.hash);
-const type = (page: Page, route: string) =>
-  page.evaluate((typed) => {
-    location.hash = typed;
+const getRoute = (page: Page) => page.evaluate(() => location.hash);
+const openRoute = (page: Page, route: string) =>
+  page.evaluate((hash) => {
+    location.hash = hash;
   }, route);
 
 /** Routes that redirect to another page: old routes, missing records and pages of other users. */
@@ -34,13 +34,13 @@ test.each(Object.entries(redirectsByUser))(
     const page = await app.open("#login");
     await app.signIn(page, userName);
     for (const [route, target] of Object.entries(targetsByRoute)) {
-      await type(page, startRoute);
+      await openRoute(page, startRoute);
       await page.locator("#main-region h1").first().waitFor();
-      await type(page, route);
-      await expect.poll(() => place(page), { message: route }).toMatch(target);
+      await openRoute(page, route);
+      await expect.poll(() => getRoute(page), { message: route }).toMatch(target);
       await page.locator("#main-region h1").first().waitFor();
       await page.goBack();
-      await expect.poll(() => place(page), { message: `back from ${route}` }).toBe(startRoute);
+      await expect.poll(() => getRoute(page), { message: `back from ${route}` }).toBe(startRoute);
     }
   },
 );
@@ -48,9 +48,9 @@ test.each(Object.entries(redirectsByUser))(
 test("going back from a conversation that was opened by a link shows the list, and otherwise the previous page", async () => {
   const page = await app.open("#login");
   await app.signIn(page);
-  await type(page, "#contactus");
+  await openRoute(page, "#contactus");
   await page.getByLabel("Your message").waitFor();
-  await type(page, "#talk_doctor");
+  await openRoute(page, "#talk_doctor");
   await page.getByRole("button", { name: /Dr. Elena Marchetti/ }).click();
   await page.getByLabel("What is it about?").fill("My tablets");
   await page.getByLabel("Your message").fill("Before or after dinner?");
@@ -59,13 +59,13 @@ test("going back from a conversation that was opened by a link shows the list, a
   await page.getByRole("button", { name: /Dr. Elena Marchetti/ }).click();
   await page.getByRole("button", { name: /My tablets/ }).click();
   await page.getByLabel("Type a message").waitFor();
-  const conversation = await place(page);
+  const conversationRoute = await getRoute(page);
 
-  const otherWindow = await app.openAnotherWindow(page, conversation);
+  const otherWindow = await app.openAnotherWindow(page, conversationRoute);
   await otherWindow.getByRole("button", { name: "Back to conversations" }).click();
   await otherWindow.getByRole("heading", { name: "Talk to a doctor" }).waitFor();
 
-  for (let steps = 0; steps < 5 && (await place(page)) !== "#contactus"; steps += 1) await page.goBack();
+  for (let stepsBack = 0; stepsBack < 5 && (await getRoute(page)) !== "#contactus"; stepsBack += 1) await page.goBack();
   await page.getByRole("button", { name: /^Reason/ }).waitFor();
 });
 
@@ -91,15 +91,15 @@ test("after a sign-out the next user is not taken to the slot that the previous 
   const page = await app.open("#availabilities/query/activityid%3D102");
   await getByTestId(page, "availabilities-slot-btn").first().click();
   await page.waitForURL(/#login/);
-  await type(page, "#contactus");
+  await openRoute(page, "#contactus");
   await page.getByLabel("Your message").waitFor();
-  await type(page, "#login");
+  await openRoute(page, "#login");
   await app.signIn(page);
   await getByTestId(page, "summary-book-btn").waitFor();
   await getByTestId(page, "logged-user-menu").click();
   await getByTestId(page, "logout-button").click();
   await page.locator("#inputUserPassword").waitFor();
-  for (let steps = 0; steps < 4 && !(await page.evaluate(() => history.state?.returnRoute)); steps += 1) {
+  for (let stepsBack = 0; stepsBack < 4 && !(await page.evaluate(() => history.state?.returnRoute)); stepsBack += 1) {
     await page.goBack();
     await page.locator("#main-region h1").first().waitFor();
   }

@@ -27,25 +27,25 @@ const BAR_BRIGHTNESS = 16;
  * Returns one row of pixels across the barcode, which is centred in the image. Each byte is the brightness of a pixel.
  */
 function createBarcodeRow(code: string): Buffer {
-  const bars = [...`*${code}*`].flatMap((letter) => {
-    const pattern = barPatterns[letter];
-    if (!pattern) throw new Error(`The test knows no bars for "${letter}"`);
+  const bars = [...`*${code}*`].flatMap((character) => {
+    const pattern = barPatterns[character];
+    if (!pattern) throw new Error(`The test knows no bars for "${character}"`);
     const widths = [...pattern].map((width) => (width === "w" ? 3 : 1));
     return [...widths, 1].map((width, index) =>
       Buffer.alloc(width * NARROW_BAR_WIDTH_PX, index % 2 === 0 ? BAR_BRIGHTNESS : BACKGROUND_BRIGHTNESS),
     );
   });
-  const line = Buffer.alloc(IMAGE_SIZE_PX, BACKGROUND_BRIGHTNESS);
+  const row = Buffer.alloc(IMAGE_SIZE_PX, BACKGROUND_BRIGHTNESS);
   const barPixels = Buffer.concat(bars);
-  barPixels.copy(line, (IMAGE_SIZE_PX - barPixels.length) >> 1);
-  return line;
+  barPixels.copy(row, (IMAGE_SIZE_PX - barPixels.length) >> 1);
+  return row;
 }
 
 /** Writes a video of a barcode for the browser's fake camera, and returns the file's path. */
 export function writeBarcodeVideo(code: string): string {
-  const [line, blankLine] = [createBarcodeRow(code), Buffer.alloc(IMAGE_SIZE_PX, BACKGROUND_BRIGHTNESS)];
+  const [barcodeRow, blankRow] = [createBarcodeRow(code), Buffer.alloc(IMAGE_SIZE_PX, BACKGROUND_BRIGHTNESS)];
   const rows = Array.from({ length: IMAGE_SIZE_PX }, (_, row) =>
-    Math.abs(row - IMAGE_SIZE_PX / 2) < 150 ? line : blankLine,
+    Math.abs(row - IMAGE_SIZE_PX / 2) < 150 ? barcodeRow : blankRow,
   );
   const frame = Buffer.concat([Buffer.from("FRAME\n"), ...rows, Buffer.alloc(IMAGE_SIZE_PX ** 2 / 2, 128)]);
   const file = join(mkdtempSync(join(tmpdir(), "camera-")), "barcode.y4m");

@@ -14,22 +14,22 @@ import {
 
 const app = setUpBrowserTests();
 
-const FOLLOW_UP = 102;
+const FOLLOW_UP_ACTIVITY_ID = 102;
 
-const button = (page: Page, name: string | RegExp) => page.getByRole("main").getByRole("button", { name });
-const times = (page: Page) => getByTestId(page, "availabilities-slot-btn").filter({ visible: true });
-const createListRoute = (activityid: number) => `#availabilities/query/activityid%3D${activityid}`;
-const bookButton = (page: Page) => getByTestId(page, "summary-book-btn");
+const getButton = (page: Page, name: string | RegExp) => page.getByRole("main").getByRole("button", { name });
+const getSlotButtons = (page: Page) => getByTestId(page, "availabilities-slot-btn").filter({ visible: true });
+const createSlotListRoute = (activityid: number) => `#availabilities/query/activityid%3D${activityid}`;
+const getBookButton = (page: Page) => getByTestId(page, "summary-book-btn");
 
 async function openSummary(activityid: number, viewport = desktop): Promise<Page> {
-  const page = await app.open(createListRoute(activityid), viewport);
-  await times(page).first().click();
+  const page = await app.open(createSlotListRoute(activityid), viewport);
+  await getSlotButtons(page).first().click();
   await app.signIn(page);
-  await bookButton(page).waitFor();
+  await getBookButton(page).waitFor();
   return page;
 }
 
-const goTo = (page: Page, route: string): Promise<void> =>
+const openRoute = (page: Page, route: string): Promise<void> =>
   page.evaluate((hash) => {
     location.hash = hash;
   }, route);
@@ -37,52 +37,57 @@ const goTo = (page: Page, route: string): Promise<void> =>
 test.each([
   ["the search", {}],
   ["the newer search", { newSearch: true }],
-])("the chosen relative and the prefilled insurance are kept through %s", async (_, clinic) => {
-  app.platform.control(clinic);
-  const page = await openSummary(FOLLOW_UP);
+])("the chosen relative and the prefilled insurance are kept through %s", async (_, platformSettings) => {
+  app.platform.control(platformSettings);
+  const page = await openSummary(FOLLOW_UP_ACTIVITY_ID);
   await page.getByRole("option", { name: "Leo Rinaldi" }).click();
   await page.goBack();
   await getInsuranceLabel(page).getByText("Salus Mutua", { exact: true }).waitFor();
-  await button(page, "Change search").click();
+  await getButton(page, "Change search").click();
   await page.waitForURL(/#search/);
-  await button(page, "See available times").click();
-  await times(page).first().click();
-  await bookButton(page).waitFor();
+  await getButton(page, "See available times").click();
+  await getSlotButtons(page).first().click();
+  await getBookButton(page).waitFor();
   expect(await page.getByRole("option", { name: "Leo Rinaldi" }).getAttribute("aria-selected")).toBe("true");
 });
 
-const REMOVAL = 303;
-const EYE_EXAMINATION = 601;
+const LESION_REMOVAL_ACTIVITY_ID = 303;
+const EYE_EXAMINATION_ACTIVITY_ID = 601;
 const getInsuranceLabel = (page: Page) => page.locator(".qv-search-titles__insurance").filter({ visible: true });
 
 const getInsuranceReason = (page: Page) => page.getByText("This is the insurance from your last booking.");
 
 test("a new search for a child starts without the insurance that was prefilled in the summary", async () => {
-  const page = await openSummary(FOLLOW_UP);
+  const page = await openSummary(FOLLOW_UP_ACTIVITY_ID);
   await page.getByRole("option", { name: "Leo Rinaldi" }).click();
   await page.reload();
-  await button(page, "Choose another time").click();
+  await getButton(page, "Choose another time").click();
   await getInsuranceLabel(page).getByText("Salus Mutua", { exact: true }).waitFor();
-  await button(page, "Change search").click();
-  await button(page, "Clear").first().click();
-  await button(page, /^Which service/).click();
+  await getButton(page, "Change search").click();
+  await getButton(page, "Clear").first().click();
+  await getButton(page, /^Which service/).click();
   for (const name of ["General medicine", /Follow-up visit$/]) await page.getByRole("option", { name }).click();
-  await button(page, "See available times").click();
+  await getButton(page, "See available times").click();
   await getInsuranceLabel(page).getByText("Times and prices for “I pay myself”").waitFor();
 });
 
 test.each([
-  ["nobody has chosen", createListRoute(FOLLOW_UP), /I pay myself/, "Salus Mutua"],
-  ["was chosen before", `${createListRoute(FOLLOW_UP)}%26insuranceid%3D1`, "I pay myself", "I pay myself"],
+  ["nobody has chosen", createSlotListRoute(FOLLOW_UP_ACTIVITY_ID), /I pay myself/, "Salus Mutua"],
+  [
+    "was chosen before",
+    `${createSlotListRoute(FOLLOW_UP_ACTIVITY_ID)}%26insuranceid%3D1`,
+    "I pay myself",
+    "I pay myself",
+  ],
 ])(
   "a slot whose insurance %s is booked with the right one after the sign-in",
-  async (_, link, expectedBefore, expectedAfter) => {
+  async (_, route, expectedBefore, expectedAfter) => {
     const page = await app.open("#search");
     await page.getByRole("heading", { name: "What do you need?" }).waitFor();
-    await goTo(page, link);
+    await openRoute(page, route);
     await getInsuranceLabel(page).getByText(expectedBefore).waitFor();
-    const chosenSlotId = await times(page).nth(3).getAttribute("value");
-    await times(page).nth(3).click();
+    const chosenSlotId = await getSlotButtons(page).nth(3).getAttribute("value");
+    await getSlotButtons(page).nth(3).click();
     await app.signIn(page);
     const summaryLines = page.locator(".qv-summary__info");
     await summaryLines.getByText(expectedAfter, { exact: true }).waitFor();
@@ -90,7 +95,7 @@ test.each([
     await page.goBack();
     await getInsuranceLabel(page).getByText(expectedAfter, { exact: true }).waitFor();
     await page.goForward();
-    await bookButton(page).click();
+    await getBookButton(page).click();
     await page.waitForURL(/print\/\d+/);
     const bookingCall = app.platform.log().find(({ call }) => call.startsWith("POST reservations"));
     const sentFields = new URLSearchParams(bookingCall?.body);
@@ -102,15 +107,15 @@ test.each([
 test.each([
   ["the search", false, "Now choose a service from: Cardiology"],
   ["the newer search", true, "Which service? Select"],
-])("a link without a service opens %s, which asks for the service", async (_, newSearch, question) => {
+])("a link without a service opens %s, which asks for the service", async (_, newSearch, buttonName) => {
   app.platform.control({ newSearch });
   const page = await app.open("#reservations");
   await page
     .getByRole("heading", { name: /sign in/i })
     .first()
     .waitFor();
-  await goTo(page, "#availabilities/query/typologyid%3D20%26resourceid%3D302");
-  await button(page, question).waitFor();
+  await openRoute(page, "#availabilities/query/typologyid%3D20%26resourceid%3D302");
+  await getButton(page, buttonName).waitFor();
   await page.goBack();
   await page.waitForURL(/#login/);
 });
@@ -122,9 +127,9 @@ test("after signing in, the search uses the patient's own insurance, and a link 
   await page.getByRole("link", { name: "Sign in" }).click();
   await app.signIn(page);
   await page.getByRole("main").getByText("Fondo Adige").first().waitFor();
-  await goTo(page, createListRoute(FOLLOW_UP));
+  await openRoute(page, createSlotListRoute(FOLLOW_UP_ACTIVITY_ID));
   await getInsuranceLabel(page).getByText("Fondo Adige", { exact: true }).waitFor();
-  await goTo(page, createListRoute(EYE_EXAMINATION));
+  await openRoute(page, createSlotListRoute(EYE_EXAMINATION_ACTIVITY_ID));
   await getInsuranceLabel(page).getByText("Times and prices for “I pay myself”").waitFor();
 });
 
@@ -132,166 +137,166 @@ test.each([
   ["a low laptop", { width: 1280, height: 680 }],
   ["a small phone", { width: 320, height: 568 }],
 ])("on %s the patient and the doubt about the insurance stay in sight", async (_, viewport) => {
-  const page = await openSummary(FOLLOW_UP, viewport);
-  const choose = (name: string) => page.getByRole("option", { name }).click();
+  const page = await openSummary(FOLLOW_UP_ACTIVITY_ID, viewport);
+  const choosePatient = (name: string) => page.getByRole("option", { name }).click();
   const insuranceWarning = page.getByText(
     "Payment: “Salus Mutua”. Please check that this is right for Teresa Rinaldi.",
   );
-  const patient = page.getByText("Appointment for", { exact: false }).locator("strong");
-  expect([await patient.innerText(), await isVisibleOnScreen(patient)]).toEqual(["Anna Rinaldi", true]);
-  await choose("Teresa Rinaldi");
+  const patientName = page.getByText("Appointment for", { exact: false }).locator("strong");
+  expect([await patientName.innerText(), await isVisibleOnScreen(patientName)]).toEqual(["Anna Rinaldi", true]);
+  await choosePatient("Teresa Rinaldi");
   await insuranceWarning.waitFor();
   await page.locator("h1").scrollIntoViewIfNeeded();
   expect([
-    await patient.innerText(),
-    await isVisibleOnScreen(patient),
+    await patientName.innerText(),
+    await isVisibleOnScreen(patientName),
     await isVisibleOnScreen(insuranceWarning),
   ]).toEqual(["Teresa Rinaldi", true, true]);
   // The bar hides nothing at the end of the page.
-  const last = page.getByRole("button", { name: /^Write a note|^Your note/ });
+  const lastButton = page.getByRole("button", { name: /^Write a note|^Your note/ });
   await page.mouse.move(150, 200);
   await page.mouse.wheel(0, 5000);
-  await expect.poll(() => isVisibleOnScreen(last)).toBe(true);
+  await expect.poll(() => isVisibleOnScreen(lastButton)).toBe(true);
   await expectAccessibleWithoutOverflow(page);
-  await choose("Anna Rinaldi");
+  await choosePatient("Anna Rinaldi");
   await insuranceWarning.waitFor({ state: "detached" });
 
-  await goTo(page, createListRoute(REMOVAL));
+  await openRoute(page, createSlotListRoute(LESION_REMOVAL_ACTIVITY_ID));
   await page.getByRole("button", { name: "Ask the clinic to contact me" }).click();
   await getByTestId(page, "deferred-confirm").waitFor();
-  await choose("Teresa Rinaldi");
+  await choosePatient("Teresa Rinaldi");
   await expect.poll(() => isVisibleOnScreen(insuranceWarning)).toBe(true);
 });
 
 test("a slot that is not available with the patient's own insurance is kept, and the summary says so", async () => {
   Object.assign(people(app.platform.clinic).get("1001") ?? {}, { preSelectLastBookedInsurance: "3" });
-  const page = await openSummary(EYE_EXAMINATION);
+  const page = await openSummary(EYE_EXAMINATION_ACTIVITY_ID);
   await page
     .getByText("Payment: “I pay myself”. Your last booking was different, so please check that this is right.")
     .waitFor();
 });
 
 test("the patient can check the price with the own insurance again after the platform was overloaded", async () => {
-  const page = await app.open(createListRoute(FOLLOW_UP));
-  await times(page).first().click();
+  const page = await app.open(createSlotListRoute(FOLLOW_UP_ACTIVITY_ID));
+  await getSlotButtons(page).first().click();
   const overloadedResponse = { result: "ERROR", exception: "VELQUIN_MAX_API_THROUGHPUT_REACHED", msg: "Busy" };
   app.platform.control({ fail: [{ match: "GET availabilities", status: 200, answer: overloadedResponse }] });
   await app.signIn(page);
-  await button(page, "Try again").click();
+  await getButton(page, "Try again").click();
   await page.locator(".qv-summary__info").getByText("Salus Mutua", { exact: true }).waitFor();
 });
 
 const note = "Two weeks of headache";
 
 async function writeNote(page: Page): Promise<void> {
-  await button(page, /^Your note to the clinic/).click();
+  await getButton(page, /^Your note to the clinic/).click();
   await page.getByRole("dialog").getByRole("textbox").fill(note);
   await page.getByRole("dialog").getByRole("button", { name: "Save" }).click();
   await page.getByRole("main").getByText(note).waitFor();
 }
 
 test.each(sizes)("on %s a slot in a later week is kept while the patient opens another page", async (_, viewport) => {
-  const page = await app.open(createListRoute(FOLLOW_UP), viewport);
-  await times(page).first().waitFor();
-  const firstSlotId = await times(page).first().getAttribute("value");
+  const page = await app.open(createSlotListRoute(FOLLOW_UP_ACTIVITY_ID), viewport);
+  await getSlotButtons(page).first().waitFor();
+  const firstSlotId = await getSlotButtons(page).first().getAttribute("value");
   await page.getByRole("button", { name: "Next week" }).first().click();
-  await expect.poll(() => times(page).first().getAttribute("value")).not.toBe(firstSlotId);
-  await times(page).first().click();
+  await expect.poll(() => getSlotButtons(page).first().getAttribute("value")).not.toBe(firstSlotId);
+  await getSlotButtons(page).first().click();
   await app.signIn(page);
   await writeNote(page);
-  const summary = new URL(page.url()).hash;
-  await goTo(page, "#reservations");
+  const summaryRoute = new URL(page.url()).hash;
+  await openRoute(page, "#reservations");
   await page
     .getByRole("heading", { name: /appointments/i })
     .first()
     .waitFor();
   await page.goBack();
   await page.getByRole("main").getByText(note).waitFor();
-  expect(new URL(page.url()).hash).toBe(summary);
+  expect(new URL(page.url()).hash).toBe(summaryRoute);
   await page.reload();
-  await bookButton(page).click();
+  await getBookButton(page).click();
   await page.waitForURL(/print\/\d+/);
   await page.getByRole("main").getByText(note).waitFor();
 });
 
 test.each([
-  ["with the own insurance", FOLLOW_UP],
-  ["where that has no free times", EYE_EXAMINATION],
-])("the shown week is kept when the patient goes back from the login page or signs in, %s", async (_, service) => {
+  ["with the own insurance", FOLLOW_UP_ACTIVITY_ID],
+  ["where that has no free times", EYE_EXAMINATION_ACTIVITY_ID],
+])("the shown week is kept when the patient goes back from the login page or signs in, %s", async (_, activityid) => {
   Object.assign(people(app.platform.clinic).get("1001") ?? {}, { preSelectLastBookedInsurance: "3" });
-  const page = await app.open(createListRoute(service), phone);
+  const page = await app.open(createSlotListRoute(activityid), phone);
   const weekChooser = page.locator(".qv-week-chooser__days");
   const firstWeek = await weekChooser.innerText();
   await page.getByRole("button", { name: "Next week" }).first().click();
   await expect.poll(() => weekChooser.innerText()).not.toBe(firstWeek);
-  const week = await weekChooser.innerText();
-  const chosenSlotId = await times(page).nth(1).getAttribute("value");
+  const shownWeek = await weekChooser.innerText();
+  const chosenSlotId = await getSlotButtons(page).nth(1).getAttribute("value");
   for (const goBack of [() => page.goBack(), () => page.getByRole("button", { name: "Back", exact: true }).click()]) {
-    await times(page).nth(1).click();
+    await getSlotButtons(page).nth(1).click();
     await page.waitForURL(/#login/);
     await goBack();
-    await weekChooser.getByText(week).waitFor();
+    await weekChooser.getByText(shownWeek).waitFor();
   }
-  expect(await times(page).nth(1).getAttribute("value")).toBe(chosenSlotId);
-  await times(page).nth(1).click();
+  expect(await getSlotButtons(page).nth(1).getAttribute("value")).toBe(chosenSlotId);
+  await getSlotButtons(page).nth(1).click();
   await app.signIn(page);
-  await bookButton(page).waitFor();
+  await getBookButton(page).waitFor();
   await page.getByRole("button", { name: "Back to available times" }).click();
-  await weekChooser.getByText(week).waitFor();
+  await weekChooser.getByText(shownWeek).waitFor();
   await page.getByRole("button", { name: "Previous week" }).first().click();
   await weekChooser.getByText(firstWeek).waitFor();
 });
 
 test("the note is kept when somebody else has taken the slot", async () => {
-  const page = await openSummary(FOLLOW_UP);
+  const page = await openSummary(FOLLOW_UP_ACTIVITY_ID);
   await writeNote(page);
   const conflictResponse = { result: "ERROR", exception: "PROVIDER_RESERVATION_CONFLICT_ERROR", msg: "Taken" };
   app.platform.control({ fail: [{ match: "POST reservations", status: 200, answer: conflictResponse }] });
-  await bookButton(page).click();
+  await getBookButton(page).click();
   await page.waitForURL(/availabilities\/query\/[^/]*$/);
-  await times(page).nth(1).click();
+  await getSlotButtons(page).nth(1).click();
   await page.getByRole("main").getByText(note).waitFor();
 });
 
 test("the chosen slot and the note are kept when the session expires", async () => {
-  const page = await openSummary(FOLLOW_UP);
+  const page = await openSummary(FOLLOW_UP_ACTIVITY_ID);
   await writeNote(page);
   await page.goBack();
   const expiredResponse = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "Please sign in." };
   app.platform.control({ fail: [{ match: "POST availabilities/_lock", status: 200, answer: expiredResponse }] });
-  await times(page).nth(1).click();
+  await getSlotButtons(page).nth(1).click();
   await page.waitForURL(/#login/);
   await app.signIn(page);
   await page.getByRole("main").getByText(note).waitFor();
 });
 
-const requests = () => [...callBackRequests(app.platform.clinic).values()];
+const getDeferredRequests = () => [...callBackRequests(app.platform.clinic).values()];
 test("a request form keeps its values while the patient changes the search, and going back returns to the slots", async () => {
-  const page = await app.open(createListRoute(REMOVAL));
-  const requestAppointment = () => page.getByRole("button", { name: "Ask the clinic to contact me" }).click();
-  await requestAppointment();
+  const page = await app.open(createSlotListRoute(LESION_REMOVAL_ACTIVITY_ID));
+  const openRequestForm = () => page.getByRole("button", { name: "Ask the clinic to contact me" }).click();
+  await openRequestForm();
   await app.signIn(page);
-  await button(page, /^Your medicines and allergies/).click();
+  await getButton(page, /^Your medicines and allergies/).click();
   await page.getByRole("dialog").getByRole("textbox").fill("Aspirin");
   await page.getByRole("dialog").getByRole("button", { name: "Save" }).click();
-  await button(page, "Change search").click();
+  await getButton(page, "Change search").click();
   await page.waitForURL(/#search/);
-  await goTo(page, createListRoute(REMOVAL));
-  await requestAppointment();
+  await openRoute(page, createSlotListRoute(LESION_REMOVAL_ACTIVITY_ID));
+  await openRequestForm();
   await page.getByText("Aspirin").waitFor();
-  await button(page, /^Is this your first visit/).click();
+  await getButton(page, /^Is this your first visit/).click();
   await page.getByRole("option", { name: "No", exact: true }).click();
   await getByTestId(page, "deferred-confirm").click();
   await page.waitForURL(/#search/);
-  expect(requests()).toMatchObject([{ activityid: "303", custom_1: "Aspirin" }]);
+  expect(getDeferredRequests()).toMatchObject([{ activityid: "303", custom_1: "Aspirin" }]);
   await page.goBack();
-  await page.waitForURL((url) => url.hash === `${createListRoute(REMOVAL)}%26insuranceid%3D2`);
+  await page.waitForURL((url) => url.hash === `${createSlotListRoute(LESION_REMOVAL_ACTIVITY_ID)}%26insuranceid%3D2`);
 });
 
 test("staff can send a request for a patient", async () => {
   const page = await app.open("#login");
   await app.signIn(page, "operator");
-  await goTo(page, `${createListRoute(REMOVAL)}%26userid%3D1001`);
+  await openRoute(page, `${createSlotListRoute(LESION_REMOVAL_ACTIVITY_ID)}%26userid%3D1001`);
   await page.getByRole("button", { name: "Ask the clinic to contact the patient" }).click();
   await page.getByText("Anna Rinaldi").first().waitFor();
   const expiredResponse = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" };
@@ -302,7 +307,7 @@ test("staff can send a request for a patient", async () => {
   await page.getByText("Anna Rinaldi").first().waitFor();
   await getByTestId(page, "deferred-confirm").click();
   await page.waitForURL(/#patients\/.*1001/);
-  expect(requests()).toMatchObject([{ activityid: "303", requested_for_userid: "1001" }]);
+  expect(getDeferredRequests()).toMatchObject([{ activityid: "303", requested_for_userid: "1001" }]);
 });
 
 test("a request is sent for each of several services if the insurance does not allow booking", async () => {
@@ -315,32 +320,32 @@ test("a request is sent for each of several services if the insurance does not a
   await page.getByText("Cardiology visit, Cardiology: Electrocardiogram").waitFor();
   await getByTestId(page, "deferred-confirm").click();
   await page.waitForURL(/#search/);
-  expect(requests().map(({ activityid }) => activityid)).toEqual(["201", "202"]);
+  expect(getDeferredRequests().map(({ activityid }) => activityid)).toEqual(["201", "202"]);
 });
 
 test("after an external sign-in, going back once from the summary shows the slots", async () => {
   const spid = { enabled: 2, spidIdpAvailable: ["demo-identity"], spidIdpLogos: {} };
   app.platform.control({ settings: { singleSignOn: { serviceProvider: { spid } } } });
-  const page = await app.open(createListRoute(FOLLOW_UP));
-  await times(page).first().click();
+  const page = await app.open(createSlotListRoute(FOLLOW_UP_ACTIVITY_ID));
+  await getSlotButtons(page).first().click();
   await page.getByRole("button", { name: "Sign in with SPID" }).click();
   await page.getByRole("button", { name: "demo-identity" }).click();
   await page.getByRole("button", { name: "Go on as Anna Rinaldi" }).click();
-  await bookButton(page).waitFor();
+  await getBookButton(page).waitFor();
   await page.goBack();
-  await times(page).first().click();
-  await bookButton(page).waitFor();
+  await getSlotButtons(page).first().click();
+  await getBookButton(page).waitFor();
 });
 
 test("the chosen slot is kept while a visitor registers through an identity provider", async () => {
   const spid = { enabled: 2, spidIdpAvailable: ["demo-identity"], spidIdpLogos: {} };
   app.platform.control({ settings: { singleSignOn: { serviceProvider: { spid } } } });
-  const page = await app.open(createListRoute(FOLLOW_UP));
-  const firstSlotId = await times(page).first().getAttribute("value");
+  const page = await app.open(createSlotListRoute(FOLLOW_UP_ACTIVITY_ID));
+  const firstSlotId = await getSlotButtons(page).first().getAttribute("value");
   await page.getByRole("button", { name: "Next week" }).first().click();
-  await expect.poll(() => times(page).first().getAttribute("value")).not.toBe(firstSlotId);
-  const chosenSlotId = await times(page).first().getAttribute("value");
-  await times(page).first().click();
+  await expect.poll(() => getSlotButtons(page).first().getAttribute("value")).not.toBe(firstSlotId);
+  const chosenSlotId = await getSlotButtons(page).first().getAttribute("value");
+  await getSlotButtons(page).first().click();
   await page.getByRole("button", { name: "Sign in with SPID" }).click();
   await page.getByRole("button", { name: "demo-identity" }).click();
   await page.getByRole("button", { name: "Go on as somebody new" }).click();
@@ -349,7 +354,7 @@ test("the chosen slot is kept while a visitor registers through an identity prov
   await getByTestId(page, "privacy-checkbox").check();
   await getByTestId(page, "profile-register-button").click();
   await page.waitForURL((url) => url.hash.endsWith(`/summary/${chosenSlotId}`));
-  await bookButton(page).waitFor();
+  await getBookButton(page).waitFor();
 });
 
 test("a link with another insurance is explained on the list and in the summary, and the patient can change it", async () => {

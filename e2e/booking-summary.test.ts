@@ -12,9 +12,9 @@ import {
 
 const app = setUpBrowserTests();
 
-const times = (page: Page) => getByTestId(page, "availabilities-slot-btn");
-const bookButton = (page: Page) => getByTestId(page, "summary-book-btn");
-const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
+const getSlotButtons = (page: Page) => getByTestId(page, "availabilities-slot-btn");
+const getBookButton = (page: Page) => getByTestId(page, "summary-book-btn");
+const getButton = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
 const findSentCalls = (call: string) =>
   app.platform.log().filter((entry) => entry.call === call || entry.call.startsWith(call));
 
@@ -34,83 +34,83 @@ function formatSlotStart(id: string | null): string {
 async function openSummary(activityid: number, viewport = desktop, settings = {}): Promise<Page> {
   app.platform.control({ settings });
   const page = await app.open(`#availabilities/query/activityid%3D${activityid}`, viewport);
-  await times(page).first().click();
+  await getSlotButtons(page).first().click();
   await app.signIn(page);
-  await bookButton(page).waitFor();
+  await getBookButton(page).waitFor();
   return page;
 }
 
-const dialogFooter = (page: Page, name: string) => page.getByRole("dialog").getByRole("button", { name });
+const getDialogButton = (page: Page, name: string) => page.getByRole("dialog").getByRole("button", { name });
 
 test.each(sizes)(
   "on %s a visitor searches, answers the clinic's question and books, and the slot is no longer free",
   async (_, viewport) => {
     const page = await app.open("#search", viewport);
-    await button(page, /^Which service/).click();
+    await getButton(page, /^Which service/).click();
     await page.getByRole("option", { name: "General medicine" }).click();
     await page.getByRole("option", { name: /General check-up$/ }).click();
     await page.getByRole("button", { name: "See available times" }).click();
-    const id = await times(page).first().getAttribute("value");
-    const list = page.url();
-    await times(page).first().click();
+    const slotId = await getSlotButtons(page).first().getAttribute("value");
+    const slotListUrl = page.url();
+    await getSlotButtons(page).first().click();
     await app.signIn(page);
 
     await page.getByText("General check-up").first().waitFor();
-    await page.getByText(formatSlotStart(id)).waitFor();
+    await page.getByText(formatSlotStart(slotId)).waitFor();
     expect(await page.getByRole("option", { selected: true }).innerText()).toBe("Anna Rinaldi");
-    await bookButton(page).click();
+    await getBookButton(page).click();
     await page.getByText("Please fill this in.").waitFor();
     await expectAccessibleWithoutOverflow(page);
     expect(findSentCalls("POST reservations")).toEqual([]);
 
-    await button(page, /Is this your first visit/).click();
+    await getButton(page, /Is this your first visit/).click();
     await page.getByRole("option", { name: "Yes" }).click();
-    await button(page, /^Your note to the clinic/).click();
+    await getButton(page, /^Your note to the clinic/).click();
     await page.getByRole("dialog").getByRole("textbox").fill("I use a wheelchair");
-    await dialogFooter(page, "Save").click();
-    await bookButton(page).click();
+    await getDialogButton(page, "Save").click();
+    await getBookButton(page).click();
     await page.waitForURL(/reservations\/.*print\/\d+/);
     await page.getByText("I use a wheelchair").waitFor();
 
-    await page.goto(list);
-    await times(page).first().waitFor();
-    expect(await page.locator(`button[value="${id}"]`).count()).toBe(0);
+    await page.goto(slotListUrl);
+    await getSlotButtons(page).first().waitFor();
+    expect(await page.locator(`button[value="${slotId}"]`).count()).toBe(0);
   },
 );
 
 test("changing the language keeps the values that were typed and chosen for a booking", async () => {
-  const search = "typologyid%3D10%26typologyTitle%3DGeneral medicine%26activityid%3D101%26activityTitle%3DCheck-up";
-  const page = await app.open(`#availabilities/query/${search}`);
+  const criteria = "typologyid%3D10%26typologyTitle%3DGeneral medicine%26activityid%3D101%26activityTitle%3DCheck-up";
+  const page = await app.open(`#availabilities/query/${criteria}`);
   const changeLanguage = async (language: string) => {
     await getByTestId(page, "language-menu").click();
     await getByTestId(page, `language-menu-${language}`).click();
     await page.locator(`html[lang=${language}]`).waitFor();
   };
-  await times(page).first().click();
-  const name = page.getByRole("main").getByRole("textbox").first();
-  await name.fill("anna@");
+  await getSlotButtons(page).first().click();
+  const emailField = page.getByRole("main").getByRole("textbox").first();
+  await emailField.fill("anna@");
   await changeLanguage("it");
   await page.getByText("Sta prenotando:").waitFor();
-  expect(await name.inputValue()).toBe("anna@");
+  expect(await emailField.inputValue()).toBe("anna@");
   await changeLanguage("en");
   await app.signIn(page);
-  await button(page, /Is this your first visit/).click();
+  await getButton(page, /Is this your first visit/).click();
   await page.getByRole("option", { name: "Yes" }).click();
   await changeLanguage("it");
-  await button(page, /È la sua prima visita/)
+  await getButton(page, /È la sua prima visita/)
     .filter({ hasText: "Sì" })
     .waitFor();
 });
 
 test.each(sizes)("on %s a file is uploaded to the appointment that needs it", async (_, viewport) => {
   const page = await openSummary(701, viewport);
-  await bookButton(page).click();
+  await getBookButton(page).click();
   await page.getByText("Please fill this in.").waitFor();
   await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe("Add a document");
   const file = { name: "referral.png", mimeType: "image/png", buffer: Buffer.from("89504e470d0a1a0a", "hex") };
   await page.locator("input[type=file]").setInputFiles(file);
   await page.getByRole("dialog").getByRole("checkbox").click();
-  await dialogFooter(page, "Save").click();
+  await getDialogButton(page, "Save").click();
   await page.getByText("referral.png").waitFor();
   expect(await page.getByText("Please fill this in.").count()).toBe(0);
   await expectAccessibleWithoutOverflow(page);
@@ -122,7 +122,7 @@ test.each(sizes)("on %s a file is uploaded to the appointment that needs it", as
     await uploadReleased;
     await route.fallback();
   });
-  await bookButton(page).click();
+  await getBookButton(page).click();
   await page.getByText("please keep this page open").waitFor();
   releaseUpload();
   await page.waitForURL(/reservations\/.*print\/\d+/);
@@ -139,17 +139,17 @@ test("a message says that the server refused a large file, and that the appointm
   await page.keyboard.press("Escape");
   await chooseFile(Buffer.alloc(9));
   await page.getByRole("dialog").getByRole("checkbox").click();
-  await dialogFooter(page, "Save").click();
+  await getDialogButton(page, "Save").click();
   await page.getByText("scan.png").waitFor();
   await page.route(/\/downloads/, (route) => route.fulfill({ status: 413, body: "<html>Too large</html>" }));
-  await bookButton(page).click();
+  await getBookButton(page).click();
   await page.waitForURL(/reservations\/.*print\/\d+/);
   await page.getByText(/Your appointment is booked\. scan\.png: This file is too large\./).waitFor();
 });
 
 test.each(sizes)("on %s a coupon reduces the online price, and removing it restores the price", async (_, viewport) => {
   const page = await openSummary(202, viewport);
-  const payOnlineButton = button(page, /Pay online now/);
+  const payOnlineButton = getButton(page, /Pay online now/);
   await page.getByPlaceholder("Coupon code").fill("NOSUCHCODE");
   await getByTestId(page, "coupon-redeem").click();
   await page
@@ -193,12 +193,12 @@ test.each(sizes)("on %s a double tap does not accept a prepayment", async (_, vi
   // This service must always be paid online, so the page does not say that the coupon is valid only for online
   // payments.
   expect(await getByTestId(page, "coupon-message").count()).toBe(0);
-  await bookButton(page).dblclick();
+  await getBookButton(page).dblclick();
   await getByTestId(page, "summary-book-dialog-proceed").waitFor();
   await expectAccessibleWithoutOverflow(page);
   await waitAfterDoubleTap();
   await getByTestId(page, "summary-book-dialog-cancel").click();
-  await bookButton(page).click();
+  await getBookButton(page).click();
   expect(findSentCalls("POST reservations")).toEqual([]);
   await waitAfterDoubleTap();
   await getByTestId(page, "summary-book-dialog-proceed").click();
@@ -208,7 +208,7 @@ test.each(sizes)("on %s a double tap does not accept a prepayment", async (_, vi
 
 test("a patient completes a questionnaire on the booking page", async () => {
   const page = await openSummary(401, phone);
-  await button(page, "Answer the questionnaire").click();
+  await getButton(page, "Answer the questionnaire").click();
   const doneButton = page.frameLocator("iframe").getByRole("button", { name: "Done" });
   await doneButton.waitFor();
   // Waits because a tap directly after opening the page is ignored as the second one of a double tap.
@@ -216,17 +216,17 @@ test("a patient completes a questionnaire on the booking page", async () => {
   await doneButton.click();
   await page.getByRole("status").getByText("Questionnaire completed").waitFor();
   await page.locator(":focus").getByText("Questionnaire completed").waitFor();
-  await bookButton(page).click();
+  await getBookButton(page).click();
   await page.waitForURL(/reservations\/.*print\/\d+/);
 });
 
 test("a portal's patient has to accept the clinic's privacy policy", async () => {
   const page = await openSummary(102, desktop, { isPortal: 1, portal2privacy: 1 });
-  await bookButton(page).click();
+  await getBookButton(page).click();
   await page.getByText("Please accept the privacy policy.").waitFor();
-  await button(page, "privacy policy").click();
+  await getButton(page, "privacy policy").click();
   await page.getByRole("dialog").locator("iframe").waitFor();
-  await dialogFooter(page, "Close").click();
+  await getDialogButton(page, "Close").click();
   await getByTestId(page, "summary-privacy").click();
   expect(await page.getByText("Please accept the privacy policy.").count()).toBe(0);
 });

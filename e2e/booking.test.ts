@@ -4,36 +4,36 @@ import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrow
 
 const app = setUpBrowserTests();
 
-const FOLLOW_UP = 102;
-const ELECTROCARDIOGRAM = 202;
-const PHYSIOTHERAPY = 702;
+const FOLLOW_UP_ACTIVITY_ID = 102;
+const ELECTROCARDIOGRAM_ACTIVITY_ID = 202;
+const PHYSIOTHERAPY_ACTIVITY_ID = 702;
 
-const bookButton = (page: Page) => getByTestId(page, "summary-book-btn");
+const getBookButton = (page: Page) => getByTestId(page, "summary-book-btn");
 
 /** Opens the free slots of a service and chooses the first one. */
-async function chooseSlot(activityid: number, viewport = desktop, query = ""): Promise<Page> {
+async function chooseFirstSlot(activityid: number, viewport = desktop, query = ""): Promise<Page> {
   const page = await app.open(`${query}#availabilities/query/activityid%3D${activityid}`, viewport);
   await getByTestId(page, "availabilities-slot-btn").first().click();
   return page;
 }
 
-const bookings = () =>
+const countBookings = () =>
   app.platform.log().filter(({ call }) => call === "POST reservations" || call === "POST reserved").length;
 
 test.each(sizes)("a visitor on %s signs in during the booking and sees the booked appointment", async (_, viewport) => {
-  const page = await chooseSlot(FOLLOW_UP, viewport);
+  const page = await chooseFirstSlot(FOLLOW_UP_ACTIVITY_ID, viewport);
   await app.signIn(page);
-  await bookButton(page).waitFor();
+  await getBookButton(page).waitFor();
   await expectAccessibleWithoutOverflow(page);
-  await bookButton(page).click();
+  await getBookButton(page).click();
   await page.waitForURL(/reservations\/userid\/1001\/print\/\d+/);
   await page.getByText("Your appointment is booked.").waitFor();
   await page.getByRole("main").getByText("Follow-up visit").first().waitFor();
-  expect(bookings()).toBe(1);
+  expect(countBookings()).toBe(1);
 });
 
 test("a booking for a relative survives a reload, and the next booking is for the user again", async () => {
-  const page = await chooseSlot(FOLLOW_UP);
+  const page = await chooseFirstSlot(FOLLOW_UP_ACTIVITY_ID);
   await app.signIn(page);
   const leoOption = page.getByRole("option", { name: "Leo Rinaldi" });
   const slot = getByTestId(page, "availabilities-slot-btn").first();
@@ -45,7 +45,7 @@ test("a booking for a relative survives a reload, and the next booking is for th
   await leoOption.waitFor();
   await page.reload();
   await expect.poll(() => leoOption.getAttribute("aria-selected")).toBe("true");
-  await bookButton(page).click();
+  await getBookButton(page).click();
   await page.waitForURL(/reservations\/userid\/1002\/print/);
   // Going back shows the summary of the booked appointment, and then the list. Its first slot is now another one,
   // because the chosen slot is booked.
@@ -59,12 +59,12 @@ test("a booking for a relative survives a reload, and the next booking is for th
 });
 
 test("after adding a child during a booking, going back shows the free slots", async () => {
-  const page = await chooseSlot(FOLLOW_UP, phone);
+  const page = await chooseFirstSlot(FOLLOW_UP_ACTIVITY_ID, phone);
   await app.signIn(page);
   await writeNote(page, "Allergic to nuts");
   await page.getByRole("button", { name: "Add a family member" }).click();
-  const answers = { "First name": "Nora", "Last name": "Rinaldi", "Date of birth": "04052020" };
-  for (const [label, answer] of Object.entries(answers)) await page.getByLabel(label, { exact: false }).fill(answer);
+  const values = { "First name": "Nora", "Last name": "Rinaldi", "Date of birth": "04052020" };
+  for (const [label, value] of Object.entries(values)) await page.getByLabel(label, { exact: false }).fill(value);
   await page.getByLabel("Female", { exact: true }).check();
   await page.getByRole("button", { name: "Save", exact: true }).click();
   await expect.poll(() => page.getByRole("option", { name: /^Nora/ }).getAttribute("aria-selected")).toBe("true");
@@ -74,13 +74,13 @@ test("after adding a child during a booking, going back shows the free slots", a
 });
 
 test("a patient who pays online is taken to the payment and can postpone it", async () => {
-  const page = await chooseSlot(ELECTROCARDIOGRAM);
+  const page = await chooseFirstSlot(ELECTROCARDIOGRAM_ACTIVITY_ID);
   await app.signIn(page);
   await page.getByRole("button", { name: "Pay at the clinic" }).click();
-  await expect.poll(() => bookButton(page).innerText()).toBe("Book");
+  await expect.poll(() => getBookButton(page).innerText()).toBe("Book");
   await page.getByRole("button", { name: "Pay online now" }).click();
-  await expect.poll(() => bookButton(page).innerText()).toMatch(/^Book and pay €\s18$/);
-  await bookButton(page).click();
+  await expect.poll(() => getBookButton(page).innerText()).toMatch(/^Book and pay €\s18$/);
+  await getBookButton(page).click();
   await page.waitForURL(/payment\/pay\/\d+/);
   await page.getByRole("main").getByText("Electrocardiogram").waitFor();
   await page.getByRole("button", { name: "Pay later", exact: true }).click();
@@ -88,42 +88,42 @@ test("a patient who pays online is taken to the payment and can postpone it", as
 });
 
 test("a booking whose response is lost is found and not repeated", async () => {
-  const page = await chooseSlot(FOLLOW_UP);
+  const page = await chooseFirstSlot(FOLLOW_UP_ACTIVITY_ID);
   await app.signIn(page);
-  await bookButton(page).waitFor();
+  await getBookButton(page).waitFor();
   await page.route("**/reservations?*", async (route) => {
     if (route.request().method() !== "POST") return route.fallback();
     await route.fetch();
     await route.abort();
   });
-  await bookButton(page).click();
+  await getBookButton(page).click();
   await page.waitForURL(/print\/\d+/);
-  expect(bookings()).toBe(1);
+  expect(countBookings()).toBe(1);
   await page.getByText("Show this number at the front desk").waitFor();
 });
 
 test.each(["waits there", "has gone on"])(
   "a patient cannot book again while the first result is unknown, and sees the result when the patient %s",
   async (userAction) => {
-    const page = await chooseSlot(FOLLOW_UP);
+    const page = await chooseFirstSlot(FOLLOW_UP_ACTIVITY_ID);
     await app.signIn(page);
-    await bookButton(page).waitFor();
+    await getBookButton(page).waitFor();
     await page.route("**/reservations?*", async (route) => {
       if (route.request().method() === "POST") await route.fetch();
       await page.context().setOffline(true);
       await route.abort();
     });
-    await bookButton(page).click();
+    await getBookButton(page).click();
     await getByTestId(page, "summary-look-again").waitFor();
     await page.getByText("Anna Rinaldi: The connection was lost").waitFor();
-    expect(await bookButton(page).count()).toBe(0);
+    expect(await getBookButton(page).count()).toBe(0);
     if (userAction === "has gone on") await getByTestId(page, "goto-myReservations").first().click();
     await page.unroute("**/reservations?*");
     await page.context().setOffline(false);
     if (userAction === "has gone on")
       await page.getByText(/^General medicine: Follow-up visit, .*: Your appointment is booked/).waitFor();
     else await page.waitForURL(/print\/\d+/);
-    expect(bookings()).toBe(1);
+    expect(countBookings()).toBe(1);
   },
 );
 
@@ -142,12 +142,12 @@ async function delayBookings(page: Page): Promise<(shouldAbort?: boolean) => voi
 
 test.each(["accepted", "refused", "lost"])(
   "on a slow connection, the list of appointments shows a message when the booking is %s",
-  async (outcome) => {
-    const page = await chooseSlot(FOLLOW_UP);
+  async (bookingResult) => {
+    const page = await chooseFirstSlot(FOLLOW_UP_ACTIVITY_ID);
     await app.signIn(page);
-    await bookButton(page).waitFor();
+    await getBookButton(page).waitFor();
     const releaseBooking = await delayBookings(page);
-    await bookButton(page).click();
+    await getBookButton(page).click();
     await page.getByText("We are booking your appointment.").waitFor();
     await getByTestId(page, "goto-myReservations").first().click();
     await page.waitForURL(/#reservations/);
@@ -155,19 +155,19 @@ test.each(["accepted", "refused", "lost"])(
     await listedAppointments.first().waitFor();
     const previousCount = await listedAppointments.count();
     const response = { result: "ERROR", exception: "VELQUIN_AGE_LIMIT_VIOLATION", msg: "Too young." };
-    if (outcome === "refused")
+    if (bookingResult === "refused")
       app.platform.control({ fail: [{ match: "POST reservations", status: 200, answer: response }] });
-    releaseBooking(outcome === "lost");
+    releaseBooking(bookingResult === "lost");
     const expectedText = {
       accepted: "Your appointment is booked.",
       refused: "Too young.",
       lost: "Nothing has been booked",
-    }[outcome];
+    }[bookingResult];
     const message = page.getByText(new RegExp(`^General medicine: Follow-up visit, .*: .*${expectedText}`));
     await message.waitFor();
-    await expect.poll(() => listedAppointments.count()).toBe(previousCount + (outcome === "accepted" ? 1 : 0));
+    await expect.poll(() => listedAppointments.count()).toBe(previousCount + (bookingResult === "accepted" ? 1 : 0));
     expect(page.url()).toMatch(/#reservations\/?$/);
-    if (outcome !== "accepted") {
+    if (bookingResult !== "accepted") {
       // The message stays on the next page until the patient closes it, because the patient may believe that the
       // appointment is booked.
       await getByTestId(page, "goto-search").first().click();
@@ -175,27 +175,27 @@ test.each(["accepted", "refused", "lost"])(
       await getByTestId(page, "alert-close-btn").click();
       await message.waitFor({ state: "detached" });
     }
-    expect(bookings()).toBe(outcome === "lost" ? 0 : 1);
+    expect(countBookings()).toBe(bookingResult === "lost" ? 0 : 1);
   },
 );
 
 test("a patient who goes back and chooses another slot has to wait for the first booking", async () => {
-  const page = await chooseSlot(FOLLOW_UP);
+  const page = await chooseFirstSlot(FOLLOW_UP_ACTIVITY_ID);
   await app.signIn(page);
-  await bookButton(page).waitFor();
+  await getBookButton(page).waitFor();
   const releaseBooking = await delayBookings(page);
-  await bookButton(page).click();
+  await getBookButton(page).click();
   await page.getByText("We are booking your appointment.").waitFor();
   await page.evaluate(() => {
     location.hash = "availabilities/query/activityid%3D101";
   });
   await getByTestId(page, "availabilities-slot-btn").nth(1).click();
   await page.getByText("We are still booking the time that you chose before.").waitFor();
-  expect(await bookButton(page).count()).toBe(0);
+  expect(await getBookButton(page).count()).toBe(0);
   releaseBooking();
   await page.waitForURL(/print\/\d+/);
   await page.getByRole("main").getByText("Follow-up visit").first().waitFor();
-  expect(bookings()).toBe(1);
+  expect(countBookings()).toBe(1);
 });
 
 test("a patient who goes back during a booking sees the slots, and then a list without the booked one", async () => {
@@ -203,13 +203,13 @@ test("a patient who goes back during a booking sees the slots, and then a list w
   await app.signIn(page);
   await page.evaluate((activityid) => {
     location.hash = `availabilities/query/activityid%3D${activityid}`;
-  }, FOLLOW_UP);
+  }, FOLLOW_UP_ACTIVITY_ID);
   const firstSlot = getByTestId(page, "availabilities-slot-btn").first();
   const chosenSlotId = await firstSlot.getAttribute("value");
   await firstSlot.click();
-  await bookButton(page).waitFor();
+  await getBookButton(page).waitFor();
   const releaseBooking = await delayBookings(page);
-  await bookButton(page).click();
+  await getBookButton(page).click();
   await page.getByText("We are booking your appointment.").waitFor();
   await page.goBack();
   // Choosing the same slot again opens its running booking.
@@ -220,14 +220,14 @@ test("a patient who goes back during a booking sees the slots, and then a list w
   releaseBooking();
   await page.getByText(/^General medicine: Follow-up visit, .*: Your appointment is booked/).waitFor();
   expect(await firstSlot.getAttribute("value")).not.toBe(chosenSlotId);
-  expect(bookings()).toBe(1);
+  expect(countBookings()).toBe(1);
 });
 
 test.each(["a coupon", "a relative's profile", "the booking"])(
   "the booking form stays filled in when %s fails with an exception",
   async (failingRequest) => {
     app.platform.control({ settings: { forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven: 1 } });
-    const page = await chooseSlot(ELECTROCARDIOGRAM);
+    const page = await chooseFirstSlot(ELECTROCARDIOGRAM_ACTIVITY_ID);
     await app.signIn(page);
     await writeNote(page, "I use a wheelchair");
     const response = { result: "EXCEPTION", exception: "PROVIDER_ERROR", msg: "Broken" };
@@ -242,11 +242,11 @@ test.each(["a coupon", "a relative's profile", "the booking"])(
       await page.getByPlaceholder("Coupon code").fill("WELCOME10");
       await getByTestId(page, "coupon-redeem").click();
     } else {
-      await bookButton(page).click();
+      await getBookButton(page).click();
     }
     await page.getByRole("alert").waitFor();
     await page.getByText("I use a wheelchair").waitFor();
-    await bookButton(page).waitFor();
+    await getBookButton(page).waitFor();
     if (failingRequest !== "a coupon") return;
     // The coupon field gets the focus, but the message above it stays visible.
     await page.locator('[data-e2eid="coupon-input"]:focus').waitFor();
@@ -265,7 +265,7 @@ const writeNote = async (page: Page, text: string) => {
 };
 
 test("the booking form keeps its values when the patient has to sign in again", async () => {
-  const page = await chooseSlot(ELECTROCARDIOGRAM);
+  const page = await chooseFirstSlot(ELECTROCARDIOGRAM_ACTIVITY_ID);
   await app.signIn(page);
   await writeNote(page, "I use a wheelchair");
   await page.getByRole("option", { name: "Leo Rinaldi" }).click();
@@ -288,21 +288,21 @@ test("the booking form keeps its values when the patient has to sign in again", 
 });
 
 test("after a session has expired during a booking, the patient reads that nothing was booked", async () => {
-  const page = await chooseSlot(FOLLOW_UP);
+  const page = await chooseFirstSlot(FOLLOW_UP_ACTIVITY_ID);
   await app.signIn(page);
   const response = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" };
   app.platform.control({ fail: [{ match: "POST reservations", status: 200, answer: response }] });
-  await bookButton(page).click();
+  await getBookButton(page).click();
   await app.signIn(page);
   await page.getByText("Nothing has been booked").waitFor();
   expect(await page.getByText("The connection was lost").count()).toBe(0);
-  await bookButton(page).click();
+  await getBookButton(page).click();
   await page.waitForURL(/print\/\d+/);
   await page.getByText("Nothing has been booked").waitFor({ state: "detached" });
 });
 
 test("going back from the summary shows the slots, and going forward the filled-in form", async () => {
-  const page = await chooseSlot(FOLLOW_UP);
+  const page = await chooseFirstSlot(FOLLOW_UP_ACTIVITY_ID);
   await app.signIn(page);
   await writeNote(page, "I use a wheelchair");
   await page.goBack();
@@ -312,7 +312,7 @@ test("going back from the summary shows the slots, and going forward the filled-
 });
 
 test("a slot in a later week is found again when the patient goes back and forward after signing in", async () => {
-  const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP}`);
+  const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP_ACTIVITY_ID}`);
   const firstSlot = getByTestId(page, "availabilities-slot-btn").first();
   await firstSlot.waitFor();
   await page.getByRole("button", { name: "Next week" }).first().click();
@@ -325,38 +325,38 @@ test("a slot in a later week is found again when the patient goes back and forwa
   const previousLength = await getHistoryLength();
   await firstSlot.click();
   await app.signIn(page);
-  await bookButton(page).waitFor();
+  await getBookButton(page).waitFor();
   // The sign-in adds no history entry, so going back once leaves the summary.
   expect(await getHistoryLength()).toBe(previousLength + 1);
   const { hash } = new URL(page.url());
   await page.goBack();
   await firstSlot.waitFor();
   await page.goForward();
-  await bookButton(page).waitFor();
+  await getBookButton(page).waitFor();
   expect(new URL(page.url()).hash).toBe(hash);
 });
 
 test("booking the same slot in two windows creates one appointment", async () => {
-  const page = await chooseSlot(FOLLOW_UP);
+  const page = await chooseFirstSlot(FOLLOW_UP_ACTIVITY_ID);
   await app.signIn(page);
-  await bookButton(page).waitFor();
+  await getBookButton(page).waitFor();
   const otherWindow = await page.context().newPage();
   await otherWindow.goto(page.url());
-  await bookButton(otherWindow).waitFor();
-  await bookButton(page).click();
+  await getBookButton(otherWindow).waitFor();
+  await getBookButton(page).click();
   await page.waitForURL(/print\/\d+/);
-  await bookButton(otherWindow).click();
+  await getBookButton(otherWindow).click();
   await otherWindow.waitForURL(/print\/\d+/);
   expect(otherWindow.url()).toBe(page.url());
 });
 
 /** Chooses the last free slot on the first day with Chiara Pavan. Her own system has already booked it. */
 async function chooseLastSlot(page: Page): Promise<string | undefined> {
-  const times = getByTestId(page, "availabilities-slot-btn");
-  await times.first().waitFor();
+  const slotButtons = getByTestId(page, "availabilities-slot-btn");
+  await slotButtons.first().waitFor();
   const moreButtons = page.locator(".qv-slot--more, .qv-week-row__toggle[aria-expanded=false]");
   while ((await moreButtons.count()) > 0) await moreButtons.first().click();
-  const ids = await times.evaluateAll((buttons) => buttons.map((button) => (button as HTMLButtonElement).value));
+  const ids = await slotButtons.evaluateAll((buttons) => buttons.map((button) => (button as HTMLButtonElement).value));
   const getStart = (id: string) => Number(id.split("-").at(-1));
   const getDay = (id: string) => Math.floor(getStart(id) / 86_400);
   const firstDay = Math.min(...ids.map(getDay));
@@ -364,8 +364,8 @@ async function chooseLastSlot(page: Page): Promise<string | undefined> {
     .filter((id) => getDay(id) === firstDay)
     .sort((first, second) => getStart(second) - getStart(first))[0];
   // Waits because a tap directly after "More" is ignored.
-  const expanded = await page.evaluate(() => performance.now());
-  await page.waitForFunction((since) => performance.now() - since > 600, expanded);
+  const expandedAt = await page.evaluate(() => performance.now());
+  await page.waitForFunction((since) => performance.now() - since > 600, expandedAt);
   await page.locator(`button[value="${lastSlotId}"]`).click();
   return lastSlotId;
 }
@@ -373,16 +373,16 @@ async function chooseLastSlot(page: Page): Promise<string | undefined> {
 test.each(sizes)(
   "on %s a message and the other slots are shown when somebody else has taken the slot",
   async (_, viewport) => {
-    const page = await app.open(`#availabilities/query/activityid%3D${PHYSIOTHERAPY}`, viewport);
+    const page = await app.open(`#availabilities/query/activityid%3D${PHYSIOTHERAPY_ACTIVITY_ID}`, viewport);
     const takenSlotId = await chooseLastSlot(page);
     await app.signIn(page);
-    await bookButton(page).click();
+    await getBookButton(page).click();
     await page.getByText("Somebody has just taken this time.").waitFor();
     await getByTestId(page, "availabilities-slot-btn").first().waitFor();
     expect(page.url()).not.toContain("summary");
     expect(await page.locator(`button[value="${takenSlotId}"]`).count()).toBe(0);
     await getByTestId(page, "availabilities-slot-btn").first().click();
-    await bookButton(page).waitFor();
+    await getBookButton(page).waitFor();
     await page.getByText("Somebody has just taken this time.").waitFor({ state: "detached" });
   },
 );
@@ -391,7 +391,7 @@ test("a patient who returns the next evening reads that the slot has passed, and
   const page = await app.open("#login", phone);
   await app.signIn(page);
   const slot = getByTestId(page, "availabilities-slot-btn").first();
-  await page.evaluate((id) => location.assign(`#availabilities/query/activityid%3D${id}`), FOLLOW_UP);
+  await page.evaluate((id) => location.assign(`#availabilities/query/activityid%3D${id}`), FOLLOW_UP_ACTIVITY_ID);
   await slot.click();
   await writeNote(page, "Allergic to nuts");
   await app.hideAndReturn(page, 33 * 3600);
@@ -402,14 +402,14 @@ test("a patient who returns the next evening reads that the slot has passed, and
 });
 
 test.each(sizes)("on %s an operator has to choose the patient before booking", async (_, viewport) => {
-  const page = await chooseSlot(FOLLOW_UP, viewport);
+  const page = await chooseFirstSlot(FOLLOW_UP_ACTIVITY_ID, viewport);
   await app.signIn(page, "operator");
-  await bookButton(page).waitFor();
-  expect(await bookButton(page).isDisabled()).toBe(true);
+  await getBookButton(page).waitFor();
+  expect(await getBookButton(page).isDisabled()).toBe(true);
   await page.getByPlaceholder(/^Find a patient/).fill("Rinaldi");
   await page.getByText("Anna Rinaldi").first().click();
   await getByTestId(page, "summary-patient").getByText("Anna Rinaldi").waitFor();
   await expectAccessibleWithoutOverflow(page);
-  await bookButton(page).click();
-  await expect.poll(bookings).toBe(1);
+  await getBookButton(page).click();
+  await expect.poll(countBookings).toBe(1);
 });

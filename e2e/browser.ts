@@ -17,11 +17,12 @@ const fullBrowserPrograms = ["chromium", "chromium-browser", "google-chrome"];
  * Returns the path in the environment variable CHROMIUM, or else the first of the given programs that is found on the
  * PATH.
  */
-function getChromiumPath(names: string[]): string {
+function getChromiumPath(programs: string[]): string {
   const pathFolders = (process.env.PATH ?? "").split(delimiter);
   const executable =
-    process.env.CHROMIUM || names.flatMap((name) => pathFolders.map((folder) => join(folder, name))).find(existsSync);
-  if (!executable) throw new Error(`Install ${names[0]}, or name a browser's program in CHROMIUM`);
+    process.env.CHROMIUM ||
+    programs.flatMap((name) => pathFolders.map((folder) => join(folder, name))).find(existsSync);
+  if (!executable) throw new Error(`Install ${programs[0]}, or name a browser's program in CHROMIUM`);
   return executable;
 }
 

@@ -4,29 +4,29 @@ import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrow
 
 const app = setUpBrowserTests();
 
-const FOLLOW_UP = 102;
-const ELECTROCARDIOGRAM = 202;
-const ULTRASOUND = 503;
-const REGIONAL = 6;
+const FOLLOW_UP_ACTIVITY_ID = 102;
+const ELECTROCARDIOGRAM_ACTIVITY_ID = 202;
+const ULTRASOUND_ACTIVITY_ID = 503;
+const REGIONAL_INSURANCE_ID = 6;
 
-const button = (page: Page, name: string | RegExp) => page.getByRole("main").getByRole("button", { name });
-const times = (page: Page) => getByTestId(page, "availabilities-slot-btn").filter({ visible: true });
-const createListRoute = (activityid: number) => `#availabilities/query/activityid%3D${activityid}`;
+const getButton = (page: Page, name: string | RegExp) => page.getByRole("main").getByRole("button", { name });
+const getSlotButtons = (page: Page) => getByTestId(page, "availabilities-slot-btn").filter({ visible: true });
+const createSlotListRoute = (activityid: number) => `#availabilities/query/activityid%3D${activityid}`;
 
 async function openSummary(activityid: number, viewport = desktop): Promise<Page> {
-  const page = await app.open(createListRoute(activityid), viewport);
-  await times(page).first().click();
+  const page = await app.open(createSlotListRoute(activityid), viewport);
+  await getSlotButtons(page).first().click();
   await app.signIn(page);
   await getByTestId(page, "summary-book-btn").waitFor();
   return page;
 }
 
-async function choose(page: Page, question: RegExp, ...entries: (string | RegExp)[]): Promise<void> {
-  await button(page, question).click();
-  for (const name of entries) await page.getByRole("option", { name }).first().click();
+async function chooseOptions(page: Page, fieldName: RegExp, ...optionNames: (string | RegExp)[]): Promise<void> {
+  await getButton(page, fieldName).click();
+  for (const name of optionNames) await page.getByRole("option", { name }).first().click();
 }
 
-async function goTo(page: Page, route: string): Promise<void> {
+async function openRoute(page: Page, route: string): Promise<void> {
   await page.evaluate((hash) => {
     location.hash = hash;
   }, route);
@@ -36,24 +36,24 @@ test.each(sizes)(
   "on %s an unfinished search for several services does not affect rescheduling or other bookings",
   async (_, viewport) => {
     app.platform.control({ settings: { kivAllowMultipleReservations: 1 } });
-    const page = await openSummary(FOLLOW_UP, viewport);
+    const page = await openSummary(FOLLOW_UP_ACTIVITY_ID, viewport);
     await getByTestId(page, "summary-book-btn").click();
     await page.waitForURL(/print\/\d+/);
-    const appointment = new URL(page.url()).hash;
+    const appointmentRoute = new URL(page.url()).hash;
 
-    await goTo(page, "#search");
-    await choose(page, /^Which service/, "Cardiology", /Cardiology visit$/);
-    await choose(page, /^Which place/, /Tre Tigli Centro/);
+    await openRoute(page, "#search");
+    await chooseOptions(page, /^Which service/, "Cardiology", /Cardiology visit$/);
+    await chooseOptions(page, /^Which place/, /Tre Tigli Centro/);
     await page.locator("#newSearch").click();
     await page.locator(".removeSearch").waitFor();
-    await choose(page, /^Which other service/, "Cardiology", /Electrocardiogram$/);
+    await chooseOptions(page, /^Which other service/, "Cardiology", /Electrocardiogram$/);
     await page.locator("#newSearch").click();
-    await button(page, "See available times").click();
+    await getButton(page, "See available times").click();
     await page.getByText("Total time", { exact: false }).first().waitFor();
 
-    await goTo(page, appointment);
-    await button(page, "Change date").click();
-    await times(page).first().click();
+    await openRoute(page, appointmentRoute);
+    await getButton(page, "Change date").click();
+    await getSlotButtons(page).first().click();
     await page
       .getByRole("dialog")
       .getByRole("button", { name: /^Move to/ })
@@ -61,16 +61,16 @@ test.each(sizes)(
     await page.waitForURL(/print\/\d+/);
     await page.getByText("Your appointment has been moved.").waitFor();
 
-    await goTo(page, createListRoute(ELECTROCARDIOGRAM));
-    await times(page).first().click();
+    await openRoute(page, createSlotListRoute(ELECTROCARDIOGRAM_ACTIVITY_ID));
+    await getSlotButtons(page).first().click();
     await getByTestId(page, "summary-info-container").getByText("Electrocardiogram").first().waitFor();
   },
 );
 
 test.each(sizes)('on %s a note keeps all text after a "<"', async (_, viewport) => {
   const note = "BP usually <normal, allergic to penicillin";
-  const page = await openSummary(FOLLOW_UP, viewport);
-  await button(page, /^Your note to the clinic/).click();
+  const page = await openSummary(FOLLOW_UP_ACTIVITY_ID, viewport);
+  await getButton(page, /^Your note to the clinic/).click();
   // The note is also kept when the patient reloads the page before saving it.
   await page.getByRole("dialog").getByRole("textbox").fill(note);
   await page.reload();
@@ -81,7 +81,7 @@ test.each(sizes)('on %s a note keeps all text after a "<"', async (_, viewport) 
 });
 
 test("the message that a child cannot be booked disappears when the mother is chosen", async () => {
-  const page = await openSummary(ULTRASOUND);
+  const page = await openSummary(ULTRASOUND_ACTIVITY_ID);
   await page.getByRole("option", { name: "Leo Rinaldi" }).click();
   await getByTestId(page, "summary-book-btn").click();
   const refusalMessage = page.getByText("This service is for patients from 14 to 60 years.");
@@ -91,8 +91,8 @@ test("the message that a child cannot be booked disappears when the mother is ch
 });
 
 test("a coupon is checked again when the patient changes, and removed if it is not valid", async () => {
-  const page = await openSummary(ELECTROCARDIOGRAM);
-  const payOnlineButton = button(page, /Pay online now/);
+  const page = await openSummary(ELECTROCARDIOGRAM_ACTIVITY_ID);
+  const payOnlineButton = getButton(page, /Pay online now/);
   await page.getByPlaceholder("Coupon code").fill("WELCOME10");
   await getByTestId(page, "coupon-redeem").click();
   await getByTestId(page, "coupon-remove-icon").waitFor();
@@ -116,49 +116,53 @@ test.each([
     const insurances = { order: 1, visibility: 1, default: isCompulsory };
     app.platform.control({ searchBy: "resource", settings: { insurances } });
     const page = await app.open("#search");
-    if (isCompulsory) await choose(page, /^How will you pay/, "I pay myself");
-    await choose(page, /^Which doctor/, "Dr. Paolo Ferrante");
-    await choose(page, /^Which service/, /Cardiology visit$/);
-    await choose(page, /^Which place/, /Tre Tigli Borgo/);
+    if (isCompulsory) await chooseOptions(page, /^How will you pay/, "I pay myself");
+    await chooseOptions(page, /^Which doctor/, "Dr. Paolo Ferrante");
+    await chooseOptions(page, /^Which service/, /Cardiology visit$/);
+    await chooseOptions(page, /^Which place/, /Tre Tigli Borgo/);
     const expectChoicesKept = async (shownPage = page) => {
-      for (const choice of [/^Which doctor.*Dr\. Paolo Ferrante$/, /Cardiology visit$/, /Tre Tigli Borgo - Verona$/])
-        await button(shownPage, choice).waitFor();
+      for (const buttonName of [
+        /^Which doctor.*Dr\. Paolo Ferrante$/,
+        /Cardiology visit$/,
+        /Tre Tigli Borgo - Verona$/,
+      ])
+        await getButton(shownPage, buttonName).waitFor();
       // Waits for the last list, because a later request would use up the failure that is meant for the next page.
-      await button(shownPage, /^What time of day/).waitFor();
-      await button(shownPage, "See available times").waitFor();
+      await getButton(shownPage, /^What time of day/).waitFor();
+      await getButton(shownPage, "See available times").waitFor();
     };
     await expectChoicesKept();
     const { hash } = new URL(page.url());
     await page.reload();
     await expectChoicesKept();
-    await button(page, "See available times").click();
-    await times(page).first().waitFor();
+    await getButton(page, "See available times").click();
+    await getSlotButtons(page).first().waitFor();
     await page.goBack();
     await expectChoicesKept();
     // A user who opens the link in a new profile has to load all lists first.
     for (const match of ["GET resources", "GET activities", "GET areas"]) {
       app.platform.control({ fail: [{ match }] });
       const newPage = await app.open(hash);
-      await button(newPage, "Try again").click();
+      await getButton(newPage, "Try again").click();
       await expectChoicesKept(newPage);
     }
   },
 );
 
 test("on a phone a request for a slot shows the doctor, or that the clinic tells the price", async () => {
-  const openRequestForm = async (insuranceid: number) => {
-    const query = encodeURIComponent(`activityid=${FOLLOW_UP}&insuranceid=${insuranceid}`);
+  const countPriceHints = async (insuranceid: number) => {
+    const query = encodeURIComponent(`activityid=${FOLLOW_UP_ACTIVITY_ID}&insuranceid=${insuranceid}`);
     const page = await app.open(`#availabilities/query/${query}`, phone);
-    await times(page).first().click();
+    await getSlotButtons(page).first().click();
     await app.signIn(page);
     await getByTestId(page, "summary-book-btn").waitFor();
-    await goTo(page, new URL(page.url()).hash.replace("/summary/", "/request/"));
-    await button(page, /^Back$/).waitFor();
-    const picture = page.locator(".appointment_block img");
-    await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
+    await openRoute(page, new URL(page.url()).hash.replace("/summary/", "/request/"));
+    await getButton(page, /^Back$/).waitFor();
+    const doctorPicture = page.locator(".appointment_block img");
+    await expect.poll(() => doctorPicture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBeGreaterThan(0);
     await expectAccessibleWithoutOverflow(page);
     return page.getByText("Ask the clinic for the price").count();
   };
-  expect(await openRequestForm(1)).toBe(0);
-  expect(await openRequestForm(REGIONAL)).toBe(1);
+  expect(await countPriceHints(1)).toBe(0);
+  expect(await countPriceHints(REGIONAL_INSURANCE_ID)).toBe(1);
 });

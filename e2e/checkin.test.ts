@@ -3,21 +3,21 @@ import { expect, test } from "vitest";
 import { appointments } from "../platform/resources/appointments-store.ts";
 import { expectAccessibleWithoutOverflow, phone, setUpBrowserTests } from "./setup.ts";
 
-const run = setUpBrowserTests();
+const app = setUpBrowserTests();
 
 test("the phone app offers the check-in only when the patient is at the clinic", async () => {
-  run.platform.control({ settings: { doMobileCheckInByLocation: 1 } });
+  app.platform.control({ settings: { doMobileCheckInByLocation: 1 } });
   // Changes Anna's appointments to her son's, who comes with her and her phone.
-  for (const appointment of appointments(run.platform.clinic).values())
+  for (const appointment of appointments(app.platform.clinic).values())
     if (appointment.userid === "1001") appointment.userid = "1002";
-  const page = await run.open("?forceMobileApp=1#login", phone);
+  const page = await app.open("?forceMobileApp=1#login", phone);
   await page.context().grantPermissions(["geolocation"]);
   const setPosition = (latitude: number, longitude: number) => page.context().setGeolocation({ latitude, longitude });
   const checkInButton = page.getByRole("dialog").getByRole("button", { name: "Check in" });
   await setPosition(45.6, 10.9);
-  const checkInRequest = page.waitForResponse(/checkinable/);
-  await run.signIn(page);
-  await checkInRequest;
+  const checkInResponse = page.waitForResponse(/checkinable/);
+  await app.signIn(page);
+  await checkInResponse;
   await page.getByRole("link", { name: "Appointments" }).click();
   await page.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
   expect(await checkInButton.count()).toBe(0);

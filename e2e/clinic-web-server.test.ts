@@ -16,14 +16,14 @@ const contentTypes: Record<string, string> = {
 };
 
 let platform: Platform;
-let server: Server;
+let clinicServer: Server;
 
 const guide = await readFile("ONLINE.md", "utf8");
 
 /** Paths below the app's folder for which the guide tells clinics to forward requests to the platform. */
 const proxiedPaths = Array.from(guide.matchAll(/location (\/kiv\/\S+) \{\s+proxy_pass/g), ([, path = ""]) => path);
 
-const getServerUrl = () => `http://localhost:${(server.address() as AddressInfo).port}`;
+const getServerUrl = () => `http://localhost:${(clinicServer.address() as AddressInfo).port}`;
 
 /** Reads the headers that the guide recommends for the start page. */
 async function readRecommendedHeaders(): Promise<[string, string][]> {
@@ -47,16 +47,16 @@ beforeAll(async () => {
     "<!-- page-globals -->",
     '<script src="/kiv/clinic.js"></script>',
   );
-  server = createServer(async (incomingRequest, outgoingResponse) => {
+  clinicServer = createServer(async (incomingRequest, outgoingResponse) => {
     const { pathname } = new URL(incomingRequest.url ?? "", "http://localhost");
     if (pathname === "/kiv/index.php") {
       for (const [name, value] of headers) outgoingResponse.setHeader(name, value);
       outgoingResponse.setHeader("content-type", "text/html").end(page);
     } else if (pathname === "/kiv/clinic.js") {
-      const clinic = { dbName: "demo", hostname: incomingRequest.headers.host };
+      const clinicGlobals = { dbName: "demo", hostname: incomingRequest.headers.host };
       outgoingResponse
         .setHeader("content-type", "text/javascript")
-        .end(`window.KIV_globals = ${JSON.stringify(clinic)}`);
+        .end(`window.KIV_globals = ${JSON.stringify(clinicGlobals)}`);
     } else if (pathname.startsWith("/kiv/") && !proxiedPaths.some((path) => pathname.startsWith(path))) {
       const file = await readFile(join(builtAppFolder, pathname.slice("/kiv/".length))).catch(() => undefined);
       outgoingResponse.writeHead(file ? 200 : 404, {
@@ -85,12 +85,12 @@ beforeAll(async () => {
       incomingRequest.pipe(proxyRequest);
     }
   });
-  await new Promise<void>((resolve) => server.listen(0, "localhost", resolve));
+  await new Promise<void>((resolve) => clinicServer.listen(0, "localhost", resolve));
 });
 
 afterAll(async () => {
-  server?.closeAllConnections();
-  server?.close();
+  clinicServer?.closeAllConnections();
+  clinicServer?.close();
   await platform?.close();
 });
 
@@ -111,8 +111,8 @@ test("the app works on a clinic's own web server with a strict Content Security 
     .getByRole("button", { name: /^\d?\d:\d\d/ })
     .first()
     .waitFor();
-  const questionnaire = await page.request.get(`${getServerUrl()}/kiv/survey/index.html`);
-  expect(await questionnaire.text()).toContain("</form>");
+  const questionnaireResponse = await page.request.get(`${getServerUrl()}/kiv/survey/index.html`);
+  expect(await questionnaireResponse.text()).toContain("</form>");
   await page.goto(`${page.url().replace(/#.*/, "")}#dossier/user/1001/documents/9201`);
   await page.getByRole("button", { name: "Open", exact: true }).click();
   await page.getByText("Total cholesterol 182 mg/dl").waitFor({ state: "attached" });

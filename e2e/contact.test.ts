@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import { expectAccessibleWithoutOverflow, phone, setUpBrowserTests } from "./setup.ts";
 
-const run = setUpBrowserTests();
+const app = setUpBrowserTests();
 
 test("a contact link shows the clinic's locations, and closing them restores the page and its values", async () => {
-  const page = await run.open("#login", phone);
+  const page = await app.open("#login", phone);
   await page.getByLabel(/^Email or mobile/).fill("ana");
   // Clinics can add such links to their own forms.
   await page.locator("form").evaluate((form) => {

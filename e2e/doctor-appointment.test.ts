@@ -66,9 +66,9 @@ test("a doctor's note survives a lost connection and a reload, and the video app
   await page.getByRole("button", { name: "Contact eczema. Cream twice a day." }).waitFor();
   await page.getByRole("button", { name: "Add note" }).waitFor();
 
-  const newPage = page.context().waitForEvent("page");
+  const meetingPage = page.context().waitForEvent("page");
   await page.getByRole("button", { name: "Start video visit" }).click();
-  await (await newPage).getByText("Here the doctor would meet the patient.").waitFor();
+  await (await meetingPage).getByText("Here the doctor would meet the patient.").waitFor();
   // The question about the result of the appointment can wait, also after a reload, because doctors write notes during
   // the meeting.
   await page.getByRole("button", { name: "Answer later" }).click();
@@ -86,12 +86,12 @@ test("a doctor on a phone writes a prescription, adds a file and cancels, and ea
   const page = await openVideoAppointment(phone);
   await expectAccessibleWithoutOverflow(page);
   await page.getByRole("button", { name: "Write prescription" }).click();
-  const service = page.getByRole("dialog", { name: "Prescription" });
-  await service.getByText("Jacopo Villa").waitFor();
+  const prescriptionDialog = page.getByRole("dialog", { name: "Prescription" });
+  await prescriptionDialog.getByText("Jacopo Villa").waitFor();
   // Clicking fails if one of the page's fixed bars covers the button.
-  await service.getByRole("button", { name: "Close" }).click();
-  const scan = { name: "scan.pdf", mimeType: "application/pdf", buffer: Buffer.from("%PDF-1.4") };
-  await page.locator("input[type=file]").setInputFiles(scan);
+  await prescriptionDialog.getByRole("button", { name: "Close" }).click();
+  const scanFile = { name: "scan.pdf", mimeType: "application/pdf", buffer: Buffer.from("%PDF-1.4") };
+  await page.locator("input[type=file]").setInputFiles(scanFile);
   await page.getByRole("dialog").getByText("Jacopo Villa").waitFor();
   await page.keyboard.press("Escape");
   await page.getByRole("button", { name: "More actions" }).click();
@@ -115,19 +115,19 @@ test("a printed prescription is listed with the files, a failing service is repo
   await writeButton.click();
   await page.getByText("The prescription service does not answer").waitFor();
   await writeButton.click();
-  const service = page.getByRole("dialog", { name: "Prescription" });
-  await service.getByText("Prescription for Jacopo Villa").waitFor();
-  await service.getByRole("button", { name: "Print" }).click();
-  await service.getByRole("button", { name: "Close" }).click();
+  const prescriptionDialog = page.getByRole("dialog", { name: "Prescription" });
+  await prescriptionDialog.getByText("Prescription for Jacopo Villa").waitFor();
+  await prescriptionDialog.getByRole("button", { name: "Print" }).click();
+  await prescriptionDialog.getByRole("button", { name: "Close" }).click();
   await page.getByText("prescription-501.txt").waitFor();
 
   // The window of the prescription service must close when the session expires.
   await writeButton.click();
-  await service.waitFor();
+  await prescriptionDialog.waitFor();
   await app.pass(3600);
   await page.waitForURL(/#login/);
   await page.getByText("You were signed out because the app was not used").waitFor();
-  await service.waitFor({ state: "detached" });
+  await prescriptionDialog.waitFor({ state: "detached" });
 });
 
 test("an unsaved note is kept for its doctor, a colleague can change a note, and a long note prints completely", async () => {
@@ -156,89 +156,89 @@ test("an unsaved note is kept for its doctor, a colleague can change a note, and
   await page.getByRole("button", { name: "Back to the agenda" }).click();
   await getByTestId(page, "agenda-appointment").filter({ hasText: "10:25" }).getByText("Note not saved").waitFor();
   // The second time the appointment's page is open already.
-  for (const isHere of [false, true]) {
+  for (const isAlreadyOpen of [false, true]) {
     await getByTestId(page, "logged-user-menu").click();
     await getByTestId(page, "logout-button").click();
     await page.getByRole("dialog").getByText("Your note about a patient has not been saved yet").waitFor();
     await expectAccessibleWithoutOverflow(page);
     await page.getByRole("button", { name: "Open the note" }).click();
-    const note = page.getByRole("textbox", { name: "Note on this appointment" });
-    await expect.poll(() => note.inputValue()).toBe("Insulin 10 units");
-    if (!isHere) await page.getByRole("dialog").getByRole("button", { name: "Close" }).click();
+    const noteField = page.getByRole("textbox", { name: "Note on this appointment" });
+    await expect.poll(() => noteField.inputValue()).toBe("Insulin 10 units");
+    if (!isAlreadyOpen) await page.getByRole("dialog").getByRole("button", { name: "Close" }).click();
   }
   await page.getByRole("button", { name: "Save", exact: true }).click();
   await page.getByRole("button", { name: /^Insulin 10 units/ }).waitFor();
 
   // The platform stores no author, so a colleague can change the note, and writes another one.
-  const colleague = await app.open(`#${new URL(page.url()).hash.slice(1)}`);
-  await app.signIn(colleague, "head-doctor");
-  await colleague.getByRole("button", { name: /^Insulin 10 units/ }).click();
-  await colleague.getByRole("dialog").getByText("Jacopo Villa (18/05/1993), Wed 4 February, 10:25").waitFor();
-  await colleague.getByRole("button", { name: "Edit the note" }).click();
-  await colleague.locator("textarea:focus").waitFor();
-  await colleague.keyboard.type(" a day");
+  const colleaguePage = await app.open(`#${new URL(page.url()).hash.slice(1)}`);
+  await app.signIn(colleaguePage, "head-doctor");
+  await colleaguePage.getByRole("button", { name: /^Insulin 10 units/ }).click();
+  await colleaguePage.getByRole("dialog").getByText("Jacopo Villa (18/05/1993), Wed 4 February, 10:25").waitFor();
+  await colleaguePage.getByRole("button", { name: "Edit the note" }).click();
+  await colleaguePage.locator("textarea:focus").waitFor();
+  await colleaguePage.keyboard.type(" a day");
   // The doctor has the note open at the same time, and sees the changed text.
   await page.getByRole("button", { name: /^Insulin 10 units/ }).click();
-  await colleague.getByRole("button", { name: "Save", exact: true }).click();
-  await colleague.getByRole("button", { name: /^Insulin 10 units a day/ }).waitFor();
+  await colleaguePage.getByRole("button", { name: "Save", exact: true }).click();
+  await colleaguePage.getByRole("button", { name: /^Insulin 10 units a day/ }).waitFor();
   await app.pass(31);
   await page.getByRole("dialog").getByText("Insulin 10 units a day").waitFor();
   await page.getByRole("button", { name: "Edit the note" }).click();
   expect(await page.getByRole("textbox", { name: "Note on this appointment" }).inputValue()).toBe(
     "Insulin 10 units a day",
   );
-  await colleague.getByRole("button", { name: "Add note" }).click();
-  await colleague.getByRole("textbox", { name: "Note on this appointment" }).fill("Agreed\n".repeat(60));
-  await colleague.getByRole("button", { name: "Save", exact: true }).click();
-  await colleague.getByRole("button", { name: /^Agreed/ }).waitFor();
-  await colleague.getByRole("button", { name: /^Insulin 10 units/ }).waitFor();
+  await colleaguePage.getByRole("button", { name: "Add note" }).click();
+  await colleaguePage.getByRole("textbox", { name: "Note on this appointment" }).fill("Agreed\n".repeat(60));
+  await colleaguePage.getByRole("button", { name: "Save", exact: true }).click();
+  await colleaguePage.getByRole("button", { name: /^Agreed/ }).waitFor();
+  await colleaguePage.getByRole("button", { name: /^Insulin 10 units/ }).waitFor();
 
   // The whole note is printed, without the page around it.
-  await colleague.getByRole("button", { name: /^Agreed/ }).click();
-  const note = colleague.getByRole("dialog", { name: "Note on this appointment" });
-  await note.waitFor();
-  await colleague.emulateMedia({ media: "print" });
+  await colleaguePage.getByRole("button", { name: /^Agreed/ }).click();
+  const noteDialog = colleaguePage.getByRole("dialog", { name: "Note on this appointment" });
+  await noteDialog.waitFor();
+  await colleaguePage.emulateMedia({ media: "print" });
   const getHiddenHeight = () =>
-    note.locator("..").evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight);
+    noteDialog.locator("..").evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight);
   await expect.poll(getHiddenHeight).toBe(0);
-  expect(await colleague.getByRole("heading", { name: "Notes", exact: true, includeHidden: true }).isVisible()).toBe(
-    false,
-  );
+  expect(
+    await colleaguePage.getByRole("heading", { name: "Notes", exact: true, includeHidden: true }).isVisible(),
+  ).toBe(false);
 });
 
 test("an agenda of own appointments says how many colleagues have, and can show them", async () => {
-  const colleague = await app.open("#agenda");
-  await app.signIn(colleague, "head-doctor");
+  const colleaguePage = await app.open("#agenda");
+  await app.signIn(colleaguePage, "head-doctor");
   // The patient that the doctor searches for has appointments only with colleagues, which he can show in the settings.
-  await colleague.getByRole("status").getByText("Wednesday 4 February: No appointments of your own.").waitFor();
-  await colleague.getByPlaceholder("Find a patient").fill("Leo Rin");
-  await colleague.getByText(/^03\/09\/2016/).click();
-  await colleague.getByText("No appointments of your own. To see your colleagues’ appointments").waitFor();
-  await colleague.getByRole("button", { name: "Settings" }).click();
-  await colleague.getByRole("switch", { name: "Only my own appointments" }).click();
-  await getByTestId(colleague, "agenda-appointment").first().waitFor();
+  await colleaguePage.getByRole("status").getByText("Wednesday 4 February: No appointments of your own.").waitFor();
+  await colleaguePage.getByPlaceholder("Find a patient").fill("Leo Rin");
+  await colleaguePage.getByText(/^03\/09\/2016/).click();
+  await colleaguePage.getByText("No appointments of your own. To see your colleagues’ appointments").waitFor();
+  await colleaguePage.getByRole("button", { name: "Settings" }).click();
+  await colleaguePage.getByRole("switch", { name: "Only my own appointments" }).click();
+  await getByTestId(colleaguePage, "agenda-appointment").first().waitFor();
   const [leosAppointment] = [...appointments(app.platform.clinic).values()].filter(({ userid }) => userid === "1002");
   Object.assign(leosAppointment ?? {}, { resourceid: "302" });
   await app.pass(31);
-  await colleague.getByRole("switch", { name: "Only my own appointments" }).click();
-  await colleague.getByText(/with (a colleague|colleagues) (is|are) not shown/).waitFor();
-  expect(await getByTestId(colleague, "agenda-appointment").count()).toBe(1);
+  await colleaguePage.getByRole("switch", { name: "Only my own appointments" }).click();
+  await colleaguePage.getByText(/with (a colleague|colleagues) (is|are) not shown/).waitFor();
+  expect(await getByTestId(colleaguePage, "agenda-appointment").count()).toBe(1);
 });
 
 test("two doctors at one computer each find only their own unsaved note", async () => {
   const page = await openVideoAppointment();
-  const route = new URL(page.url()).hash;
+  const appointmentRoute = new URL(page.url()).hash;
   page.on("dialog", (leaveDialog) => leaveDialog.accept());
   const signInAndReopen = async (userName: string) => {
     await app.signIn(page, userName);
     await getByTestId(page, "logged-user-menu").waitFor();
-    await page.evaluate((hash) => location.assign(hash), route);
+    await page.evaluate((hash) => location.assign(hash), appointmentRoute);
     await page.getByRole("heading", { name: "Jacopo Villa" }).waitFor();
   };
-  const text = page.getByRole("textbox", { name: "Note on this appointment" });
+  const noteField = page.getByRole("textbox", { name: "Note on this appointment" });
   const writeNote = async (noteText: string) => {
     await page.getByRole("button", { name: "Add note" }).click();
-    await text.fill(noteText);
+    await noteField.fill(noteText);
     await app.pass(9 * 3600);
     await page
       .getByText("left something unsaved here. If that was you, sign in by Sunday 8 February, 9:00 to continue.")
@@ -246,7 +246,7 @@ test("two doctors at one computer each find only their own unsaved note", async 
   };
   const openUnsavedNote = async () => {
     await page.getByRole("button", { name: "Continue your unsaved note" }).click();
-    return text.inputValue();
+    return noteField.inputValue();
   };
   const signOut = async () => {
     await getByTestId(page, "logged-user-menu").click();
@@ -334,8 +334,8 @@ test("a doctor sees that an appointment was rescheduled, and can copy the note a
   await page.getByRole("button", { name: "Start video visit" }).click();
   const noShowOption = page.getByRole("dialog").getByText("The patient did not come");
   await noShowOption.waitFor();
-  const day = 86_400;
-  Object.assign(appointment, { start: appointment.start + day, end: appointment.end + day });
+  const daySeconds = 86_400;
+  Object.assign(appointment, { start: appointment.start + daySeconds, end: appointment.end + daySeconds });
   await app.pass(31);
   await page.getByText(/has been moved. It is now on Thu 5 February/).waitFor();
   // The question about a missed appointment closes, because the appointment is now tomorrow.
@@ -364,11 +364,11 @@ test("a doctor who cancels reads what happens to the patient's other appointment
   const { clinic } = app.platform;
   const appointment = findVideoAppointment();
   const page = await openVideoAppointment();
-  const hour = 3600;
-  const addAppointment = (otherFields: object) => {
+  const hourSeconds = 3600;
+  const addAppointment = (changedFields: object) => {
     const resid = clinic.newId();
-    const [start, end] = [appointment.start + hour, appointment.end + hour];
-    appointments(clinic).set(resid, { ...appointment, resid, start, end, meeting_status: 0, ...otherFields });
+    const [start, end] = [appointment.start + hourSeconds, appointment.end + hourSeconds];
+    appointments(clinic).set(resid, { ...appointment, resid, start, end, meeting_status: 0, ...changedFields });
   };
   appointment.bundle_setid = "S9";
   addAppointment({ bundle_setid: "S9" });
@@ -451,17 +451,17 @@ test("a doctor returns to today's patients after booking a follow-up", async () 
   // The printed list contains all patients, whatever the scroll position of the page.
   await page.setViewportSize({ width: 1280, height: 500 });
   await page.emulateMedia({ media: "print" });
-  const patient = getByTestId(page, "agenda-appointment").first();
-  await patient.evaluate((row) => window.scrollTo(0, row.getBoundingClientRect().top));
-  await expect.poll(() => isVisibleOnScreen(patient)).toBe(true);
+  const firstAppointment = getByTestId(page, "agenda-appointment").first();
+  await firstAppointment.evaluate((row) => window.scrollTo(0, row.getBoundingClientRect().top));
+  await expect.poll(() => isVisibleOnScreen(firstAppointment)).toBe(true);
 });
 
 test.each(sizes)("on %s a doctor returns to the same place in the list of a past day", async (_, viewport) => {
   const appointment = findVideoAppointment();
-  const day = 86_400;
+  const daySeconds = 86_400;
   const { clinic } = app.platform;
-  for (let number = 0; number < 25; number++) {
-    const start = appointment.start - day + number * 300;
+  for (let index = 0; index < 25; index++) {
+    const start = appointment.start - daySeconds + index * 300;
     const earlierAppointment = { ...appointment, resid: clinic.newId(), start, end: start + 300, documents: [] };
     appointments(clinic).set(earlierAppointment.resid, earlierAppointment);
   }
@@ -481,27 +481,27 @@ test.each(sizes)("on %s a doctor returns to the same place in the list of a past
 test("nobody can join a cancelled video appointment, and the next morning shows that day's patients", async () => {
   app.platform.control({ settings: { enableKivSummonPatientButton: 1 } });
   const appointment = findVideoAppointment();
-  const patient = await app.open(`#reservations/print/${appointment.resid}`, phone);
-  await app.signIn(patient, "jacopo.villa");
+  const patientPage = await app.open(`#reservations/print/${appointment.resid}`, phone);
+  await app.signIn(patientPage, "jacopo.villa");
   const page = await openVideoAppointment();
   const getStartButton = (targetPage: typeof page) => targetPage.getByRole("button", { name: "Start video visit" });
-  await getStartButton(patient).waitFor();
+  await getStartButton(patientPage).waitFor();
   const callInButton = page.getByRole("button", { name: "Call patient in" });
   await callInButton.waitFor();
   // The patient can join although the app cannot refresh the appointment.
-  await patient.route(/reservations\/\d+/, (route) => route.abort());
-  const newPage = patient.context().waitForEvent("page");
-  await getStartButton(patient).click();
-  await (await newPage).getByText("Here the video visit with your doctor would begin.").waitFor();
-  await patient.unroute(/reservations\/\d+/);
+  await patientPage.route(/reservations\/\d+/, (route) => route.abort());
+  const meetingPage = patientPage.context().waitForEvent("page");
+  await getStartButton(patientPage).click();
+  await (await meetingPage).getByText("Here the video visit with your doctor would begin.").waitFor();
+  await patientPage.unroute(/reservations\/\d+/);
 
   appointment.is_pending = pending.cancelledByClinic;
-  for (const targetPage of [patient, page]) {
+  for (const targetPage of [patientPage, page]) {
     await getStartButton(targetPage).click();
     await targetPage.getByText("This appointment has already been cancelled.").waitFor();
     await getStartButton(targetPage).waitFor({ state: "detached" });
   }
-  expect(patient.context().pages()).toHaveLength(2);
+  expect(patientPage.context().pages()).toHaveLength(2);
   expect(page.context().pages()).toHaveLength(1);
   expect(await callInButton.count()).toBe(0);
 

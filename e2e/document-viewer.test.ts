@@ -12,10 +12,10 @@ const getCanvasMegapixels = (page: Page) =>
     const sizes = [...document.querySelectorAll("canvas")].map(({ width, height }) => width * height);
     return sizes.reduce((sum, size) => sum + size, 0) / 1e6;
   });
-const scrollTo = (page: Page, position: number) =>
-  page.locator(".document-viewer__content").evaluate((element, at) => {
-    element.scrollTop = at * element.scrollHeight;
-  }, position);
+const scrollTo = (page: Page, fraction: number) =>
+  page.locator(".document-viewer__content").evaluate((element, scrollFraction) => {
+    element.scrollTop = scrollFraction * element.scrollHeight;
+  }, fraction);
 const getPageElement = (page: Page, number: number) => page.getByRole("group", { name: `Page ${number}`, exact: true });
 
 /**
@@ -80,19 +80,19 @@ test("a document of 300 pages opens before it is complete, and uses no more memo
   await page.emulateMedia({ media: "screen" });
 
   const initialMegapixels = await getCanvasMegapixels(page);
-  for (const part of [0.2, 0.4, 0.6, 0.8]) await scrollTo(page, part);
+  for (const fraction of [0.2, 0.4, 0.6, 0.8]) await scrollTo(page, fraction);
   // Turning the phone keeps the page that is being read.
   await page.locator(".document-viewer__content").hover();
   await page.mouse.wheel(0, 1);
   await scrollTo(page, 0.5);
   await page.setViewportSize({ width: phone.height, height: phone.width });
   /** Returns the scroll position as a part of the document, after the pages have the phone's new width. */
-  const place = () =>
+  const getScrollFraction = () =>
     page.locator(".document-viewer__content").evaluate((element) => {
       const isWide = (element.querySelector("[data-page]")?.clientWidth ?? 0) > element.clientHeight;
       return isWide ? element.scrollTop / element.scrollHeight : Number.NaN;
     });
-  await expect.poll(place).toBeCloseTo(0.5, 2);
+  await expect.poll(getScrollFraction).toBeCloseTo(0.5, 2);
   await page.setViewportSize(phone);
   await scrollTo(page, 1);
   await page.locator(".document-viewer__paging", { hasText: "Page 300 of 300" }).waitFor();
@@ -117,8 +117,8 @@ test.each(sizes)("a download leaves a long document at its page on %s", async (_
     page.waitForEvent("download"),
     page.getByRole("button", { name: "Download", exact: true }).click(),
   ]);
-  const place = () =>
+  const getScrollFraction = () =>
     page.locator(".document-viewer__content").evaluate((element) => element.scrollTop / element.scrollHeight);
-  await expect.poll(place).toBeCloseTo(0.5, 2);
+  await expect.poll(getScrollFraction).toBeCloseTo(0.5, 2);
   await getPageElement(page, 151).locator("canvas").waitFor();
 });

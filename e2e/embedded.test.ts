@@ -7,15 +7,15 @@ import { getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
 const app = setUpBrowserTests({ partitionsStorage: true });
 
 /** Opens a clinic's page with the app in a frame that is as high as the whole list of appointments. */
-async function embedded(viewport: typeof phone, route = "#reservations/print/7003") {
+async function openEmbeddedApp(viewport: typeof phone, route = "#reservations/print/7003") {
   const page = await app.open("#login", viewport);
   if (!route.startsWith("#login")) await app.signIn(page);
   const url = `${app.platform.url}/clinic.html`;
-  const source = `/kiv/index.php?parent_location=${encodeURIComponent(url)}${route}`;
+  const iframeUrl = `/kiv/index.php?parent_location=${encodeURIComponent(url)}${route}`;
   await page.route(url, (route) =>
     route.fulfill({
       contentType: "text/html",
-      body: `<body style="margin:0"><h1>Our clinic</h1><iframe id="kiv_iframe" src="${source}" style="width:100%;height:6000px;border:0"></iframe>`,
+      body: `<body style="margin:0"><h1>Our clinic</h1><iframe id="kiv_iframe" src="${iframeUrl}" style="width:100%;height:6000px;border:0"></iframe>`,
     }),
   );
   await page.goto(url);
@@ -24,10 +24,10 @@ async function embedded(viewport: typeof phone, route = "#reservations/print/700
 
 test.each(sizes)("in a high frame on %s a dialog opens in the visible part", async (_, viewport) => {
   app.platform.control({ settings: { displayReservationCancelReason: 1 } });
-  const { page, frame } = await embedded(viewport);
+  const { page, frame } = await openEmbeddedApp(viewport);
   await frame.getByRole("button", { name: "Cancel appointment" }).click();
-  const confirm = frame.getByRole("dialog").getByRole("button", { name: "Cancel appointment" });
-  await confirm.waitFor();
+  const confirmButton = frame.getByRole("dialog").getByRole("button", { name: "Cancel appointment" });
+  await confirmButton.waitFor();
   const scrollPosition = await page.evaluate(() => window.scrollY);
   await expect
     .poll(async () => {
@@ -43,7 +43,7 @@ test.each(sizes)("in a high frame on %s a dialog opens in the visible part", asy
 test("a dialog of a classic page opens in the visible part of the frame", async () => {
   const spid = { enabled: 2, spidIdpAvailable: ["demo-identity"], spidIdpLogos: {} };
   app.platform.control({ settings: { singleSignOn: { serviceProvider: { spid } } } });
-  const { page, frame } = await embedded(phone, "#login");
+  const { page, frame } = await openEmbeddedApp(phone, "#login");
   await frame.getByRole("button", { name: "Sign in with SPID" }).click();
   const box = await frame.getByRole("dialog").boundingBox();
   expect(box?.y).toBeGreaterThan(0);
@@ -53,14 +53,14 @@ test("a dialog of a classic page opens in the visible part of the frame", async 
 
 test("the warning before the session expires opens in the visible part after the user has scrolled", async () => {
   app.platform.control({ sessionLimits: { idle: 600 } });
-  const { page, frame } = await embedded(phone, "#contactus");
-  const message = frame.getByLabel("Your message");
-  await message.fill("It hurts");
+  const { page, frame } = await openEmbeddedApp(phone, "#contactus");
+  const messageField = frame.getByLabel("Your message");
+  await messageField.fill("It hurts");
   await app.pass(575);
   const warning = frame.getByRole("dialog");
   await warning.waitFor();
   await page.evaluate(() => window.scrollTo(0, 3000));
-  await message.evaluate((field) => field.blur());
+  await messageField.evaluate((field) => field.blur());
   await frame.locator("dialog:modal").waitFor();
   // The clinic's page makes the frame higher while the dialog is open.
   await page.locator("iframe").evaluate((iframeElement) => Object.assign(iframeElement.style, { height: "9000px" }));
@@ -98,7 +98,7 @@ test.each(["/kiv/index.php", "/demo/embed.html"])(
     await app.signIn(page);
     await page.goto(`${app.platform.url}${url}#reservations`);
     const appFrame = url.startsWith("/demo") ? page.frameLocator("iframe") : page;
-    const entry = appFrame.locator(".qv-appointment-card__open").nth(15);
+    const appointmentButton = appFrame.locator(".qv-appointment-card__open").nth(15);
     const bookAgainButton = appFrame.getByRole("button", { name: "Book again" }).nth(3);
     for (const goBack of [
       () => page.evaluate(() => window.history.back()),
@@ -110,10 +110,10 @@ test.each(["/kiv/index.php", "/demo/embed.html"])(
         await appFrame.getByText("Back to appointments").click();
       },
     ]) {
-      await entry.click();
+      await appointmentButton.click();
       await appFrame.getByText("Back to appointments").waitFor();
       await goBack();
-      await expect.poll(() => isInViewport(entry)).toBe(true);
+      await expect.poll(() => isInViewport(appointmentButton)).toBe(true);
     }
     await bookAgainButton.click();
     await appFrame.getByRole("button", { name: /^Which service/ }).waitFor();
@@ -142,8 +142,8 @@ test("in the clinic's page a long health record keeps its scroll position", asyn
 test("on a phone the app replaces the clinic's page and keeps the user that the link has signed in", async () => {
   app.platform.control({ settings: { letKivIframeBecomeParentOnMobile: 1 } });
   const page = await app.open("", phone);
-  const link = "token=demo-kez111&auth_mode=from_kez111&forcePage=reservations";
-  await page.goto(`${app.platform.url}/demo/embed.html?${link}`);
+  const linkQuery = "token=demo-kez111&auth_mode=from_kez111&forcePage=reservations";
+  await page.goto(`${app.platform.url}/demo/embed.html?${linkQuery}`);
   await page.waitForURL(/kiv\/index\.php.*#reservations/);
   await page.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
 });
@@ -158,71 +158,71 @@ test("rotating a phone keeps the page and the language of the embedded app", asy
   await frame.locator("dialog [value=it]").click();
   await frame.locator("html[lang=it]").waitFor();
   await frame.getByRole("link", { name: "Appuntamenti" }).click();
-  const title = frame.getByRole("heading", { name: "Appuntamenti", exact: true });
-  await title.waitFor();
+  const heading = frame.getByRole("heading", { name: "Appuntamenti", exact: true });
+  await heading.waitFor();
   const countStarts = () => app.platform.log().filter(({ call }) => call.includes("start_new_kiv")).length;
   const previousStarts = countStarts();
   await page.setViewportSize({ width: phone.height, height: phone.width });
   await expect.poll(countStarts).toBe(previousStarts + 1);
-  await title.waitFor();
+  await heading.waitFor();
 });
 
 /** Serves the clinic's page from another site, where the browser blocks the frame's cookies and storage. */
-async function withOtherSite(runTest: (url: string) => Promise<void>, passesOwnUrl = true): Promise<void> {
+async function runOnOtherSite(runTest: (siteUrl: string) => Promise<void>, passesPageUrl = true): Promise<void> {
   const html = await (await fetch(`${app.platform.url}/demo/embed.html`)).text();
-  const page = passesOwnUrl ? html : html.replace('query.set("parent_location", location.href);', "");
-  expect(page.includes("parent_location")).toBe(passesOwnUrl);
-  const site = createServer((_, response) => {
+  const pageHtml = passesPageUrl ? html : html.replace('query.set("parent_location", location.href);', "");
+  expect(pageHtml.includes("parent_location")).toBe(passesPageUrl);
+  const siteServer = createServer((_, response) => {
     response.setHeader("content-type", "text/html");
-    response.end(page);
+    response.end(pageHtml);
   });
-  await new Promise<void>((resolve) => site.listen(0, "127.0.0.1", resolve));
-  await runTest(`http://127.0.0.1:${(site.address() as AddressInfo).port}/`).finally(() => site.close());
+  await new Promise<void>((resolve) => siteServer.listen(0, "127.0.0.1", resolve));
+  await runTest(`http://127.0.0.1:${(siteServer.address() as AddressInfo).port}/`).finally(() => siteServer.close());
 }
 
 /** Height of the fixed header of the clinic's page. */
-const HEADER = 72;
+const CLINIC_HEADER_HEIGHT_PX = 72;
 
 test.each(sizes)("in the clinic's page each step of a booking on %s scrolls to the top of the app", (_, viewport) =>
-  withOtherSite(async (site) => {
+  runOnOtherSite(async (siteUrl) => {
     const page = await app.open("#maintenance", viewport);
     const frame = page.frameLocator("iframe");
     const [getScrollPosition, getFrameTop] = [
       () => page.evaluate(() => window.scrollY),
       async () => Math.round((await page.locator("iframe").boundingBox())?.y ?? Number.NaN),
     ];
-    await page.goto(site);
-    const service = frame.getByRole("button", { name: /^Which service/ });
-    await service.waitFor();
+    await page.goto(siteUrl);
+    const serviceButton = frame.getByRole("button", { name: /^Which service/ });
+    await serviceButton.waitFor();
     expect(await getScrollPosition()).toBe(0);
     await page.evaluate(() => window.scrollTo(0, 600));
-    await service.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve, 300))));
+    await serviceButton.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve, 300))));
     expect(await getScrollPosition()).toBe(600);
 
-    await page.goto(`${site}?lang=en#availabilities/query/activityid%3D102`);
-    const time = getByTestId(frame, "availabilities-slot-btn").first();
-    await time.waitFor();
-    await expect.poll(getFrameTop).toBe(HEADER);
-    await time.click();
+    await page.goto(`${siteUrl}?lang=en#availabilities/query/activityid%3D102`);
+    const slotButton = getByTestId(frame, "availabilities-slot-btn").first();
+    await slotButton.waitFor();
+    await expect.poll(getFrameTop).toBe(CLINIC_HEADER_HEIGHT_PX);
+    await slotButton.click();
     await frame.locator("input[type=password]").fill("demo-clinic");
     await frame.getByLabel(/^Email or mobile/).fill("patient@demo.example");
-    await expect.poll(getFrameTop).toBe(HEADER);
+    await expect.poll(getFrameTop).toBe(CLINIC_HEADER_HEIGHT_PX);
     await frame.getByRole("button", { name: "Sign in", exact: true }).click();
-    const book = getByTestId(frame, "summary-book-btn");
-    await book.waitFor();
-    await expect.poll(getFrameTop).toBe(HEADER);
+    const bookButton = getByTestId(frame, "summary-book-btn");
+    await bookButton.waitFor();
+    await expect.poll(getFrameTop).toBe(CLINIC_HEADER_HEIGHT_PX);
     // The button is at the end of the frame, which grows while content loads. So the test scrolls again before each
     // click.
     const pressBookButton = async () => {
       await page.evaluate(() => window.scrollTo(0, document.body.scrollHeight));
-      const isInSight = ((await book.boundingBox())?.y ?? Number.NaN) < viewport.height;
-      return isInSight ? book.click({ timeout: 1000 }).then(() => "pressed", String) : "beyond the window";
+      const isVisible = ((await bookButton.boundingBox())?.y ?? Number.NaN) < viewport.height;
+      return isVisible ? bookButton.click({ timeout: 1000 }).then(() => "pressed", String) : "beyond the window";
     };
     await expect.poll(pressBookButton).toBe("pressed");
     const bookedMessage = frame.getByText("Your appointment is booked.");
     await bookedMessage.waitFor();
-    await expect.poll(getFrameTop).toBe(HEADER);
-    expect((await bookedMessage.boundingBox())?.y).toBeGreaterThan(HEADER);
+    await expect.poll(getFrameTop).toBe(CLINIC_HEADER_HEIGHT_PX);
+    expect((await bookedMessage.boundingBox())?.y).toBeGreaterThan(CLINIC_HEADER_HEIGHT_PX);
 
     // The content becomes higher, as on a phone that is rotated.
     await bookedMessage.evaluate(() => document.documentElement.style.setProperty("font-size", "300%"));
@@ -247,9 +247,9 @@ test.each(sizes)("in the clinic's page each step of a booking on %s scrolls to t
 );
 
 test("links in the clinic's page open pages of the app, and its anchors still scroll the page", () =>
-  withOtherSite(async (site) => {
+  runOnOtherSite(async (siteUrl) => {
     const page = await app.open("#maintenance", phone);
-    await page.goto(`${site}#find-us`);
+    await page.goto(`${siteUrl}#find-us`);
     const frame = page.frameLocator("iframe");
     await frame.getByRole("button", { name: /^Which service/ }).waitFor();
     const findUsElement = page.locator("#find-us");
@@ -261,22 +261,22 @@ test("links in the clinic's page open pages of the app, and its anchors still sc
         element.append(link);
         link.click();
       }, route);
-    const doctor = frame.getByRole("heading", { name: "Dr. Elena Marchetti" });
+    const doctorHeading = frame.getByRole("heading", { name: "Dr. Elena Marchetti" });
     for (const _attempt of ["first", "again"]) {
       await followLink("#find_doctor/resource/301");
-      await doctor.waitFor();
+      await doctorHeading.waitFor();
       await followLink("#find-us");
       await expect.poll(() => findUsElement.boundingBox()).toMatchObject({ y: expect.closeTo(0, -2) });
-      expect(await doctor.isVisible()).toBe(true);
+      expect(await doctorHeading.isVisible()).toBe(true);
       await followLink("#search/query/activityid=201");
       await frame.getByText("Cardiology visit").first().waitFor();
     }
   }));
 
 test("on another site's page the session survives a change of language and a payment", () =>
-  withOtherSite(async (site) => {
+  runOnOtherSite(async (siteUrl) => {
     const page = await app.open("#maintenance", phone);
-    await page.goto(`${site}#login`);
+    await page.goto(`${siteUrl}#login`);
     const frame = page.frameLocator("iframe");
     await frame.getByLabel(/^Email or mobile/).fill("petra.lenz@demo.example");
     await frame.locator("input[type=password]").fill("demo-clinic");
@@ -289,7 +289,7 @@ test("on another site's page the session survives a change of language and a pay
     await frame.getByText("Petra Lenz").waitFor();
 
     // Returning from the payment provider loads the frame again, with a URL without a route.
-    await page.goto(`${site}?again=1`);
+    await page.goto(`${siteUrl}?again=1`);
     await frame.getByRole("button", { name: /^Which service/ }).waitFor();
     await frame.locator("body").evaluate(() => window.location.assign("#payment/pay/7206/userid/1017"));
     await frame.getByRole("button", { name: /^Pay €/ }).click();
@@ -299,7 +299,7 @@ test("on another site's page the session survives a change of language and a pay
     // The same must work after the user has followed another link of the clinic to free slots.
     await frame.getByRole("button", { name: /^Pay €/ }).click();
     await page.getByRole("button", { name: /^Pay €/ }).waitFor();
-    await page.goto(`${site}?again=free#availabilities/query/activityid%3D102`);
+    await page.goto(`${siteUrl}?again=free#availabilities/query/activityid%3D102`);
     await getByTestId(frame, "availabilities-slot-btn").first().waitFor();
     await frame.locator("body").evaluate(() => window.location.assign("#payment/pay/7206/userid/1017"));
     await frame.getByRole("button", { name: /^Pay €/ }).click();
@@ -312,7 +312,7 @@ test("on another site's page the session survives a change of language and a pay
     await frame.getByText("Posture analysis").first().waitFor();
 
     // Pays by wallet, which the provider's script offers in the frame.
-    await page.goto(`${site}?again=2#payment/pay/7209/userid/1017`);
+    await page.goto(`${siteUrl}?again=2#payment/pay/7209/userid/1017`);
     await frame.getByRole("button", { name: /^Pay €/ }).click();
     await frame.getByRole("button", { name: /wallet/ }).click();
     // The clinic is notified of this payment a minute later.
@@ -330,11 +330,11 @@ test.each([
 ])(
   "a visitor who signs in externally to send a request returns to %s and is told to enter it again",
   (_, route, buttonName, expectedUrl) =>
-    withOtherSite(async (site) => {
+    runOnOtherSite(async (siteUrl) => {
       const spid = { enabled: 2, spidIdpAvailable: ["demo-identity"], spidIdpLogos: {} };
       app.platform.control({ settings: { singleSignOn: { serviceProvider: { spid } } } });
       const page = await app.open("#maintenance", phone);
-      await page.goto(`${site}#${route}`);
+      await page.goto(`${siteUrl}#${route}`);
       const frame = page.frameLocator("iframe");
       await frame.getByRole("button", { name: buttonName }).click();
       await frame.getByRole("button", { name: "Sign in with SPID" }).click();
@@ -348,9 +348,9 @@ test.each([
 );
 
 test("on another site's page the frame is as high as the app, also after choosing a centre", () =>
-  withOtherSite(async (site) => {
+  runOnOtherSite(async (siteUrl) => {
     const page = await app.open("#maintenance", phone);
-    await page.goto(`${site}?lang=it#find_instances`);
+    await page.goto(`${siteUrl}?lang=it#find_instances`);
     const frame = page.frameLocator("iframe");
     const getHeightDifference = async () => {
       const [contentBox, iframeBox] = [
@@ -363,7 +363,7 @@ test("on another site's page the frame is as high as the app, also after choosin
     await frame.getByRole("link", { name: "Tre Tigli Padova" }).click();
     await frame.getByRole("button", { name: /^Quale prestazione/ }).waitFor();
     await expect.poll(getHeightDifference).toBeLessThan(3);
-    await page.goto(`${site}?lang=it&again=1#prices`);
+    await page.goto(`${siteUrl}?lang=it&again=1#prices`);
     await frame.locator("iframe").waitFor();
     await expect
       .poll(async () => (await page.locator("iframe").boundingBox())?.height)
@@ -371,9 +371,9 @@ test("on another site's page the frame is as high as the app, also after choosin
   }));
 
 test("a frame that does not know its page returns from a payment to the app's own page", () =>
-  withOtherSite(async (site) => {
+  runOnOtherSite(async (siteUrl) => {
     const page = await app.open("#maintenance", phone);
-    await page.goto(`${site}#payment/pay/7206/userid/1017`);
+    await page.goto(`${siteUrl}#payment/pay/7206/userid/1017`);
     const frame = page.frameLocator("iframe");
     await frame.getByLabel(/^Email or mobile/).fill("petra.lenz@demo.example");
     await frame.locator("input[type=password]").fill("demo-clinic");

@@ -11,18 +11,18 @@ import {
   sizes,
 } from "./setup.ts";
 
-const run = setUpBrowserTests();
+const app = setUpBrowserTests();
 
-const REGIONAL = 6;
-const AURORA = 7;
-const list = (activityid: number, insuranceid = 1) =>
+const REGIONAL_INSURANCE_ID = 6;
+const AURORA_INSURANCE_ID = 7;
+const createSlotListRoute = (activityid: number, insuranceid = 1) =>
   `#availabilities/query/${encodeQuery(`activityid=${activityid}&insuranceid=${insuranceid}`)}`;
-const createDermatologyRoute = (insuranceid?: number) => list(301, insuranceid);
+const createDermatologyRoute = (insuranceid?: number) => createSlotListRoute(301, insuranceid);
 
 test.each(sizes)(
   "on %s another insurance with earlier slots is offered, and the patient can go back",
-  async (_, size) => {
-    const page = await run.open(createDermatologyRoute(REGIONAL), size);
+  async (_, viewport) => {
+    const page = await app.open(createDermatologyRoute(REGIONAL_INSURANCE_ID), viewport);
     const comparisonOffer = page.getByRole("region", { name: "Another option" });
     await comparisonOffer.getByText("First available time today").waitFor();
     await expectAccessibleWithoutOverflow(page);
@@ -42,14 +42,14 @@ test.each(sizes)(
 );
 
 test("a booking tells the clinic that the slot was found by comparing insurances, also after a sign-in", async () => {
-  const page = await run.open(createDermatologyRoute(REGIONAL));
+  const page = await app.open(createDermatologyRoute(REGIONAL_INSURANCE_ID));
   await page.getByRole("button", { name: "See these times" }).click();
   await page.getByText("Dr. Irene Santi").first().waitFor();
   await getByTestId(page, "availabilities-slot-btn").first().click();
-  await run.signIn(page);
+  await app.signIn(page);
   await getByTestId(page, "summary-book-btn").click();
-  await expect.poll(() => run.platform.log().some(({ call }) => call.startsWith("POST reservations"))).toBe(true);
-  const bookingCall = run.platform.log().find(({ call }) => call.startsWith("POST reservations"));
+  await expect.poll(() => app.platform.log().some(({ call }) => call.startsWith("POST reservations"))).toBe(true);
+  const bookingCall = app.platform.log().find(({ call }) => call.startsWith("POST reservations"));
   const sentFields = new URLSearchParams(bookingCall?.body);
   expect([sentFields.get("kiv_insurance_comparison_flow"), sentFields.get("kiv_original_searched_insurance")]).toEqual([
     "1",
@@ -58,17 +58,17 @@ test("a booking tells the clinic that the slot was found by comparing insurances
 });
 
 test("comparing insurances for two locations shows the slots of the other insurance with its name", async () => {
-  const places = encodeQuery("&areaid[]=2&areaid[]=1");
-  const page = await run.open(createDermatologyRoute(REGIONAL) + places);
+  const locationCriteria = encodeQuery("&areaid[]=2&areaid[]=1");
+  const page = await app.open(createDermatologyRoute(REGIONAL_INSURANCE_ID) + locationCriteria);
   await page.getByRole("button", { name: "See these times" }).click();
   await page.getByText("These are the available times with I pay myself").waitFor();
 });
 
-test.each(sizes)("on %s a comparison that arrives late does not move the slots", async (_, size) => {
-  const page = await run.open("#login", size);
-  await run.signIn(page);
-  run.platform.control({ delay: 700 });
-  await page.evaluate((route) => window.location.assign(route), createDermatologyRoute(REGIONAL));
+test.each(sizes)("on %s a comparison that arrives late does not move the slots", async (_, viewport) => {
+  const page = await app.open("#login", viewport);
+  await app.signIn(page);
+  app.platform.control({ delay: 700 });
+  await page.evaluate((route) => window.location.assign(route), createDermatologyRoute(REGIONAL_INSURANCE_ID));
   const slot = getByTestId(page, "availabilities-slot-btn").first();
   await page.getByText("Looking for available times").waitFor();
   await slot.waitFor();
@@ -79,9 +79,9 @@ test.each(sizes)("on %s a comparison that arrives late does not move the slots",
 
 test.each(sizes)(
   "on %s two insurances are shown side by side, and the patient can choose a day of either",
-  async (_, size) => {
-    run.platform.control({ settings: { kivInsuranceComparisonMode: 1 } });
-    const page = await run.open(createDermatologyRoute(REGIONAL), size);
+  async (_, viewport) => {
+    app.platform.control({ settings: { kivInsuranceComparisonMode: 1 } });
+    const page = await app.open(createDermatologyRoute(REGIONAL_INSURANCE_ID), viewport);
     await page.getByRole("button", { name: "See these times" }).click();
     const comparedSlots = getByTestId(page, "comparison-compared-slot");
     await comparedSlots.first().waitFor();
@@ -96,7 +96,7 @@ test.each(sizes)(
     expect(await isChooseButtonVisible()).toBe(true);
     await comparedSlots.nth(2).getByRole("button", { name: "Choose" }).click();
     await getByTestId(page, "availabilities-slot-btn").first().click();
-    await run.signIn(page);
+    await app.signIn(page);
     const summary = getByTestId(page, "summary-info-container");
     await summary.getByText("I pay myself").waitFor();
   },
@@ -104,10 +104,10 @@ test.each(sizes)(
 
 test.each(sizes)(
   "on %s an insurance that needs a request is offered with a button for the request",
-  async (_, size) => {
-    const page = await run.open(createDermatologyRoute(AURORA), size);
+  async (_, viewport) => {
+    const page = await app.open(createDermatologyRoute(AURORA_INSURANCE_ID), viewport);
     await page.getByRole("button", { name: "Sign in and ask for an appointment" }).click();
-    await run.signIn(page);
+    await app.signIn(page);
     const banner = getByTestId(page, "deferred-insurance-banner");
     await banner.getByText("Previdenza Nord").waitFor();
     await expectAccessibleWithoutOverflow(page);
@@ -116,85 +116,85 @@ test.each(sizes)(
   },
 );
 
-test.each(sizes)("on %s doctors without a free slot this week are listed with their first one", async (_, size) => {
-  const { clinic } = run.platform;
+test.each(sizes)("on %s doctors without a free slot this week are listed with their first one", async (_, viewport) => {
+  const { clinic } = app.platform;
   const now = clinic.wallSeconds();
   externallyBookedSlots(clinic).push({ resourceid: "303", areaid: "1", start: now, end: now + 12 * 86_400 });
   // The search fallback, which ignores the location in a clinic's link, applies only to the search for slots and not to
   // this list of doctors.
-  run.platform.control({ settings: { searchAvailabilitiesFallback: { enabled: 1 } } });
-  const page = await run.open(`?areaid=1${createDermatologyRoute()}`, size);
+  app.platform.control({ settings: { searchAvailabilitiesFallback: { enabled: 1 } } });
+  const page = await app.open(`?areaid=1${createDermatologyRoute()}`, viewport);
   await page.getByRole("heading", { name: "Later times with other doctors" }).waitFor();
   await expectAccessibleWithoutOverflow(page);
   await page.getByText("Dr. Sofia Lindqvist").waitFor();
   await page.getByRole("button", { name: "See available times" }).click();
   await expect.poll(() => page.getByText("Dr. Irene Santi").count()).toBe(0);
   await getByTestId(page, "availabilities-slot-btn").first().click();
-  await run.signIn(page);
+  await app.signIn(page);
   await getByTestId(page, "summary-info-container").getByText("Dr. Sofia Lindqvist").waitFor();
 });
 
 test("an operator opens a doctor's day, and sees a message when it cannot be loaded", async () => {
-  const page = await run.open("#login");
-  await run.signIn(page, "operator");
+  const page = await app.open("#login");
+  await app.signIn(page, "operator");
   await page
     .getByRole("link", { name: "Book an appointment" })
     .or(page.getByRole("button", { name: "Book an appointment" }))
     .waitFor();
-  await page.evaluate((route) => window.location.assign(route), list(101));
-  const calendar = page.getByRole("button", { name: "Calendar", exact: true }).first();
-  await calendar.click();
+  await page.evaluate((route) => window.location.assign(route), createSlotListRoute(101));
+  const calendarButton = page.getByRole("button", { name: "Calendar", exact: true }).first();
+  await calendarButton.click();
   const dialog = page.getByRole("dialog");
   await dialog.getByText("14:15").waitFor();
   await expectAccessibleWithoutOverflow(page);
   await page.keyboard.press("Escape");
   await dialog.waitFor({ state: "detached" });
-  run.platform.control({ fail: [{ match: "_agenda_view" }] });
-  await calendar.click();
+  app.platform.control({ fail: [{ match: "_agenda_view" }] });
+  await calendarButton.click();
   await dialog.getByText("could not be loaded").waitFor();
 });
 
 test.each([
   ["a phone", phone],
   ["a desktop", desktop],
-])("on %s the survey is shown and answered only once", async (_, size) => {
-  run.platform.control({
+])("on %s the survey is shown and answered only once", async (_, viewport) => {
+  app.platform.control({
     settings: { displayAvailabilitiesFeedbackSurvey: 1, displayAvailabilitiesFeedbackSurveyShowTime: 1 },
   });
-  const page = await run.open(list(102), size);
+  const page = await app.open(createSlotListRoute(102), viewport);
   const dialog = page.getByRole("dialog");
   await dialog.getByText("Did you find a time that suits you?").waitFor();
   await expectAccessibleWithoutOverflow(page);
   await dialog.getByRole("button", { name: "No", exact: true }).click();
   await expect
-    .poll(() => run.platform.log().filter(({ call }) => call.includes("ava_kiv_satisfaction")).length)
+    .poll(() => app.platform.log().filter(({ call }) => call.includes("ava_kiv_satisfaction")).length)
     .toBe(1);
 });
 
 test("after hours, the list has no past slots, and a chosen slot stays selected until it has passed", async () => {
-  run.platform.control({ sessionLimits: { idle: 0 } });
-  const page = await run.open(createDermatologyRoute(), phone);
-  const times = getByTestId(page, "availabilities-slot-btn");
-  await times.getByText("10:20").first().waitFor();
-  await run.hideAndReturn(page, 3 * 3600);
-  await times.getByText("13:20").first().waitFor();
-  expect(await times.getByText("10:20").count()).toBe(0);
+  app.platform.control({ sessionLimits: { idle: 0 } });
+  const page = await app.open(createDermatologyRoute(), phone);
+  const slotButtons = getByTestId(page, "availabilities-slot-btn");
+  await slotButtons.getByText("10:20").first().waitFor();
+  await app.hideAndReturn(page, 3 * 3600);
+  await slotButtons.getByText("13:20").first().waitFor();
+  expect(await slotButtons.getByText("10:20").count()).toBe(0);
 
-  run.platform.control({ fail: [{ match: "GET availabilities" }] });
+  app.platform.control({ fail: [{ match: "GET availabilities" }] });
   const searchResponse = page.waitForResponse(/availabilities/);
-  await run.hideAndReturn(page, 3600);
+  await app.hideAndReturn(page, 3600);
   await searchResponse;
-  await times.getByText("13:20").first().waitFor();
+  await slotButtons.getByText("13:20").first().waitFor();
   expect(await page.getByRole("alert").count()).toBe(0);
-  run.platform.control({ fail: [] });
+  app.platform.control({ fail: [] });
 
-  await times.getByText("14:20").first().click();
-  await run.signIn(page);
+  await slotButtons.getByText("14:20").first().click();
+  await app.signIn(page);
   const summary = getByTestId(page, "summary-info-container");
   await summary.getByText("14:20").waitFor();
-  await run.hideAndReturn(page, 3600);
+  await app.hideAndReturn(page, 3600);
   await summary.getByText("14:20").waitFor();
   await page.goBack();
-  await expect.poll(() => times.getByText("14:20").count()).toBe(0);
-  await times.first().waitFor();
+  await expect.poll(() => slotButtons.getByText("14:20").count()).toBe(0);
+  await slotButtons.first().waitFor();
 });

@@ -14,22 +14,22 @@ import {
 
 const app = setUpBrowserTests();
 
-const NEWER = "?enableNewPatientShow=1";
+const NEWER_PAGE_QUERY = "?enableNewPatientShow=1";
 const patientPages: [name: string, query: string][] = [
   ["older", ""],
-  ["newer", NEWER],
+  ["newer", NEWER_PAGE_QUERY],
 ];
 
-const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
-const times = (page: Page) => getByTestId(page, "availabilities-slot-btn").filter({ visible: true });
-const patientBar = (page: Page) => getByTestId(page, "patient-bar");
+const getButton = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
+const getSlotButtons = (page: Page) => getByTestId(page, "availabilities-slot-btn").filter({ visible: true });
+const getPatientBar = (page: Page) => getByTestId(page, "patient-bar");
 /** Returns the texts that `aria-describedby` adds to an element for screen readers. */
-const description = (part: Locator) =>
-  part.evaluate((element) => {
+const getDescription = (locator: Locator) =>
+  locator.evaluate((element) => {
     const ids = element.getAttribute("aria-describedby")?.split(" ") ?? [];
     return ids.map((id) => document.getElementById(id)?.textContent ?? "").join(" ");
   });
-const rows = (page: Page) => getByTestId(page, "patient-appointments").getByRole("listitem");
+const getAppointmentRows = (page: Page) => getByTestId(page, "patient-appointments").getByRole("listitem");
 
 async function openPatientSearch(query = "", userName = "operator", viewport = desktop): Promise<Page> {
   const page = await app.open(`${query}#login`, viewport);
@@ -54,22 +54,22 @@ async function findPatient(page: Page, typedText: string, name: RegExp): Promise
 
 test("the clinic's own system opens the app for the right patient although another one has that number as platform id", async () => {
   const patients = [...people(app.platform.clinic).values()];
-  const number = String(patients.find(({ id }) => id === "1001")?.legacyid);
-  const otherPatient = patients.find(({ id }) => id === number);
+  const patientNumber = String(patients.find(({ id }) => id === "1001")?.legacyid);
+  const otherPatient = patients.find(({ id }) => id === patientNumber);
   app.platform.control({
     settings: { forceKivPatientSearchOnLegacy: 1 },
     fail: [{ match: "_legacy_n_upsert", drop: true, times: 0 }],
   });
-  const page = await app.open(`?userid=${number}#login`);
+  const page = await app.open(`?userid=${patientNumber}#login`);
   await app.signIn(page, "operator");
   await page.getByText("details could not be loaded").waitFor();
   app.platform.control({ reset: true, clock: "2026-02-04T09:00:10Z", settings: { forceKivPatientSearchOnLegacy: 1 } });
   await page.reload();
   await app.signIn(page, "operator");
-  await patientBar(page).getByText("Anna Rinaldi").waitFor();
+  await getPatientBar(page).getByText("Anna Rinaldi").waitFor();
   await page.evaluate(() => window.location.assign("#availabilities/query/activityid%3D102"));
   await page.getByText("born 12/04/1984").waitFor();
-  await times(page).first().click();
+  await getSlotButtons(page).first().click();
   await getByTestId(page, "summary-patient").getByText("Anna Rinaldi").waitFor();
   await getByTestId(page, "summary-book-btn").click();
   await page.getByText("Anna Rinaldi (12/04/1984): The appointment is booked.").waitFor();
@@ -82,30 +82,30 @@ test("the clinic's own system opens the app for the right patient although anoth
 test("the front desk books, reschedules and opens an appointment, and always sees the patient's name", async () => {
   const page = await openPatientSearch();
   await findPatient(page, "Sartori", /14\/02\/1983/);
-  await patientBar(page).getByText("born 14/02/1983").waitFor();
+  await getPatientBar(page).getByText("born 14/02/1983").waitFor();
   await page.getByText("This patient has no appointments to show.").waitFor();
   await expectAccessibleWithoutOverflow(page);
 
-  await button(page, "New appointment").click();
-  await button(page, /^Which service/).click();
+  await getButton(page, "New appointment").click();
+  await getButton(page, /^Which service/).click();
   await page.getByRole("option", { name: "General medicine" }).click();
   await page.getByRole("option", { name: /Follow-up visit$/ }).click();
-  await button(page, "See available times").click();
-  await times(page).first().waitFor();
+  await getButton(page, "See available times").click();
+  await getSlotButtons(page).first().waitFor();
   // Screen readers announce the patient's name at the beginning of each step.
-  expect(await description(page.locator("h1:focus"))).toContain("Ugo Sartori");
+  expect(await getDescription(page.locator("h1:focus"))).toContain("Ugo Sartori");
   // Two patients have this name, so staff must not have to search again after an error.
   app.platform.control({ fail: [{ match: "GET users/" }] });
-  await times(page).first().click();
-  await button(page, "Try again").waitFor();
+  await getSlotButtons(page).first().click();
+  await getButton(page, "Try again").waitFor();
   await expectAccessibleWithoutOverflow(page);
   expect(await getByTestId(page, "summary-book-btn").isEnabled()).toBe(false);
-  expect(await description(getByTestId(page, "summary-book-btn"))).toMatch(
+  expect(await getDescription(getByTestId(page, "summary-book-btn"))).toMatch(
     /Dr\. .*Follow-up visit.*February.*Tre Tigli/,
   );
-  await button(page, "Try again").click();
+  await getButton(page, "Try again").click();
   await getByTestId(page, "summary-patient").getByText("born 14/02/1983").waitFor();
-  await button(page, /^Note \(the patient can read it\)/).waitFor();
+  await getButton(page, /^Note \(the patient can read it\)/).waitFor();
   // The patient is visible next to the button on a low screen and at every scroll position.
   await page.setViewportSize({ width: 1280, height: 600 });
   await page.mouse.wheel(0, 2000);
@@ -123,29 +123,29 @@ test("the front desk books, reschedules and opens an appointment, and always see
       .toMatch(expectedRoute.source === "#patients" ? /^Patients/ : /^Book an appointment/);
   }
   await page.goBack();
-  await patientBar(page).getByText("Ugo Sartori").waitFor();
-  await expect.poll(() => rows(page).count()).toBe(1);
-  const previousText = await rows(page).first().innerText();
+  await getPatientBar(page).getByText("Ugo Sartori").waitFor();
+  await expect.poll(() => getAppointmentRows(page).count()).toBe(1);
+  const previousRowText = await getAppointmentRows(page).first().innerText();
 
-  await button(page, /^Change date/).click();
-  const day = page.getByRole("group", { name: /^\w+ \d+ February, Dr\. .*, Tre Tigli/ });
-  await day.getByRole("button", { name: /^\d/ }).nth(1).click();
-  const question = page.getByRole("dialog");
-  expect(await description(question)).toMatch(/Ugo Sartori.*Dr\. .*Tre Tigli/);
-  await question.getByRole("button", { name: /^Move to/ }).click();
+  await getButton(page, /^Change date/).click();
+  const dayGroup = page.getByRole("group", { name: /^\w+ \d+ February, Dr\. .*, Tre Tigli/ });
+  await dayGroup.getByRole("button", { name: /^\d/ }).nth(1).click();
+  const dialog = page.getByRole("dialog");
+  expect(await getDescription(dialog)).toMatch(/Ugo Sartori.*Dr\. .*Tre Tigli/);
+  await dialog.getByRole("button", { name: /^Move to/ }).click();
   await page.waitForURL(/print\/\d+/);
   // The message names the patient and does not say "your appointment".
   await page.getByText(/^Ugo Sartori.*: The appointment has been moved\./).waitFor();
   await page.getByText("Back to the patient").click();
-  await expect.poll(() => rows(page).count()).toBe(1);
-  expect(await rows(page).first().innerText()).not.toBe(previousText);
+  await expect.poll(() => getAppointmentRows(page).count()).toBe(1);
+  expect(await getAppointmentRows(page).first().innerText()).not.toBe(previousRowText);
 });
 
 test.each(patientPages)("in the %s patient page a cancellation names the patient and the refund", async (_, query) => {
   const page = await openPatientSearch(query);
   await findPatient(page, "Anna Rin", /12\/04\/1984/);
   // A paid appointment more than three days ahead, so the refund is complete.
-  const row = rows(page).filter({ hasText: "Cardiology visit" }).filter({ hasText: /Paid/ }).first();
+  const row = getAppointmentRows(page).filter({ hasText: "Cardiology visit" }).filter({ hasText: /Paid/ }).first();
   // The label of each button names its appointment, because the list has many such buttons.
   await row.getByRole("button", { name: /^Cancel appointment,? \w+ \d+ February/ }).click();
   const dialog = page.getByRole("dialog");
@@ -153,7 +153,9 @@ test.each(patientPages)("in the %s patient page a cancellation names the patient
   await dialog.getByText("born 12/04/1984").waitFor();
   await dialog.getByText(/gets €\s108 back \(100% of what was paid\)/).waitFor();
   await expectAccessibleWithoutOverflow(page);
-  expect(await description(dialog.getByRole("button", { name: "Cancel appointment" }))).toBe("Choose a reason first.");
+  expect(await getDescription(dialog.getByRole("button", { name: "Cancel appointment" }))).toBe(
+    "Choose a reason first.",
+  );
   await page.route(/reservations\/\d+\?/, async (route) => {
     if (route.request().method() !== "DELETE") return route.fallback();
     await route.fetch();
@@ -165,7 +167,7 @@ test.each(patientPages)("in the %s patient page a cancellation names the patient
   await dialog.getByRole("button", { name: "Cancel appointment" }).click();
   const message = page.getByText(/^Anna Rinaldi \(12.04.1984\), Cardiology visit, .*: The appointment is cancelled\.$/);
   await message.waitFor();
-  expect(await isVisibleOnScreen(patientBar(page))).toBe(true);
+  expect(await isVisibleOnScreen(getPatientBar(page))).toBe(true);
   await row.waitFor({ state: "detached" });
   expect(await page.evaluate(() => window.scrollY)).toBe(scrollPosition);
 
@@ -179,7 +181,7 @@ test.each(patientPages)("in the %s patient page a cancellation names the patient
     await route.continue();
   });
   const sentRequest = page.waitForRequest((request) => request.method() === "DELETE");
-  await rows(page)
+  await getAppointmentRows(page)
     .filter({ hasText: "Dermatology visit" })
     .first()
     .getByRole("button", { name: /^Cancel appointment/ })
@@ -188,7 +190,7 @@ test.each(patientPages)("in the %s patient page a cancellation names the patient
   await dialog.getByRole("button", { name: "Cancel appointment" }).click();
   await sentRequest;
   await findPatient(page, "Petra", /Petra Lenz/);
-  await patientBar(page).getByText("Petra Lenz").waitFor();
+  await getPatientBar(page).getByText("Petra Lenz").waitFor();
   releaseCancellation();
   await page
     .locator(".qv-late-alerts")
@@ -201,13 +203,13 @@ test.each(patientPages)(
   async (_, query) => {
     const page = await openPatientSearch(query);
     await findPatient(page, "Anna Rin", /12\/04\/1984/);
-    const row = rows(page).nth(8);
+    const row = getAppointmentRows(page).nth(8);
     await row.scrollIntoViewIfNeeded();
     const previousScrollPosition = await page.evaluate(() => window.scrollY);
     expect(previousScrollPosition).toBeGreaterThan(0);
     const cancelButton = row.getByRole("button", { name: /^Cancel appointment/ });
     await cancelButton.click();
-    await button(page, "Keep appointment").click();
+    await getButton(page, "Keep appointment").click();
     await expect.poll(() => cancelButton.evaluate((element) => element === document.activeElement)).toBe(true);
     expect(await page.evaluate(() => window.scrollY)).toBe(previousScrollPosition);
     await row
@@ -216,17 +218,17 @@ test.each(patientPages)(
       .first()
       .click();
     await page.getByText("Back to the patient").click();
-    await rows(page).first().waitFor();
+    await getAppointmentRows(page).first().waitFor();
     await expect.poll(() => page.evaluate(() => window.scrollY)).toBe(previousScrollPosition);
 
-    const rescheduleButton = button(page, /^Change date/).last();
+    const rescheduleButton = getButton(page, /^Change date/).last();
     await rescheduleButton.scrollIntoViewIfNeeded();
     const scrollPosition = await page.evaluate(() => window.scrollY);
     expect(scrollPosition).toBeGreaterThan(0);
     await rescheduleButton.click();
-    await times(page).first().waitFor();
-    await button(page, /^Back$/).click();
-    await rows(page).first().waitFor();
+    await getSlotButtons(page).first().waitFor();
+    await getButton(page, /^Back$/).click();
+    await getAppointmentRows(page).first().waitFor();
     await expect.poll(() => page.evaluate(() => window.scrollY)).toBe(scrollPosition);
   },
 );
@@ -245,24 +247,24 @@ test.each(patientPages)(
       await route.fulfill({ response });
     });
     await findPatient(page, "Anna Rin", /12\/04\/1984/);
-    await patientBar(page).getByText("Anna Rinaldi").waitFor();
+    await getPatientBar(page).getByText("Anna Rinaldi").waitFor();
     await findPatient(page, "Petra", /Petra Lenz/);
-    await patientBar(page).getByText("Petra Lenz").waitFor();
-    await rows(page).first().waitFor();
-    const shownRows = await rows(page).allInnerTexts();
+    await getPatientBar(page).getByText("Petra Lenz").waitFor();
+    await getAppointmentRows(page).first().waitFor();
+    const shownRowTexts = await getAppointmentRows(page).allInnerTexts();
     const delayedResponse = page.waitForResponse(/reservations\?.*userid=1001/);
     releaseResponse();
     await delayedResponse;
     await page.evaluate(() => new Promise(requestAnimationFrame));
-    expect(await rows(page).allInnerTexts()).toEqual(shownRows);
-    expect(await patientBar(page).innerText()).toContain("Petra Lenz");
+    expect(await getAppointmentRows(page).allInnerTexts()).toEqual(shownRowTexts);
+    expect(await getPatientBar(page).innerText()).toContain("Petra Lenz");
   },
 );
 
 test("a refusal to cancel disappears when the appointment is cancelled", async () => {
   const page = await openPatientSearch();
   await findPatient(page, "Anna Rin", /12\/04\/1984/);
-  const row = rows(page).filter({ hasText: "Cardiology visit" }).filter({ hasText: /Paid/ }).first();
+  const row = getAppointmentRows(page).filter({ hasText: "Cardiology visit" }).filter({ hasText: /Paid/ }).first();
   const cancelButton = row.getByRole("button", { name: /^Cancel appointment/ });
   const refusalResponse = { result: "ERROR", msg: "Closed for a moment." };
   await page.route(/reservations\/\d+\?/, (route) => route.fulfill({ json: refusalResponse }), { times: 1 });
@@ -280,12 +282,12 @@ test("the message about a payment disappears when the appointment is cancelled",
   const searchRoute = `#availabilities/query/${encodeURIComponent("activityid=104&userid=1010")}`;
   await page.evaluate((route) => window.location.assign(route), searchRoute);
   // Chooses a later day, because an appointment on the same day cannot be cancelled.
-  await times(page).last().click();
+  await getSlotButtons(page).last().click();
   await getByTestId(page, "summary-book-btn").click();
   const paymentMessage = page.getByText(/^Hugo Bianchi.*has to pay for it online/);
   await paymentMessage.waitFor();
   await page.getByText("Back to the patient").click();
-  const row = rows(page).filter({ hasText: "Video consultation" });
+  const row = getAppointmentRows(page).filter({ hasText: "Video consultation" });
   await row.getByRole("button", { name: /^Cancel appointment/ }).click();
   expect(await paymentMessage.count()).toBe(1);
   await page.getByLabel("Why is the appointment being cancelled?").selectOption("I am ill");
@@ -297,14 +299,14 @@ test("the message about a payment disappears when the appointment is cancelled",
 test("an old list asks again before it cancels a rescheduled appointment, and reports one that was cancelled", async () => {
   const page = await openPatientSearch();
   await findPatient(page, "Anna Rin", /12\/04\/1984/);
-  const row = rows(page).filter({ hasText: "Follow-up visit" }).first();
+  const row = getAppointmentRows(page).filter({ hasText: "Follow-up visit" }).first();
   const appointment = appointments(app.platform.clinic).get((await row.getAttribute("id")) ?? "");
   if (!appointment) throw new Error("The clinic does not know the appointment");
   appointment.start += 2 * 3600;
   const cancelButton = row.getByRole("button", { name: /^Cancel appointment/ });
   await cancelButton.click();
   await page.getByRole("dialog").getByText("Mon 9 February, 11:00").waitFor();
-  await button(page, "Keep appointment").click();
+  await getButton(page, "Keep appointment").click();
   appointment.is_pending = pending.cancelledByPatient;
   await cancelButton.click();
   await page
@@ -316,56 +318,56 @@ test("an old list asks again before it cancels a rescheduled appointment, and re
   const cancelledMessage = page.getByText("has already been cancelled");
   await cancelledMessage.waitFor();
   await findPatient(page, "Petra", /Petra Lenz/);
-  await patientBar(page).getByText("Petra Lenz").waitFor();
+  await getPatientBar(page).getByText("Petra Lenz").waitFor();
   await cancelledMessage.waitFor({ state: "detached" });
 });
 
 test("the registration form is empty for the next caller, and an unfinished registration is offered", async () => {
   const page = await openPatientSearch();
-  const firstName = page.getByLabel("First name");
-  await button(page, "Register a new patient").click();
+  const firstNameField = page.getByLabel("First name");
+  await getButton(page, "Register a new patient").click();
   // The form has the focus, so that staff can type at once.
-  await expect.poll(() => firstName.evaluate((field) => field === document.activeElement)).toBe(true);
+  await expect.poll(() => firstNameField.evaluate((field) => field === document.activeElement)).toBe(true);
   await page.keyboard.type("Lucia");
   await page.reload();
   await page.getByText("Not saved yet").waitFor();
-  expect(await firstName.inputValue()).toBe("Lucia");
+  expect(await firstNameField.inputValue()).toBe("Lucia");
   await page.goBack();
-  await button(page, "Register a new patient").click();
-  await expect.poll(() => firstName.inputValue()).toBe("");
+  await getButton(page, "Register a new patient").click();
+  await expect.poll(() => firstNameField.inputValue()).toBe("");
   // The unfinished patient is offered but not filled in, because staff may only have checked whether the clinic knows
   // her.
   await page.getByText("Not saved yet: Lucia").waitFor();
   await expectAccessibleWithoutOverflow(page);
-  await button(page, "Continue").click();
-  await expect.poll(() => firstName.inputValue()).toBe("Lucia");
+  await getButton(page, "Continue").click();
+  await expect.poll(() => firstNameField.inputValue()).toBe("Lucia");
 
   await page.goBack();
   await page.getByLabel("Find a patient").fill("Rinaldi Anna");
   await page.keyboard.press("Enter");
-  await patientBar(page).getByText("Anna Rinaldi").waitFor();
+  await getPatientBar(page).getByText("Anna Rinaldi").waitFor();
   // Clicking the field and typing replaces the previous name.
   await page.getByLabel("Find a patient").click();
   await page.keyboard.type("Petra");
   await page.locator(".ui-search__result").first().click();
-  await patientBar(page).getByText("Petra Lenz").waitFor();
+  await getPatientBar(page).getByText("Petra Lenz").waitFor();
   // While the next patient loads, the buttons for the previous one are disabled.
   await page.getByLabel("Find a patient").fill("Karin Moser");
   app.platform.control({ delay: 1500 });
   await page.keyboard.press("Enter");
-  await button(page, "New appointment").and(page.locator("[aria-disabled]")).waitFor();
-  await patientBar(page).getByText("Karin Moser").waitFor();
+  await getButton(page, "New appointment").and(page.locator("[aria-disabled]")).waitFor();
+  await getPatientBar(page).getByText("Karin Moser").waitFor();
   app.platform.control({ delay: 0 });
   await findPatient(page, "Petra", /Petra Lenz/);
-  await patientBar(page).getByText("Petra Lenz").waitFor();
-  await button(page, "Edit details").click();
+  await getPatientBar(page).getByText("Petra Lenz").waitFor();
+  await getButton(page, "Edit details").click();
   await page.getByLabel("Town").fill("Padova");
   app.platform.control({ delay: 1500 });
   await page.keyboard.press("Enter");
   await page.evaluate(() => window.location.assign("#patients/user/1001"));
-  await patientBar(page).getByText("Anna Rinaldi").waitFor();
+  await getPatientBar(page).getByText("Anna Rinaldi").waitFor();
   await page.getByText(/^Petra Lenz \(.*1.*\): The patient has been saved\.$/).waitFor();
-  await patientBar(page).getByText("Anna Rinaldi").waitFor();
+  await getPatientBar(page).getByText("Anna Rinaldi").waitFor();
 });
 
 test.each(patientPages)(
@@ -374,7 +376,7 @@ test.each(patientPages)(
     const page = await openPatientSearch(query);
     const field = page.getByLabel("Find a patient");
     const fillRegistration = async (fname: string, lname: string) => {
-      await button(page, "Register a new patient").click();
+      await getButton(page, "Register a new patient").click();
       await page.getByLabel("First name").fill(fname);
       await page.getByLabel("Last name").fill(lname);
     };
@@ -382,17 +384,17 @@ test.each(patientPages)(
     await page.goBack();
     await field.fill("Karin Moser");
     await page.keyboard.press("Enter");
-    await patientBar(page).getByText("Karin Moser").waitFor();
-    await rows(page).first().waitFor();
+    await getPatientBar(page).getByText("Karin Moser").waitFor();
+    await getAppointmentRows(page).first().waitFor();
     // The search has found this patient, so the unfinished registration is no longer offered.
     await fillRegistration("Marta", "Gallo");
     expect(await page.getByText("Not saved yet").count()).toBe(0);
     await page.goBack();
-    await patientBar(page).getByText("Karin Moser").waitFor();
+    await getPatientBar(page).getByText("Karin Moser").waitFor();
 
     // After choosing a patient by click, another click on the field selects its text for the next search.
     await field.click();
-    await rows(page)
+    await getAppointmentRows(page)
       .first()
       .click({ position: { x: 5, y: 5 } });
     await field.click();
@@ -400,14 +402,14 @@ test.each(patientPages)(
     expect(await field.inputValue()).toBe("lenzz");
     await page.getByText(/^No patient found|^Nobody found/).waitFor();
     for (const name of [/^New appointment/, /^Edit details/, /^Cancel appointment/]) {
-      const disabledButton = button(page, name).first();
+      const disabledButton = getButton(page, name).first();
       expect(await disabledButton.isDisabled(), String(name)).toBe(true);
     }
     // Emptying the field enables the buttons for the current patient again.
     await field.fill("");
-    await expect.poll(() => button(page, /^New appointment/).isDisabled()).toBe(false);
+    await expect.poll(() => getButton(page, /^New appointment/).isDisabled()).toBe(false);
     await page.getByRole("link", { name: "Patients", exact: true }).click();
-    await patientBar(page).waitFor({ state: "detached" });
+    await getPatientBar(page).waitFor({ state: "detached" });
     await expect.poll(() => field.evaluate((element) => element === document.activeElement)).toBe(true);
     await page.keyboard.type("lenzz");
     await page.getByText(/^No patient found|^Nobody found/).waitFor();
@@ -420,8 +422,8 @@ test.each(patientPages)(
     await page.getByLabel("Mobile number").fill("333 111 2223");
     await page.goBack();
     await findPatient(page, "Karin", /Karin Moser/);
-    await patientBar(page).getByText("Karin Moser").waitFor();
-    await button(page, "Register a new patient").click();
+    await getPatientBar(page).getByText("Karin Moser").waitFor();
+    await getButton(page, "Register a new patient").click();
     await page.getByText("Not saved yet: Karin Moser").waitFor();
   },
 );
@@ -431,7 +433,7 @@ test("a patient who replaces another during a booking stays selected when staff 
   app.platform.control({ settings: { kivSelectPatientBeforeSearchCriteria: 1 } });
   const page = await openPatientSearch();
   await page.evaluate(() => window.location.assign("#availabilities/query/activityid%3D102"));
-  await times(page).first().click();
+  await getSlotButtons(page).first().click();
   await page.getByLabel("Find a patient").waitFor();
   await findPatient(page, "Anna Rin", /12\/04\/1984/);
   // No insurance was chosen, and the patient's own one is cheaper.
@@ -439,7 +441,7 @@ test("a patient who replaces another during a booking stays selected when staff 
 
   const searchRoute = `#availabilities/query/${encodeURIComponent("activityid=102&insuranceid=2&userid=1001")}`;
   await page.evaluate((route) => window.location.assign(route), searchRoute);
-  await times(page).first().click();
+  await getSlotButtons(page).first().click();
   await getByTestId(page, "summary-patient").getByText("Anna Rinaldi").waitFor();
   await getByTestId(page, "summary-change-user").click();
   // The patient field has the focus, so that the next name can be typed at once.
@@ -449,23 +451,23 @@ test("a patient who replaces another during a booking stays selected when staff 
   await page.getByText("Payment: “Salus Mutua”").waitFor();
   await page.goBack();
   await page.locator(".qv-staff-booked-for").getByText("born 14/02/1983").waitFor();
-  await times(page).nth(60).click();
+  await getSlotButtons(page).nth(60).click();
   await getByTestId(page, "summary-patient").getByText("born 14/02/1983").waitFor();
   await page.reload();
   await getByTestId(page, "summary-patient").getByText("born 14/02/1983").waitFor();
   await page.goBack();
   // The list keeps its scroll position although its code is loaded again after the reload.
-  await expect.poll(() => isVisibleOnScreen(times(page).nth(60))).toBe(true);
+  await expect.poll(() => isVisibleOnScreen(getSlotButtons(page).nth(60))).toBe(true);
 });
 
 test("patient data are saved after a session has expired, and the patient is shown again", async () => {
   const page = await openPatientSearch();
   await findPatient(page, "Anna Rin", /12\/04\/1984/);
-  await button(page, "Edit details").click();
+  await getButton(page, "Edit details").click();
   await page.getByLabel("Town").fill("Padova");
   const expiredResponse = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" };
   app.platform.control({ fail: [{ match: "PUT users", answer: expiredResponse }] });
-  await button(page, "Save").click();
+  await getButton(page, "Save").click();
   await page.waitForURL(/#login/);
   // The session can expire again before the patient's data have loaded.
   app.platform.control({ fail: [{ match: "GET users/1001", answer: expiredResponse }] });
@@ -473,20 +475,20 @@ test("patient data are saved after a session has expired, and the patient is sho
   await page.waitForURL(/#login/);
   await app.signIn(page, "operator");
   await expect.poll(() => page.getByLabel("Town").inputValue()).toBe("Padova");
-  await button(page, "Save").click();
+  await getButton(page, "Save").click();
   await page.getByText("The patient has been saved.").waitFor();
-  await patientBar(page).getByText("Anna Rinaldi").waitFor();
+  await getPatientBar(page).getByText("Anna Rinaldi").waitFor();
 });
 
 test("staff whose session has ended on the free times for a caller find them again after the sign-in", async () => {
   app.platform.control({ sessionLimits: { idle: 3000 } });
   const page = await openPatientSearch();
   await page.evaluate(() => window.location.assign("#availabilities/query/activityid%3D102%26userid%3D1017"));
-  await times(page).first().waitFor();
+  await getSlotButtons(page).first().waitFor();
   await app.pass(3600);
   await page.waitForURL(/#login/);
   await app.signIn(page, "operator");
-  await times(page).first().waitFor();
+  await getSlotButtons(page).first().waitFor();
   await page.locator(".qv-staff-booked-for").getByText("Petra Lenz").waitFor();
 });
 
@@ -494,10 +496,10 @@ test("an operator with few rights can only read patients, and a patient cannot o
   // The session has expired on a patient's page, which opens again after the sign-in.
   const page = await app.open("#patients/user/1001");
   await app.signIn(page, "trainee");
-  await patientBar(page).getByText("Anna Rinaldi").waitFor();
-  await rows(page).first().waitFor();
+  await getPatientBar(page).getByText("Anna Rinaldi").waitFor();
+  await getAppointmentRows(page).first().waitFor();
   for (const name of [/^Edit details/, /^Register/, /^Change date/, /^Cancel appointment/, /^Call now/]) {
-    expect(await button(page, name).count(), String(name)).toBe(0);
+    expect(await getButton(page, name).count(), String(name)).toBe(0);
   }
   expect(await page.getByText("Report of all appointments").count()).toBe(0);
   await page.getByLabel("Find a patient").fill("Nobody");
@@ -512,7 +514,7 @@ test("an operator with few rights can only read patients, and a patient cannot o
     (targetRoute) => window.location.assign(`#${targetRoute}`),
     `patients/user/1001/print/${pastAppointment?.resid}`,
   );
-  await button(page, "Print for the patient").waitFor();
+  await getButton(page, "Print for the patient").waitFor();
   const colleagueHint = page.getByText("A colleague at the front desk can");
   expect(await colleagueHint.count()).toBe(0);
   await page.evaluate(() => window.location.assign("#patients/user/1001/print/7001"));
@@ -524,8 +526,8 @@ test("an operator with few rights can only read patients, and a patient cannot o
     await patientPage.evaluate((targetRoute) => window.location.assign(`#${targetRoute}`), route);
     await patientPage.waitForURL((url) => !/#(patients|agenda)/.test(url.hash));
   }
-  const foreignCalls = app.platform.log().filter(({ call }) => call === "GET users/1012");
-  expect(foreignCalls).toEqual([]);
+  const otherPatientCalls = app.platform.log().filter(({ call }) => call === "GET users/1012");
+  expect(otherPatientCalls).toEqual([]);
 });
 
 test.each([
@@ -539,7 +541,7 @@ test.each([
   await nextPatient.waitFor();
   expect((await nextPatient.boundingBox())?.y).toBeLessThan(0.8 * viewport.height);
   await expectAccessibleWithoutOverflow(page);
-  await button(page, /Choose another day/).click();
+  await getButton(page, /Choose another day/).click();
   await page.getByRole("button", { name: /^6\b/ }).click();
   await page.getByRole("heading", { name: /^Friday 6 February/ }).waitFor();
   await page.reload();
@@ -563,23 +565,23 @@ test.each([
   await expect.poll(() => isVisibleOnScreen(firstHeading)).toBe(true);
   for (const text of await appointmentRows.allInnerTexts()) expect(text).toContain("Karin Moser");
   await expectAccessibleWithoutOverflow(page);
-  await button(page, "Back to Fri 6 February").click();
+  await getButton(page, "Back to Fri 6 February").click();
   await page.getByRole("heading", { name: /^Friday 6 February/ }).waitFor();
   await findPatient(page, "Karin", /Karin Moser/);
   await appointmentRows.filter({ hasText: "Karin Moser" }).first().click();
   await page.getByRole("heading", { name: "Karin Moser" }).waitFor();
   if (viewport === phone) return;
-  await button(page, "Back to the agenda").click();
+  await getButton(page, "Back to the agenda").click();
   await appointmentRows.first().waitFor();
   for (const text of await appointmentRows.allInnerTexts()) expect(text).toContain("Karin Moser");
-  await button(page, "Back to Fri 6 February").waitFor();
+  await getButton(page, "Back to Fri 6 February").waitFor();
 
-  const day = await page.getByRole("heading", { level: 2 }).last().innerText();
+  const lastDayText = await page.getByRole("heading", { level: 2 }).last().innerText();
   await appointmentRows.last().click();
   await page.getByRole("heading", { name: "Karin Moser" }).waitFor();
   await page.reload();
-  await button(page, "Back to the agenda").click();
-  await page.getByRole("heading", { name: day.split("\n")[0] }).waitFor();
+  await getButton(page, "Back to the agenda").click();
+  await page.getByRole("heading", { name: lastDayText.split("\n")[0] }).waitFor();
 });
 
 test("an open agenda refreshes, so that a cancelled appointment is no longer marked as the next one", async () => {
@@ -607,26 +609,26 @@ test("an open agenda refreshes, so that a cancelled appointment is no longer mar
 });
 
 test("a phone call can be repeated when the line is busy, continues on other pages, and ends before the next one", async () => {
-  const page = await openPatientSearch(NEWER);
+  const page = await openPatientSearch(NEWER_PAGE_QUERY);
   await findPatient(page, "Jacopo", /Jacopo Villa/);
-  await button(page, "Call now").click();
+  await getButton(page, "Call now").click();
   await page.getByText("The line is busy").waitFor();
   await expectAccessibleWithoutOverflow(page);
   const callWidget = page.locator("#qv-voip-widget-region");
   await callWidget.getByRole("button", { name: "Call again" }).click();
   await callWidget.getByText("On the phone with Jacopo Villa").waitFor();
   await callWidget.getByRole("button", { name: "Mute" }).click();
-  await button(page, "New appointment").click();
+  await getButton(page, "New appointment").click();
   await page.waitForURL(/search/);
   await expect.poll(() => callWidget.getByRole("button", { name: "Mute" }).getAttribute("aria-pressed")).toBe("true");
   await page.goBack();
-  await patientBar(page).waitFor();
+  await getPatientBar(page).waitFor();
   expect(await getByTestId(page, "call-patient").getAttribute("aria-disabled")).toBe("true");
   await callWidget.getByRole("button", { name: "Hang up" }).click();
   await callWidget.getByText("The call has ended").waitFor();
   await findPatient(page, "Petra", /Petra Lenz/);
-  await patientBar(page).getByText("Petra Lenz").waitFor();
-  await button(page, "Call now").click();
+  await getPatientBar(page).getByText("Petra Lenz").waitFor();
+  await getButton(page, "Call now").click();
   await callWidget.getByText("Calling Petra Lenz").waitFor();
   await callWidget.getByRole("button", { name: "Hang up" }).click();
   await callWidget.getByText("Petra Lenz: Nobody answered").waitFor();
@@ -635,7 +637,7 @@ test("a phone call can be repeated when the line is busy, continues on other pag
 
   await page.route(/voice-call\.js/, (route) => route.abort());
   await page.reload();
-  await button(page, "Call now").click();
+  await getButton(page, "Call now").click();
   await callWidget.getByText("The call has failed").waitFor();
   await callWidget.getByRole("button", { name: "Close" }).click();
   await expect.poll(() => getByTestId(page, "call-patient").getAttribute("aria-disabled")).toBe(null);
@@ -644,34 +646,34 @@ test("a phone call can be repeated when the line is busy, continues on other pag
 test("a sign-out asks about a half-registered patient and a half-made booking, and leads back to both", async () => {
   const page = await app.open("#login");
   await app.signIn(page, "operator");
-  const patients = () => page.getByRole("link", { name: "Patients", exact: true }).click();
-  const question = page.getByRole("dialog");
+  const openPatients = () => page.getByRole("link", { name: "Patients", exact: true }).click();
+  const dialog = page.getByRole("dialog");
   const signOut = async () => {
     await getByTestId(page, "logged-user-menu").click();
     await getByTestId(page, "logout-button").click();
   };
   await page.getByRole("button", { name: "Register a new patient" }).click();
   await page.getByLabel(/^First name/).fill("Zeno");
-  await patients();
+  await openPatients();
   await signOut();
-  await question.getByText("What you typed in a form has not been saved yet").waitFor();
-  await question.getByRole("button", { name: "Back to the form" }).click();
-  const name = page.getByLabel(/^First name/);
-  await expect.poll(() => name.inputValue()).toBe("Zeno");
+  await dialog.getByText("What you typed in a form has not been saved yet").waitFor();
+  await dialog.getByRole("button", { name: "Back to the form" }).click();
+  const firstNameField = page.getByLabel(/^First name/);
+  await expect.poll(() => firstNameField.inputValue()).toBe("Zeno");
   await page.getByRole("button", { name: "Discard" }).click();
 
   await page.evaluate(() => window.location.assign("#availabilities/query/activityid%3D102%26userid%3D1017"));
   await getByTestId(page, "availabilities-slot-btn").filter({ visible: true }).first().click();
   await getByTestId(page, "summary-book-btn").waitFor();
   await signOut();
-  await question.getByRole("button", { name: "Back to the booking" }).click();
+  await dialog.getByRole("button", { name: "Back to the booking" }).click();
   await page.getByRole("button", { name: /Write a note/ }).click();
-  await question.getByRole("textbox").fill("Comes with her son");
-  await question.getByRole("button", { name: "Save" }).click();
-  await patients();
+  await dialog.getByRole("textbox").fill("Comes with her son");
+  await dialog.getByRole("button", { name: "Save" }).click();
+  await openPatients();
   await signOut();
-  await question.getByText("The time that you chose has not been booked yet").waitFor();
-  await question.getByRole("button", { name: "Back to the booking" }).click();
+  await dialog.getByText("The time that you chose has not been booked yet").waitFor();
+  await dialog.getByRole("button", { name: "Back to the booking" }).click();
   await page.getByText("Comes with her son").waitFor();
   await getByTestId(page, "summary-book-btn").click();
   await page.waitForURL(/print\/\d+/);

@@ -6,7 +6,7 @@ import { expectAccessibleWithoutOverflow } from "./setup.ts";
 
 let server: ViteDevServer;
 let browser: Browser;
-let address: string;
+let galleryUrl: string;
 
 beforeAll(async () => {
   server = await createServer({
@@ -17,7 +17,7 @@ beforeAll(async () => {
     logLevel: "error",
   });
   await server.listen();
-  address = new URL("gallery.html", server.resolvedUrls?.local[0]).href;
+  galleryUrl = new URL("gallery.html", server.resolvedUrls?.local[0]).href;
   browser = await launchBrowser();
 });
 
@@ -28,7 +28,7 @@ afterAll(async () => {
 
 async function openGallery(width: number, query = ""): Promise<Page> {
   const page = await browser.newPage({ viewport: { width, height: 800 } });
-  await page.goto(address + query);
+  await page.goto(galleryUrl + query);
   await page.getByRole("heading", { name: "Component gallery" }).waitFor();
   return page;
 }
