@@ -3,7 +3,6 @@ import { setUpBrowserTests } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
-/** A page that the user may not open redirects to the first page of the user's role. */
 const staffHomePattern = /^#(patients|agenda)/;
 const roles = {
   visitor: { userName: undefined, home: /^#login/ },
@@ -19,17 +18,17 @@ const signedInRoles = allRoles.slice(1);
 const staffRoles = allRoles.slice(2);
 
 /**
- * Routes with their heading and the roles that may open them. Some roles are redirected to another page than their
+ * Routes with their heading, the roles that may open them, and the roles that are redirected to another page than their
  * first one.
  */
-const routes: [route: string, shows: string, to: Role[], instead?: [RegExp, Role[]]][] = [
+const routes: [route: string, headingText: string, allowedRoles: Role[], redirect?: [RegExp, Role[]]][] = [
   ["profile/register", "Create an account", ["visitor"], [/^#profile\/edit/, signedInRoles]],
   ["profile/ot_registration", "Your details", ["visitor"], [/^#profile\/edit/, signedInRoles]],
   ["profile/edit", "My profile", signedInRoles],
   ["profile/family/list", "My family", ["patient"]],
   ["profile/family/new", "Add a family member", ["patient"]],
   ["profile/family/1002", "Leo Rinaldi", ["patient"]],
-  // Another patient's id, and the patient's own id.
+  // The id of a patient who is no relative, and the user's own id.
   ["profile/family/1017", "Petra Lenz", [], [/^#profile\/family\/list/, ["patient"]]],
   ["profile/family/1001", "Anna Rinaldi", [], [/^#profile\/family\/list/, ["patient"]]],
   ["profile/complete/1017", "A few details are missing", []],

@@ -82,7 +82,8 @@ test("rescheduling and cancelling succeed although the platform's responses are 
 });
 
 test("an offered earlier slot is no second appointment until the patient accepts it", async () => {
-  // On the day before the appointment, the clinic asks patients to confirm it.
+  // Creates the demo appointments before the clock moves to the day before the offered slot. On that day, the clinic asks
+  // patients to confirm an appointment.
   appointments(app.platform.clinic);
   app.platform.control({ clock: "2026-02-09T10:00:10Z" });
   const page = await app.open("#login", phone);
@@ -123,7 +124,7 @@ test("after refusing an earlier slot, the patient keeps the appointment and sees
   const refuseButton = getButton(page, "Refuse this time");
   await refuseButton.waitFor();
 
-  // The patient has accepted the earlier slot in another window.
+  // Simulates that the patient has accepted the earlier slot in another window.
   offeredAppointment.replaceable_resid = "";
   await refuseButton.click();
   await page.getByText("This time is no longer available.").waitFor();
@@ -143,10 +144,10 @@ test("after refusing an earlier slot, the patient keeps the appointment and sees
   await page.waitForURL(/print\/7011$/);
   await page.getByText("Confirmed by you").waitFor();
   expect(offeredAppointment.is_pending).toBe(pending.cancelledByPatient);
-  // The refused offer is no longer in the history.
+  // Going back does not open the refused offer again.
   await page.goBack();
   await page.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
-  // The other window still shows the offer, but must not say that it was accepted.
+  // The other window still shows the offer, but must not say that the patient has accepted it.
   await acceptButton.click();
   await otherWindow.getByText("This time is no longer available.").waitFor();
 });
@@ -319,7 +320,7 @@ test("after signing in again, the patient continues to reschedule, and no other 
 });
 
 test("rescheduling requires a sign-in and an active appointment, and never changes the service", async () => {
-  // The page must not name the doctor either, because this clinic hides its doctors.
+  // The page must not name the doctor, because this clinic hides its doctors.
   app.platform.control({ settings: { resources: null } });
   const page = await app.open(
     `#availabilities/query/reservationid=7003&userid=1001&activityid=${FOLLOW_UP_ACTIVITY_ID}`,
@@ -440,7 +441,7 @@ test.each(sizes)(
     app.platform.control({ clock: new Date((start - 48 * 3600) * 1000).toISOString() });
     const page = await app.open("#reservations/print/7003", viewport);
     await app.signIn(page);
-    /** The clinic reschedules the appointment while its page is open. */
+    /** Reschedules the appointment as the clinic would, while its page is open. Returns the new time. */
     const rescheduleByClinic = (hoursLater: number) => {
       Object.assign(appointment, { start: start + hoursLater * 3600, end: start + hoursLater * 3600 + 1200 });
       return new Date(appointment.start * 1000).toISOString().slice(11, 16);

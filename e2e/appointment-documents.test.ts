@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { appointments } from "../platform/resources/appointments-store.ts";
 import { phone, setUpBrowserTests } from "./setup.ts";
 
-// Documents open in a new window, so this needs the full browser. The date is a Friday.
+// Uses the full browser, because the headless shell cannot show the documents.
 const app = setUpBrowserTests({ clock: "2026-02-06T09:00:10Z", needsFullBrowser: true });
 
 test("a patient uploads a document for an appointment, opens it and removes it", async () => {

@@ -8,7 +8,7 @@ const app = setUpBrowserTests();
 const createSlotListRoute = (criteria: string) => `#availabilities/query/${encodeURIComponent(criteria)}`;
 const getSlotButtons = (container: Page | Locator) => container.locator("[data-e2eid=availabilities-slot-btn]:visible");
 const getSlotRows = (page: Page) => page.locator("[data-e2eid=availabilities-slots-container]");
-/** Long lists render their further rows only when the user scrolls near them. */
+/** Returns the text of only the first row, because long lists render further rows when the user scrolls near them. */
 const getFirstRowText = (page: Page) => getSlotRows(page).first().innerText();
 const getFirstDayLabel = (page: Page) =>
   getSlotRows(page).first().getByRole("group").first().getAttribute("aria-label");

@@ -152,7 +152,7 @@ test.each([
     await isVisibleOnScreen(patientName),
     await isVisibleOnScreen(insuranceWarning),
   ]).toEqual(["Teresa Rinaldi", true, true]);
-  // The bar hides nothing at the end of the page.
+  // The fixed bar does not cover the last button of the page.
   const lastButton = page.getByRole("button", { name: /^Write a note|^Your note/ });
   await page.mouse.move(150, 200);
   await page.mouse.wheel(0, 5000);

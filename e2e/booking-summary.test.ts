@@ -211,7 +211,7 @@ test("a patient completes a questionnaire on the booking page", async () => {
   await getButton(page, "Answer the questionnaire").click();
   const doneButton = page.frameLocator("iframe").getByRole("button", { name: "Done" });
   await doneButton.waitFor();
-  // Waits because a tap directly after opening the page is ignored as the second one of a double tap.
+  // Waits because a tap directly after the questionnaire has opened is ignored, like the second one of a double tap.
   await page.locator(".ui-dialog__shield").waitFor({ state: "detached" });
   await doneButton.click();
   await page.getByRole("status").getByText("Questionnaire completed").waitFor();

@@ -47,8 +47,8 @@ test("a booking for a relative survives a reload, and the next booking is for th
   await expect.poll(() => leoOption.getAttribute("aria-selected")).toBe("true");
   await getBookButton(page).click();
   await page.waitForURL(/reservations\/userid\/1002\/print/);
-  // Going back shows the summary of the booked appointment, and then the list. Its first slot is now another one,
-  // because the chosen slot is booked.
+  // Going back shows the summary of the booked appointment first, and then the list of slots. The booked slot is no
+  // longer in the list.
   await page.goBack();
   await page.getByText("Your appointment is booked.").waitFor();
   await page.goBack();
@@ -212,7 +212,7 @@ test("a patient who goes back during a booking sees the slots, and then a list w
   await getBookButton(page).click();
   await page.getByText("We are booking your appointment.").waitFor();
   await page.goBack();
-  // Choosing the same slot again opens its running booking.
+  // Choosing the same slot again shows that its booking is still being sent.
   await firstSlot.click();
   await page.getByText("We are booking your appointment.").waitFor();
   await page.goBack();
@@ -280,7 +280,7 @@ test("the booking form keeps its values when the patient has to sign in again", 
   expect(await page.getByRole("option", { selected: true }).innerText()).toBe("Leo Rinaldi");
   await warning.waitFor();
 
-  // The answers, and the question whether they apply to this patient, are kept for another slot.
+  // The values, and the warning that they were entered for another patient, are kept for another slot.
   await page.getByText("Choose another time").click();
   await getByTestId(page, "availabilities-slot-btn").nth(2).click();
   await page.getByText("I use a wheelchair").waitFor();
@@ -350,7 +350,10 @@ test("booking the same slot in two windows creates one appointment", async () =>
   expect(otherWindow.url()).toBe(page.url());
 });
 
-/** Chooses the last free slot on the first day with Chiara Pavan. Her own system has already booked it. */
+/**
+ * Chooses the last free slot on the first day, and returns its id. For Chiara Pavan, the platform refuses to book this
+ * slot, as if another system had already booked it.
+ */
 async function chooseLastSlot(page: Page): Promise<string | undefined> {
   const slotButtons = getByTestId(page, "availabilities-slot-btn");
   await slotButtons.first().waitFor();

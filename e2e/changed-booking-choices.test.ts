@@ -127,7 +127,8 @@ test.each([
         /Tre Tigli Borgo - Verona$/,
       ])
         await getButton(shownPage, buttonName).waitFor();
-      // Waits for the last list, because a later request would use up the failure that is meant for the next page.
+      // Waits until all lists have loaded. Otherwise a late request of this page would receive the error that is meant
+      // for the next page.
       await getButton(shownPage, /^What time of day/).waitFor();
       await getButton(shownPage, "See available times").waitFor();
     };

@@ -7,7 +7,7 @@ const app = setUpBrowserTests();
 
 test("the phone app offers the check-in only when the patient is at the clinic", async () => {
   app.platform.control({ settings: { doMobileCheckInByLocation: 1 } });
-  // Changes Anna's appointments to her son's, who comes with her and her phone.
+  // Gives Anna's appointments to her son. He comes to the clinic with her, and she checks him in on her phone.
   for (const appointment of appointments(app.platform.clinic).values())
     if (appointment.userid === "1001") appointment.userid = "1002";
   const page = await app.open("?forceMobileApp=1#login", phone);

@@ -155,7 +155,7 @@ test("an unsaved note is kept for its doctor, a colleague can change a note, and
   await app.signIn(page, "doctor");
   await page.getByRole("button", { name: "Back to the agenda" }).click();
   await getByTestId(page, "agenda-appointment").filter({ hasText: "10:25" }).getByText("Note not saved").waitFor();
-  // The second time the appointment's page is open already.
+  // In the second round, the appointment's page is already open.
   for (const isAlreadyOpen of [false, true]) {
     await getByTestId(page, "logged-user-menu").click();
     await getByTestId(page, "logout-button").click();
@@ -169,7 +169,7 @@ test("an unsaved note is kept for its doctor, a colleague can change a note, and
   await page.getByRole("button", { name: "Save", exact: true }).click();
   await page.getByRole("button", { name: /^Insulin 10 units/ }).waitFor();
 
-  // The platform stores no author, so a colleague can change the note, and writes another one.
+  // A colleague can change the note, because the platform stores no author. The colleague also writes another note.
   const colleaguePage = await app.open(`#${new URL(page.url()).hash.slice(1)}`);
   await app.signIn(colleaguePage, "head-doctor");
   await colleaguePage.getByRole("button", { name: /^Insulin 10 units/ }).click();
@@ -209,7 +209,7 @@ test("an unsaved note is kept for its doctor, a colleague can change a note, and
 test("an agenda of own appointments says how many colleagues have, and can show them", async () => {
   const colleaguePage = await app.open("#agenda");
   await app.signIn(colleaguePage, "head-doctor");
-  // The patient that the doctor searches for has appointments only with colleagues, which he can show in the settings.
+  // Searches for a patient who has appointments only with colleagues. A setting of the agenda shows them.
   await colleaguePage.getByRole("status").getByText("Wednesday 4 February: No appointments of your own.").waitFor();
   await colleaguePage.getByPlaceholder("Find a patient").fill("Leo Rin");
   await colleaguePage.getByText(/^03\/09\/2016/).click();
@@ -425,7 +425,7 @@ test("a doctor returns to today's patients after booking a follow-up", async () 
   await getByTestId(page, "availabilities-slot-btn").first().click();
   await getByTestId(page, "summary-book-btn").click();
   await page.getByText("Monday 2 March, 09:00").waitFor();
-  // The doctor returns to the current patient, whose note is not written yet.
+  // The doctor returns to the current patient, because the note about this patient is not written yet.
   await page.getByRole("button", { name: "Back to the appointment of Jacopo Villa, Wed 4 February, 10:25" }).click();
   await page.getByText("Wednesday 4 February, 10:25").waitFor();
   // The doctor can write a note during a phone call.

@@ -46,7 +46,7 @@ async function delayDownload(page: Page): Promise<() => void> {
   return releaseDownload;
 }
 
-/** Anna's record opens without its usual steps. */
+/** Opens a document of Anna's health record, without the verification that is usually required. */
 async function openViewer(downloadid: string, viewport = phone): Promise<Page> {
   app.platform.control({
     settings: { dossierOTPVerification: 0 },
@@ -86,7 +86,7 @@ test("a document of 300 pages opens before it is complete, and uses no more memo
   await page.mouse.wheel(0, 1);
   await scrollTo(page, 0.5);
   await page.setViewportSize({ width: phone.height, height: phone.width });
-  /** Returns the scroll position as a part of the document, after the pages have the phone's new width. */
+  /** Returns the scroll position as a fraction of the document. Returns NaN until the pages have the phone's new width. */
   const getScrollFraction = () =>
     page.locator(".document-viewer__content").evaluate((element) => {
       const isWide = (element.querySelector("[data-page]")?.clientWidth ?? 0) > element.clientHeight;

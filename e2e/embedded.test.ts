@@ -167,7 +167,10 @@ test("rotating a phone keeps the page and the language of the embedded app", asy
   await heading.waitFor();
 });
 
-/** Serves the clinic's page from another site, where the browser blocks the frame's cookies and storage. */
+/**
+ * Runs a test with the clinic's page on another site, where the browser blocks the frame's cookies and storage. The page
+ * tells the frame its URL, unless `passesPageUrl` is false.
+ */
 async function runOnOtherSite(runTest: (siteUrl: string) => Promise<void>, passesPageUrl = true): Promise<void> {
   const html = await (await fetch(`${app.platform.url}/demo/embed.html`)).text();
   const pageHtml = passesPageUrl ? html : html.replace('query.set("parent_location", location.href);', "");
@@ -180,7 +183,6 @@ async function runOnOtherSite(runTest: (siteUrl: string) => Promise<void>, passe
   await runTest(`http://127.0.0.1:${(siteServer.address() as AddressInfo).port}/`).finally(() => siteServer.close());
 }
 
-/** Height of the fixed header of the clinic's page. */
 const CLINIC_HEADER_HEIGHT_PX = 72;
 
 test.each(sizes)("in the clinic's page each step of a booking on %s scrolls to the top of the app", (_, viewport) =>
@@ -296,7 +298,7 @@ test("on another site's page the session survives a change of language and a pay
     await page.getByRole("button", { name: /^Pay €/ }).waitFor();
     await page.goBack();
     await frame.getByText("If you have already paid, please do not pay again").waitFor();
-    // The same must work after the user has followed another link of the clinic to free slots.
+    // The warning must also appear after the user has opened free slots through another link of the clinic.
     await frame.getByRole("button", { name: /^Pay €/ }).click();
     await page.getByRole("button", { name: /^Pay €/ }).waitFor();
     await page.goto(`${siteUrl}?again=free#availabilities/query/activityid%3D102`);
@@ -315,7 +317,7 @@ test("on another site's page the session survives a change of language and a pay
     await page.goto(`${siteUrl}?again=2#payment/pay/7209/userid/1017`);
     await frame.getByRole("button", { name: /^Pay €/ }).click();
     await frame.getByRole("button", { name: /wallet/ }).click();
-    // The clinic is notified of this payment a minute later.
+    // The clinic is notified of payments with this card number a minute later.
     await page.getByLabel("Card number").fill("4000 0000 0000 0008");
     await page.getByRole("button", { name: /^Pay €/ }).click();
     await page.waitForURL(/reservations.*7209/);

@@ -108,7 +108,7 @@ test.each(sizes)(
 );
 
 test("going back does not return to an empty list of doctors, and failed reviews can be loaded again", async () => {
-  // Links to a location or doctor that the clinic no longer has lead to the list with a message.
+  // A link to a location or doctor that the clinic no longer has opens the list with a message.
   const page = await app.open("#find_location/area/99", phone);
   await page.getByText("The place you were looking for is not available here.").waitFor();
   await getLink(page, "Tre Tigli Borgo").waitFor();
@@ -151,7 +151,7 @@ test("the app waits only once for a device that does not report its position", a
   await page.goBack();
   await getLink(page, "Tre Tigli Borgo").waitFor({ timeout: 8000 });
 
-  // A position that arrives late is used for the next list.
+  // If the device reports its position later, the next list uses the position.
   await page.evaluate(() => {
     const coords = { latitude: 45.4408, longitude: 10.9945 };
     (window as unknown as { take(position: object): void }).take({ coords });

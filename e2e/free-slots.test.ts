@@ -120,8 +120,8 @@ test.each(sizes)("on %s doctors without a free slot this week are listed with th
   const { clinic } = app.platform;
   const now = clinic.wallSeconds();
   externallyBookedSlots(clinic).push({ resourceid: "303", areaid: "1", start: now, end: now + 12 * 86_400 });
-  // The search fallback, which ignores the location in a clinic's link, applies only to the search for slots and not to
-  // this list of doctors.
+  // With this setting, the platform may ignore the location in the clinic's link if it finds no slots. The list of later
+  // doctors must still use the location.
   app.platform.control({ settings: { searchAvailabilitiesFallback: { enabled: 1 } } });
   const page = await app.open(`?areaid=1${createDermatologyRoute()}`, viewport);
   await page.getByRole("heading", { name: "Later times with other doctors" }).waitFor();

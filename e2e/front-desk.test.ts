@@ -171,7 +171,7 @@ test.each(patientPages)("in the %s patient page a cancellation names the patient
   await row.waitFor({ state: "detached" });
   expect(await page.evaluate(() => window.scrollY)).toBe(scrollPosition);
 
-  // A late message is shown apart from the list, so that the next patient's rows do not move.
+  // If the next patient's page is already open, the message is shown apart from the list, so that the rows do not move.
   let releaseCancellation = () => {};
   await page.route(/reservations\/\d+\?/, async (route) => {
     if (route.request().method() !== "DELETE") return route.fallback();
@@ -335,8 +335,8 @@ test("the registration form is empty for the next caller, and an unfinished regi
   await page.goBack();
   await getButton(page, "Register a new patient").click();
   await expect.poll(() => firstNameField.inputValue()).toBe("");
-  // The unfinished patient is offered but not filled in, because staff may only have checked whether the clinic knows
-  // her.
+  // The form offers the unfinished registration but does not fill it in, because staff may only have checked whether the
+  // clinic knows the patient.
   await page.getByText("Not saved yet: Lucia").waitFor();
   await expectAccessibleWithoutOverflow(page);
   await getButton(page, "Continue").click();
@@ -436,7 +436,7 @@ test("a patient who replaces another during a booking stays selected when staff 
   await getSlotButtons(page).first().click();
   await page.getByLabel("Find a patient").waitFor();
   await findPatient(page, "Anna Rin", /12\/04\/1984/);
-  // No insurance was chosen, and the patient's own one is cheaper.
+  // The summary asks staff to check the payment, because the slot was chosen without an insurance.
   await page.getByText("Payment: “I pay myself”").waitFor();
 
   const searchRoute = `#availabilities/query/${encodeURIComponent("activityid=102&insuranceid=2&userid=1001")}`;
@@ -493,7 +493,7 @@ test("staff whose session has ended on the free times for a caller find them aga
 });
 
 test("an operator with few rights can only read patients, and a patient cannot open the staff pages", async () => {
-  // The session has expired on a patient's page, which opens again after the sign-in.
+  // A patient's page that was opened without a session is shown after the sign-in.
   const page = await app.open("#patients/user/1001");
   await app.signIn(page, "trainee");
   await getPatientBar(page).getByText("Anna Rinaldi").waitFor();
@@ -678,7 +678,7 @@ test("a sign-out asks about a half-registered patient and a half-made booking, a
   await getByTestId(page, "summary-book-btn").click();
   await page.waitForURL(/print\/\d+/);
 
-  // Nothing is left that could be lost.
+  // Everything is saved now, so the app signs out without a question.
   await signOut();
   await page.waitForURL(/#login/);
 });
