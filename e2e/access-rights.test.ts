@@ -4,16 +4,17 @@ import { setUpBrowserTests } from "./setup.ts";
 const app = setUpBrowserTests();
 
 const staffHomePattern = /^#(patients|agenda)/;
+/** The user and the first page of each role. A route that the role may not open redirects to this page. */
 const roles = {
-  visitor: { userName: undefined, home: /^#login/ },
-  patient: { userName: "patient", home: /^#search/ },
-  trainee: { userName: "trainee", home: staffHomePattern },
-  desk: { userName: "operator", home: staffHomePattern },
-  doctor: { userName: "doctor", home: staffHomePattern },
+  visitor: { userName: undefined, homePattern: /^#login/ },
+  patient: { userName: "patient", homePattern: /^#search/ },
+  trainee: { userName: "trainee", homePattern: staffHomePattern },
+  operator: { userName: "operator", homePattern: staffHomePattern },
+  doctor: { userName: "doctor", homePattern: staffHomePattern },
 };
 type Role = keyof typeof roles;
 
-const allRoles: Role[] = ["visitor", "patient", "trainee", "desk", "doctor"];
+const allRoles: Role[] = ["visitor", "patient", "trainee", "operator", "doctor"];
 const signedInRoles = allRoles.slice(1);
 const staffRoles = allRoles.slice(2);
 
@@ -33,13 +34,13 @@ const routes: [route: string, headingText: string, allowedRoles: Role[], redirec
   ["profile/family/1001", "Anna Rinaldi", [], [/^#profile\/family\/list/, ["patient"]]],
   ["profile/complete/1017", "A few details are missing", []],
   ["profile/advanced_options", "Privacy", ["patient"]],
-  ["profile/admin/profile/new", "New patient", ["desk"]],
-  ["profile/admin/profile/1017", "Petra Lenz", ["desk"]],
+  ["profile/admin/profile/new", "New patient", ["operator"]],
+  ["profile/admin/profile/1017", "Petra Lenz", ["operator"]],
   ["profile/admin/phone", "Your mobile number", staffRoles],
 ];
 
-test.each(allRoles)("a %s can open only the allowed pages by their URL", async (role) => {
-  const { userName, home: homePattern } = roles[role];
+test.each(allRoles)("the role %s can open only the allowed pages by their URL", async (role) => {
+  const { userName, homePattern } = roles[role];
   const page = await app.open("#login");
   if (userName) await app.signIn(page, userName);
   const getHash = () => page.evaluate(() => location.hash);

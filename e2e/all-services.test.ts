@@ -8,14 +8,14 @@ const app = setUpBrowserTests();
 
 const searchPages = [
   {
-    address: "#search",
-    freeTimes: (page: Page) => page.getByRole("button", { name: "See available times" }),
-    request: (page: Page) => page.getByRole("button", { name: "Sign in to request an appointment" }),
+    url: "#search",
+    getSearchButton: (page: Page) => page.getByRole("button", { name: "See available times" }),
+    getRequestButton: (page: Page) => page.getByRole("button", { name: "Sign in to request an appointment" }),
   },
   {
-    address: "?enableNewSearch=1#search",
-    freeTimes: (page: Page) => getByTestId(page, "search-confirm-btn"),
-    request: (page: Page) => getByTestId(page, "search-deferred-btn"),
+    url: "?enableNewSearch=1#search",
+    getSearchButton: (page: Page) => getByTestId(page, "search-confirm-btn"),
+    getRequestButton: (page: Page) => getByTestId(page, "search-deferred-btn"),
   },
 ];
 
@@ -23,7 +23,7 @@ test("every service leads to free slots or to a request, in both search pages", 
   const services = catalogue(app.platform.clinic).activities.filter(({ hidden }) => !hidden);
 
   const checkServices = async (
-    { address: url, freeTimes, request }: (typeof searchPages)[number],
+    { url, getSearchButton, getRequestButton }: (typeof searchPages)[number],
     serviceGroup: typeof services,
   ) => {
     const page = await app.open(url);
@@ -32,7 +32,7 @@ test("every service leads to free slots or to a request, in both search pages", 
         (route) => location.assign(route),
         `#search/query/${encodeQuery(`activityid=${activityid}`)}`,
       );
-      const nextButton = (byRequest ? request : freeTimes)(page);
+      const nextButton = (byRequest ? getRequestButton : getSearchButton)(page);
       await nextButton.waitFor().catch(() => expect.fail(`${url}: ${activityTitle} leads nowhere`));
       if (byRequest) continue;
       await nextButton.click();

@@ -32,7 +32,7 @@ test("a patient books in Italian, and all controls are visible although the clin
   await expectAccessibleWithoutOverflow(page);
 });
 
-test("on a phone the clinic's own text below the app is visible, and its chat stays in the window", async () => {
+test("on a phone the clinic's own text is visible below the app, and its fixed chat does not scroll with the page", async () => {
   const kivCustomBody = `<p>In an emergency call <a href="tel:118">118</a></p><div class="chat">Chat</div><div class="chat"></div>`;
   const kivCustomHeader = "<style>.chat { position: fixed }</style>";
   app.platform.control({ settings: { kivCustomBody, kivCustomHeader } });

@@ -81,7 +81,7 @@ test("rescheduling and cancelling succeed although the platform's responses are 
   expect(await page.getByText("Add a document").count()).toBe(0);
 });
 
-test("an offered earlier slot is no second appointment until the patient accepts it", async () => {
+test("an offered earlier slot is shown as not booked, and replaces the appointment when the patient accepts it", async () => {
   // Creates the demo appointments before the clock moves to the day before the offered slot. On that day, the clinic asks
   // patients to confirm an appointment.
   appointments(app.platform.clinic);
@@ -113,7 +113,7 @@ test("an offered earlier slot is no second appointment until the patient accepts
   expect(await getByTestId(page, "res-7011").count()).toBe(0);
 });
 
-test("after refusing an earlier slot, the patient keeps the appointment and sees no message about a cancellation", async () => {
+test("a patient who refuses an earlier slot keeps the appointment, and can no longer accept the slot in another window", async () => {
   const offeredAppointment = appointments(app.platform.clinic).get("7048");
   if (!offeredAppointment) throw new Error("The clinic offers no earlier time");
   const { replaceable_resid } = offeredAppointment;
@@ -152,8 +152,8 @@ test("after refusing an earlier slot, the patient keeps the appointment and sees
   await otherWindow.getByText("This time is no longer available.").waitFor();
 });
 
-test.each(["the appointment", "the question before a cancellation", "other free times"])(
-  "after a slow response, the patient sees the new time on %s",
+test.each(["the appointment", "the cancellation dialog", "the list of slots"])(
+  "a patient who has opened %s sees the new time as soon as a slow rescheduling succeeds",
   async (shownPart) => {
     const page = await openSlotList();
     // Chooses a later appointment, because one on the same day cannot be cancelled.
@@ -184,7 +184,7 @@ test.each(["the appointment", "the question before a cancellation", "other free 
     await page.waitForURL(appointmentUrl);
     await getButton(page, "Change date").waitFor();
     const cancelQuestion = page.getByRole("dialog").getByText("Do you want to cancel this appointment?");
-    if (shownPart === "other free times") {
+    if (shownPart === "the list of slots") {
       await getButton(page, "Change date").click();
       await getSlotButtons(page).first().waitFor();
     } else if (shownPart !== "the appointment") {
@@ -290,7 +290,7 @@ test("going forward in the browser reschedules the same appointment again instea
   ]);
 });
 
-test("after signing in again, the patient continues to reschedule, and no other appointment is booked", async () => {
+test("a patient whose session expires while rescheduling continues after the sign-in, even if loading fails at first", async () => {
   // The dialog names the new location, although this clinic's search does not ask for one.
   app.platform.control({ settings: { areas: { visibility: "0" } } });
   const page = await app.open("#reservations/print/7003", phone);
@@ -376,16 +376,19 @@ test("a one-time user sees the appointment, cannot change it, and can sign out",
   expect(await page.innerText("body")).not.toContain("Novak");
 });
 
-test.each(sizes)("on %s a message says clearly that an appointment can no longer be cancelled", async (_, viewport) => {
-  const page = await app.open("#reservations", viewport);
-  await app.signIn(page);
-  await page.getByRole("article").first().click();
-  await getButton(page, "Cancel appointment").click();
-  const alert = page.getByText(/^You can cancel online only until/);
-  await alert.waitFor();
-  // Waits until no other element covers the alert.
-  await expect.poll(() => isVisibleOnScreen(alert)).toBe(true);
-});
+test.each(sizes)(
+  "on %s a message on the screen says that an appointment can no longer be cancelled online",
+  async (_, viewport) => {
+    const page = await app.open("#reservations", viewport);
+    await app.signIn(page);
+    await page.getByRole("article").first().click();
+    await getButton(page, "Cancel appointment").click();
+    const alert = page.getByText(/^You can cancel online only until/);
+    await alert.waitFor();
+    // Waits until no other element covers the alert.
+    await expect.poll(() => isVisibleOnScreen(alert)).toBe(true);
+  },
+);
 
 test("an appointment stays on the page when the clinic's system fails, and can be cancelled later", async () => {
   const page = await app.open("#reservations/print/7003", phone);
@@ -419,7 +422,7 @@ test("a double tap sends only one request to cancel an appointment", async () =>
   expect(app.platform.log().filter(({ call }) => call.endsWith("_apprequest"))).toHaveLength(1);
 });
 
-test("a page refreshes when the patient returns and has a network, and shows a cancellation by the clinic", async () => {
+test("the page of an appointment refreshes when the phone has a network again, and shows a cancellation by the clinic", async () => {
   const page = await app.open("#reservations/print/7003", phone);
   await app.signIn(page);
   await getButton(page, "Change date").waitFor();
@@ -433,7 +436,7 @@ test("a page refreshes when the patient returns and has a network, and shows a c
 });
 
 test.each(sizes)(
-  "on %s a patient sees a changed time before confirming or keeping the appointment",
+  "on %s a patient sees the new time of a rescheduled appointment before confirming or cancelling it",
   async (_, viewport) => {
     const appointment = appointments(app.platform.clinic).get("7003");
     if (!appointment) throw new Error("There is no such visit");

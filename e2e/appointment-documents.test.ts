@@ -31,7 +31,7 @@ test("a patient uploads a document for an appointment, opens it and removes it",
   await documentLink.waitFor({ state: "detached" });
 });
 
-test("a patient can read the doctor's document of an appointment, but not remove it", async () => {
+test("a patient sees the document that a doctor has added to an appointment, but cannot remove it", async () => {
   const appointment = [...appointments(app.platform.clinic).values()].find(
     ({ userid, resourceid, start }) =>
       userid === "1001" && resourceid === "301" && start > app.platform.clinic.wallSeconds(),

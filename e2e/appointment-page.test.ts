@@ -75,7 +75,7 @@ test("the calendar file contains the time in UTC", async () => {
 });
 
 test.each(["reservations", `reservations/print/${paidResid}`])(
-  "%s can be loaded again after an error",
+  "the page #%s can be loaded again after an error",
   async (route) => {
     const page = await app.open(`#${route}`);
     const response = { result: "EXCEPTION", exception: "PROVIDER_EXCEPTION", msg: "Timeout" };
@@ -94,7 +94,7 @@ test("an unpaid appointment has a button that opens its payment", async () => {
   await page.waitForURL(/#payment\/pay\/7007\/userid\/1001/);
 });
 
-test("the phone app checks a patient in on the appointment's page at the clinic", async () => {
+test("in the phone app, a patient at the clinic can check in on the appointment's page", async () => {
   const page = await app.open(`?forceMobileApp=1#reservations/print/${upcomingResid}`, phone);
   await page.context().grantPermissions(["geolocation"]);
   await page.context().setGeolocation({ latitude: 45.4421, longitude: 10.9971 });
@@ -114,7 +114,7 @@ test("the phone app checks a patient in on the appointment's page at the clinic"
   await expectAccessibleWithoutOverflow(page);
 });
 
-test("the clinic's own page opens with a temporary token", async () => {
+test("the clinic's own button on the appointment's page opens a URL with a temporary token", async () => {
   const url = `${app.platform.url}/demo/outside-record?from=app`;
   app.platform.control({ settings: { reservationCustomButton: { enabled: 1, url, label: "My invoice" } } });
   const page = await openAppointment(paidResid);

@@ -35,21 +35,24 @@ const openRoute = (page: Page, route: string): Promise<void> =>
   }, route);
 
 test.each([
-  ["the search", {}],
+  ["the older search", {}],
   ["the newer search", { newSearch: true }],
-])("the chosen relative and the prefilled insurance are kept through %s", async (_, platformSettings) => {
-  app.platform.control(platformSettings);
-  const page = await openSummary(FOLLOW_UP_ACTIVITY_ID);
-  await page.getByRole("option", { name: "Leo Rinaldi" }).click();
-  await page.goBack();
-  await getInsuranceLabel(page).getByText("Salus Mutua", { exact: true }).waitFor();
-  await getButton(page, "Change search").click();
-  await page.waitForURL(/#search/);
-  await getButton(page, "See available times").click();
-  await getSlotButtons(page).first().click();
-  await getBookButton(page).waitFor();
-  expect(await page.getByRole("option", { name: "Leo Rinaldi" }).getAttribute("aria-selected")).toBe("true");
-});
+])(
+  "the chosen relative and the prefilled insurance are kept when the patient goes back to %s",
+  async (_, platformSettings) => {
+    app.platform.control(platformSettings);
+    const page = await openSummary(FOLLOW_UP_ACTIVITY_ID);
+    await page.getByRole("option", { name: "Leo Rinaldi" }).click();
+    await page.goBack();
+    await getInsuranceLabel(page).getByText("Salus Mutua", { exact: true }).waitFor();
+    await getButton(page, "Change search").click();
+    await page.waitForURL(/#search/);
+    await getButton(page, "See available times").click();
+    await getSlotButtons(page).first().click();
+    await getBookButton(page).waitFor();
+    expect(await page.getByRole("option", { name: "Leo Rinaldi" }).getAttribute("aria-selected")).toBe("true");
+  },
+);
 
 const LESION_REMOVAL_ACTIVITY_ID = 303;
 const EYE_EXAMINATION_ACTIVITY_ID = 601;
@@ -72,40 +75,42 @@ test("a new search for a child starts without the insurance that was prefilled i
 });
 
 test.each([
-  ["nobody has chosen", createSlotListRoute(FOLLOW_UP_ACTIVITY_ID), /I pay myself/, "Salus Mutua"],
   [
-    "was chosen before",
+    "the patient's own insurance if none was chosen",
+    createSlotListRoute(FOLLOW_UP_ACTIVITY_ID),
+    /I pay myself/,
+    "Salus Mutua",
+  ],
+  [
+    "the insurance that was chosen before",
     `${createSlotListRoute(FOLLOW_UP_ACTIVITY_ID)}%26insuranceid%3D1`,
     "I pay myself",
     "I pay myself",
   ],
-])(
-  "a slot whose insurance %s is booked with the right one after the sign-in",
-  async (_, route, expectedBefore, expectedAfter) => {
-    const page = await app.open("#search");
-    await page.getByRole("heading", { name: "What do you need?" }).waitFor();
-    await openRoute(page, route);
-    await getInsuranceLabel(page).getByText(expectedBefore).waitFor();
-    const chosenSlotId = await getSlotButtons(page).nth(3).getAttribute("value");
-    await getSlotButtons(page).nth(3).click();
-    await app.signIn(page);
-    const summaryLines = page.locator(".qv-summary__info");
-    await summaryLines.getByText(expectedAfter, { exact: true }).waitFor();
-    if (expectedAfter === "Salus Mutua") await getInsuranceReason(page).waitFor();
-    await page.goBack();
-    await getInsuranceLabel(page).getByText(expectedAfter, { exact: true }).waitFor();
-    await page.goForward();
-    await getBookButton(page).click();
-    await page.waitForURL(/print\/\d+/);
-    const bookingCall = app.platform.log().find(({ call }) => call.startsWith("POST reservations"));
-    const sentFields = new URLSearchParams(bookingCall?.body);
-    expect(sentFields.get("insuranceid")).toBe(expectedAfter === "Salus Mutua" ? "2" : "1");
-    expect(chosenSlotId).toContain(sentFields.get("start_datetime_timestamp"));
-  },
-);
+])("after the sign-in, a slot is booked with %s", async (_, route, expectedBefore, expectedAfter) => {
+  const page = await app.open("#search");
+  await page.getByRole("heading", { name: "What do you need?" }).waitFor();
+  await openRoute(page, route);
+  await getInsuranceLabel(page).getByText(expectedBefore).waitFor();
+  const chosenSlotId = await getSlotButtons(page).nth(3).getAttribute("value");
+  await getSlotButtons(page).nth(3).click();
+  await app.signIn(page);
+  const summaryLines = page.locator(".qv-summary__info");
+  await summaryLines.getByText(expectedAfter, { exact: true }).waitFor();
+  if (expectedAfter === "Salus Mutua") await getInsuranceReason(page).waitFor();
+  await page.goBack();
+  await getInsuranceLabel(page).getByText(expectedAfter, { exact: true }).waitFor();
+  await page.goForward();
+  await getBookButton(page).click();
+  await page.waitForURL(/print\/\d+/);
+  const bookingCall = app.platform.log().find(({ call }) => call.startsWith("POST reservations"));
+  const sentFields = new URLSearchParams(bookingCall?.body);
+  expect(sentFields.get("insuranceid")).toBe(expectedAfter === "Salus Mutua" ? "2" : "1");
+  expect(chosenSlotId).toContain(sentFields.get("start_datetime_timestamp"));
+});
 
 test.each([
-  ["the search", false, "Now choose a service from: Cardiology"],
+  ["the older search", false, "Now choose a service from: Cardiology"],
   ["the newer search", true, "Which service? Select"],
 ])("a link without a service opens %s, which asks for the service", async (_, newSearch, buttonName) => {
   app.platform.control({ newSearch });
@@ -120,7 +125,7 @@ test.each([
   await page.waitForURL(/#login/);
 });
 
-test("after signing in, the search uses the patient's own insurance, and a link uses another one only if there are no slots", async () => {
+test("after the sign-in, searches and links use the patient's own insurance, unless it has no slots", async () => {
   Object.assign(people(app.platform.clinic).get("1001") ?? {}, { preSelectLastBookedInsurance: "3" });
   const page = await app.open("#search");
   await page.getByText("I do not know yet").first().waitFor();
@@ -136,7 +141,7 @@ test("after signing in, the search uses the patient's own insurance, and a link 
 test.each([
   ["a low laptop", { width: 1280, height: 680 }],
   ["a small phone", { width: 320, height: 568 }],
-])("on %s the patient and the doubt about the insurance stay in sight", async (_, viewport) => {
+])("on %s the patient's name and the warning about the insurance stay visible", async (_, viewport) => {
   const page = await openSummary(FOLLOW_UP_ACTIVITY_ID, viewport);
   const choosePatient = (name: string) => page.getByRole("option", { name }).click();
   const insuranceWarning = page.getByText(
@@ -168,7 +173,7 @@ test.each([
   await expect.poll(() => isVisibleOnScreen(insuranceWarning)).toBe(true);
 });
 
-test("a slot that is not available with the patient's own insurance is kept, and the summary says so", async () => {
+test("a chosen slot that the patient's own insurance does not offer stays selected, and the summary warns of the other insurance", async () => {
   Object.assign(people(app.platform.clinic).get("1001") ?? {}, { preSelectLastBookedInsurance: "3" });
   const page = await openSummary(EYE_EXAMINATION_ACTIVITY_ID);
   await page
@@ -176,7 +181,7 @@ test("a slot that is not available with the patient's own insurance is kept, and
     .waitFor();
 });
 
-test("the patient can check the price with the own insurance again after the platform was overloaded", async () => {
+test("when the platform is overloaded, the patient can try again to switch a chosen slot to the own insurance", async () => {
   const page = await app.open(createSlotListRoute(FOLLOW_UP_ACTIVITY_ID));
   await getSlotButtons(page).first().click();
   const overloadedResponse = { result: "ERROR", exception: "VELQUIN_MAX_API_THROUGHPUT_REACHED", msg: "Busy" };
@@ -220,8 +225,8 @@ test.each(sizes)("on %s a slot in a later week is kept while the patient opens a
 });
 
 test.each([
-  ["with the own insurance", FOLLOW_UP_ACTIVITY_ID],
-  ["where that has no free times", EYE_EXAMINATION_ACTIVITY_ID],
+  ["with slots for the own insurance", FOLLOW_UP_ACTIVITY_ID],
+  ["without slots for the own insurance", EYE_EXAMINATION_ACTIVITY_ID],
 ])("the shown week is kept when the patient goes back from the login page or signs in, %s", async (_, activityid) => {
   Object.assign(people(app.platform.clinic).get("1001") ?? {}, { preSelectLastBookedInsurance: "3" });
   const page = await app.open(createSlotListRoute(activityid), phone);
@@ -258,7 +263,7 @@ test("the note is kept when somebody else has taken the slot", async () => {
   await page.getByRole("main").getByText(note).waitFor();
 });
 
-test("the chosen slot and the note are kept when the session expires", async () => {
+test("when the session expires while choosing a slot, the sign-in leads to the summary with the note", async () => {
   const page = await openSummary(FOLLOW_UP_ACTIVITY_ID);
   await writeNote(page);
   await page.goBack();
@@ -357,7 +362,7 @@ test("the chosen slot is kept while a visitor registers through an identity prov
   await getBookButton(page).waitFor();
 });
 
-test("a link with another insurance is explained on the list and in the summary, and the patient can change it", async () => {
+test("the list and the summary name the insurance of a link, and the patient can choose another one", async () => {
   const page = await app.open("#login");
   await app.signIn(page, "petra.lenz");
   await page.goto("about:blank");

@@ -102,9 +102,9 @@ test("a booking whose response is lost is found and not repeated", async () => {
   await page.getByText("Show this number at the front desk").waitFor();
 });
 
-test.each(["waits there", "has gone on"])(
-  "a patient cannot book again while the first result is unknown, and sees the result when the patient %s",
-  async (userAction) => {
+test.each(["the same page", "another page"])(
+  "a patient cannot book again while the result of a booking is unknown, and then sees the result on %s",
+  async (resultPage) => {
     const page = await chooseFirstSlot(FOLLOW_UP_ACTIVITY_ID);
     await app.signIn(page);
     await getBookButton(page).waitFor();
@@ -117,10 +117,10 @@ test.each(["waits there", "has gone on"])(
     await getByTestId(page, "summary-look-again").waitFor();
     await page.getByText("Anna Rinaldi: The connection was lost").waitFor();
     expect(await getBookButton(page).count()).toBe(0);
-    if (userAction === "has gone on") await getByTestId(page, "goto-myReservations").first().click();
+    if (resultPage === "another page") await getByTestId(page, "goto-myReservations").first().click();
     await page.unroute("**/reservations?*");
     await page.context().setOffline(false);
-    if (userAction === "has gone on")
+    if (resultPage === "another page")
       await page.getByText(/^General medicine: Follow-up visit, .*: Your appointment is booked/).waitFor();
     else await page.waitForURL(/print\/\d+/);
     expect(countBookings()).toBe(1);

@@ -150,7 +150,7 @@ test.each([
   },
 );
 
-test("on a phone a request for a slot shows the doctor, or that the clinic tells the price", async () => {
+test("on a phone the request form for a slot shows the doctor, and refers to the clinic if the price is unknown", async () => {
   const countPriceHints = async (insuranceid: number) => {
     const query = encodeURIComponent(`activityid=${FOLLOW_UP_ACTIVITY_ID}&insuranceid=${insuranceid}`);
     const page = await app.open(`#availabilities/query/${query}`, phone);

@@ -3,7 +3,7 @@ import { expectAccessibleWithoutOverflow, phone, setUpBrowserTests } from "./set
 
 const app = setUpBrowserTests();
 
-test("a contact link shows the clinic's locations, and closing them restores the page and its values", async () => {
+test("a contact link opens a list of the clinic's locations, and closing the list restores the page with its values", async () => {
   const page = await app.open("#login", phone);
   await page.getByLabel(/^Email or mobile/).fill("ana");
   // Clinics can add such links to their own forms.

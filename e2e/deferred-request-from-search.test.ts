@@ -97,7 +97,7 @@ test.each(sizes)(
   },
 );
 
-test("a request without a response stays filled in, with a message that it may have arrived", async () => {
+test("when the result of a request is unknown, the form keeps its values and warns that the request may have arrived", async () => {
   const page = await openRequestForm(phone);
   await answerFirstVisitQuestion(page, phone);
   app.platform.control({ fail: [{ match: "_apprequest", status: 502, answer: "Bad gateway" }] });
@@ -115,7 +115,7 @@ test("a request without a response stays filled in, with a message that it may h
   expect(getDeferredRequests()).toMatchObject([{ requested_for_userid: "1001", custom_0: "No" }]);
 });
 
-test('on a phone the form keeps an answer that was left with "Back", and errors disappear when they are corrected', async () => {
+test('on a phone the form keeps a text that was left with "Back" instead of "Save", and errors disappear when they are corrected', async () => {
   catalogue(app.platform.clinic)
     .activities.find(({ activityid }) => activityid === "303")
     ?.questions.push("custom_1");

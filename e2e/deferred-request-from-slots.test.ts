@@ -71,7 +71,7 @@ test.each(sizes)("on %s a patient requests an appointment for a relative", async
   await page.getByText("Your request has been sent").waitFor({ state: "detached" });
 });
 
-test("a request without a response stays filled in, with a message that it may have arrived", async () => {
+test("when the result of a request is unknown, the form keeps its values and warns that the request may have arrived", async () => {
   const page = await openRequestForm(phone);
   await answerFirstVisitQuestion(page);
   app.platform.control({ fail: [{ match: "_apprequest", status: 502, answer: "Bad gateway" }] });
@@ -111,7 +111,7 @@ test("a request that was being sent during a reload is shown again, with a messa
   await getSendButton(page).waitFor();
 });
 
-test("the request form keeps its values after another sign-in and after leaving to add a relative", async () => {
+test("the request form keeps its values when the patient has to sign in again or opens the form for a new relative", async () => {
   const page = await openRequestForm();
   await answerFirstVisitQuestion(page);
   await getLeoOption(page).click();
@@ -206,7 +206,7 @@ test("staff have to choose the patient of a request, and the form is empty for t
   expect(getDeferredRequests()).toMatchObject([{ requested_for_userid: "1002", custom_0: "" }]);
 });
 
-test("the request page without a request opens the search", async () => {
+test("the route of the request form opens the search if no request was started", async () => {
   const page = await app.open("#availabilities/deferred");
   await page.waitForURL(/#search/);
 });

@@ -80,7 +80,7 @@ test("a doctor's note survives a lost connection and a reload, and the video app
   await expect.poll(() => appointment.is_pending).toBe(pending.completed);
 });
 
-test("a doctor on a phone writes a prescription, adds a file and cancels, and each dialog names the patient", async () => {
+test("on a phone the dialogs for a prescription, a file and a cancellation name the patient", async () => {
   app.platform.control({ settings: { defaultPrescriptionProvider: "nexodata" } });
   const appointment = findVideoAppointment();
   const page = await openVideoAppointment(phone);
@@ -206,7 +206,7 @@ test("an unsaved note is kept for its doctor, a colleague can change a note, and
   ).toBe(false);
 });
 
-test("an agenda of own appointments says how many colleagues have, and can show them", async () => {
+test("an agenda that shows only the doctor's own appointments says how many others are hidden, and can show them", async () => {
   const colleaguePage = await app.open("#agenda");
   await app.signIn(colleaguePage, "head-doctor");
   // Searches for a patient who has appointments only with colleagues. A setting of the agenda shows them.

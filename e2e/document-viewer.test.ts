@@ -58,7 +58,7 @@ async function openViewer(downloadid: string, viewport = phone): Promise<Page> {
   return page;
 }
 
-test("a document of 300 pages opens before it is complete, and uses no more memory than a few pages", async () => {
+test("a document of 300 pages is shown before it has loaded completely, and needs no more memory than a few pages", async () => {
   const page = await openViewer("9201");
   await getPageElement(page, 1).locator("canvas").waitFor();
   await page.emulateMedia({ media: "print" });
@@ -110,7 +110,7 @@ test("a document of 300 pages opens before it is complete, and uses no more memo
   expect(await getCanvasMegapixels(page)).toBeLessThan(16);
 });
 
-test.each(sizes)("a download leaves a long document at its page on %s", async (_, viewport) => {
+test.each(sizes)("on %s downloading a long document does not change the page that is shown", async (_, viewport) => {
   const page = await openViewer("9203", viewport);
   await scrollTo(page, 0.5);
   await Promise.all([

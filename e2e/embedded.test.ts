@@ -40,7 +40,7 @@ test.each(sizes)("in a high frame on %s a dialog opens in the visible part", asy
   expect(await page.evaluate(() => window.scrollY)).toBe(scrollPosition);
 });
 
-test("a dialog of a classic page opens in the visible part of the frame", async () => {
+test("a dialog of an older page opens in the visible part of the frame", async () => {
   const spid = { enabled: 2, spidIdpAvailable: ["demo-identity"], spidIdpLogos: {} };
   app.platform.control({ settings: { singleSignOn: { serviceProvider: { spid } } } });
   const { page, frame } = await openEmbeddedApp(phone, "#login");
@@ -69,7 +69,7 @@ test("the warning before the session expires opens in the visible part after the
   expect(y + height).toBeLessThan(phone.height);
 });
 
-test("an appointment can be cancelled although the clinic's reasons cannot be loaded", async () => {
+test("an appointment can be cancelled even if the list of reasons cannot be loaded", async () => {
   app.platform.control({
     settings: { displayReservationCancelReason: 1 },
     fail: [
@@ -327,10 +327,10 @@ test("on another site's page the session survives a change of language and a pay
   }));
 
 test.each([
-  ["the free times", "availabilities/query/activityid%3D303", "Ask the clinic to contact me", /#availabilities\/query/],
+  ["the free slots", "availabilities/query/activityid%3D303", "Ask the clinic to contact me", /#availabilities\/query/],
   ["the search", "search/query/activityid%3D303", "Sign in to request an appointment", /#search/],
 ])(
-  "a visitor who signs in externally to send a request returns to %s and is told to enter it again",
+  "a visitor who signs in externally to send a request returns to %s and is told to enter the request again",
   (_, route, buttonName, expectedUrl) =>
     runOnOtherSite(async (siteUrl) => {
       const spid = { enabled: 2, spidIdpAvailable: ["demo-identity"], spidIdpLogos: {} };
@@ -372,7 +372,7 @@ test("on another site's page the frame is as high as the app, also after choosin
       .toBeGreaterThan(phone.height * 0.8);
   }));
 
-test("a frame that does not know its page returns from a payment to the app's own page", () =>
+test("if the clinic's page does not pass its URL to the frame, the payment provider returns to the app without a frame", () =>
   runOnOtherSite(async (siteUrl) => {
     const page = await app.open("#maintenance", phone);
     await page.goto(`${siteUrl}#payment/pay/7206/userid/1017`);
@@ -387,8 +387,11 @@ test("a frame that does not know its page returns from a payment to the app's ow
     expect(page.url()).not.toContain("paid");
   }, false));
 
-test.each(sizes)("on %s the close button of an old launcher is not covered", async (_, viewport) => {
-  const page = await app.open("?kivLauncher=web#login", viewport);
-  await app.signIn(page);
-  await page.getByRole("button", { name: "Close", exact: true }).click({ trial: true });
-});
+test.each(sizes)(
+  "on %s nothing covers the button that closes an app in the frame of an old launcher",
+  async (_, viewport) => {
+    const page = await app.open("?kivLauncher=web#login", viewport);
+    await app.signIn(page);
+    await page.getByRole("button", { name: "Close", exact: true }).click({ trial: true });
+  },
+);

@@ -48,7 +48,7 @@ test.each(sizes)(
   },
 );
 
-test("favourite doctors are listed first, and the heart shows the saved state", async () => {
+test("favourite doctors are listed in their own section, and the heart shows the saved state", async () => {
   const page = await app.open("#login", phone);
   await app.signIn(page);
   await page.goto(page.url().replace(/#.*/, "#find_doctor/resource/302"));
@@ -140,7 +140,8 @@ test("the app waits only once for a device that does not report its position", a
   const page = await app.open("#find_doctor", phone);
   await getLink(page, "By place").waitFor();
   await page.evaluate(() => {
-    const getCurrentPosition = (onPosition: PositionCallback) => void Object.assign(window, { take: onPosition });
+    const getCurrentPosition = (onPosition: PositionCallback) =>
+      void Object.assign(window, { reportPosition: onPosition });
     Object.defineProperty(navigator, "geolocation", { value: { getCurrentPosition } });
     window.location.hash = "find_location/list";
   });
@@ -154,7 +155,7 @@ test("the app waits only once for a device that does not report its position", a
   // If the device reports its position later, the next list uses the position.
   await page.evaluate(() => {
     const coords = { latitude: 45.4408, longitude: 10.9945 };
-    (window as unknown as { take(position: object): void }).take({ coords });
+    (window as unknown as { reportPosition(position: object): void }).reportPosition({ coords });
   });
   await getLink(page, "Tre Tigli Borgo").click();
   await getBookButton(page).waitFor();
@@ -256,7 +257,7 @@ test("a search for a relative remains for the relative, with or without a prescr
   await page.waitForURL(/#search\/activity\/query\/(?=.*activityid%3D\d).*userid%3D1002/);
 });
 
-test("a user who signs in with the prescription of an unknown person has to choose the patient", async () => {
+test("a user who signs in with somebody else's prescription has to choose the patient", async () => {
   app.platform.control({ settings: { kivSecondConfigurationTemplate: "prescription" } });
   const page = await app.open("#search", phone);
   await page.getByRole("link", { name: "By prescription" }).click();

@@ -64,7 +64,7 @@ test("comparing insurances for two locations shows the slots of the other insura
   await page.getByText("These are the available times with I pay myself").waitFor();
 });
 
-test.each(sizes)("on %s a comparison that arrives late does not move the slots", async (_, viewport) => {
+test.each(sizes)("on %s the slots do not move when the offer of another insurance appears", async (_, viewport) => {
   const page = await app.open("#login", viewport);
   await app.signIn(page);
   app.platform.control({ delay: 700 });
@@ -78,7 +78,7 @@ test.each(sizes)("on %s a comparison that arrives late does not move the slots",
 });
 
 test.each(sizes)(
-  "on %s two insurances are shown side by side, and the patient can choose a day of either",
+  "on %s the slots of two insurances are shown side by side, and the patient can choose a day with the other insurance",
   async (_, viewport) => {
     app.platform.control({ settings: { kivInsuranceComparisonMode: 1 } });
     const page = await app.open(createDermatologyRoute(REGIONAL_INSURANCE_ID), viewport);
@@ -103,7 +103,7 @@ test.each(sizes)(
 );
 
 test.each(sizes)(
-  "on %s an insurance that needs a request is offered with a button for the request",
+  "on %s another insurance that requires a request is offered, and the request form leads back to the slots",
   async (_, viewport) => {
     const page = await app.open(createDermatologyRoute(AURORA_INSURANCE_ID), viewport);
     await page.getByRole("button", { name: "Sign in and ask for an appointment" }).click();
@@ -171,7 +171,7 @@ test.each([
     .toBe(1);
 });
 
-test("after hours, the list has no past slots, and a chosen slot stays selected until it has passed", async () => {
+test("a list that was open for hours shows no past slots, and a chosen slot stays selected until it has passed", async () => {
   app.platform.control({ sessionLimits: { idle: 0 } });
   const page = await app.open(createDermatologyRoute(), phone);
   const slotButtons = getByTestId(page, "availabilities-slot-btn");

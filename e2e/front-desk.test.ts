@@ -52,7 +52,7 @@ async function findPatient(page: Page, typedText: string, name: RegExp): Promise
   await page.keyboard.press("Enter");
 }
 
-test("the clinic's own system opens the app for the right patient although another one has that number as platform id", async () => {
+test("a link from the clinic's own system opens the right patient, even if another patient has the same number on the platform", async () => {
   const patients = [...people(app.platform.clinic).values()];
   const patientNumber = String(patients.find(({ id }) => id === "1001")?.legacyid);
   const otherPatient = patients.find(({ id }) => id === patientNumber);
@@ -261,7 +261,7 @@ test.each(patientPages)(
   },
 );
 
-test("a refusal to cancel disappears when the appointment is cancelled", async () => {
+test("the message that an appointment cannot be cancelled disappears when the next attempt succeeds", async () => {
   const page = await openPatientSearch();
   await findPatient(page, "Anna Rin", /12\/04\/1984/);
   const row = getAppointmentRows(page).filter({ hasText: "Cardiology visit" }).filter({ hasText: /Paid/ }).first();
@@ -296,7 +296,7 @@ test("the message about a payment disappears when the appointment is cancelled",
   await paymentMessage.waitFor({ state: "detached" });
 });
 
-test("an old list asks again before it cancels a rescheduled appointment, and reports one that was cancelled", async () => {
+test("before cancelling, an outdated list shows that an appointment was rescheduled or has already been cancelled", async () => {
   const page = await openPatientSearch();
   await findPatient(page, "Anna Rin", /12\/04\/1984/);
   const row = getAppointmentRows(page).filter({ hasText: "Follow-up visit" }).first();
@@ -428,7 +428,7 @@ test.each(patientPages)(
   },
 );
 
-test("a patient who replaces another during a booking stays selected when staff go back", async () => {
+test("when staff replace the patient during a booking, the new patient stays selected after going back", async () => {
   // The older search page cannot ask for the patient first, so it must also accept another patient later.
   app.platform.control({ settings: { kivSelectPatientBeforeSearchCriteria: 1 } });
   const page = await openPatientSearch();
@@ -480,7 +480,7 @@ test("patient data are saved after a session has expired, and the patient is sho
   await getPatientBar(page).getByText("Anna Rinaldi").waitFor();
 });
 
-test("staff whose session has ended on the free times for a caller find them again after the sign-in", async () => {
+test("staff whose session has expired return to the free slots and the selected patient after the sign-in", async () => {
   app.platform.control({ sessionLimits: { idle: 3000 } });
   const page = await openPatientSearch();
   await page.evaluate(() => window.location.assign("#availabilities/query/activityid%3D102%26userid%3D1017"));
@@ -492,7 +492,7 @@ test("staff whose session has ended on the free times for a caller find them aga
   await page.locator(".qv-staff-booked-for").getByText("Petra Lenz").waitFor();
 });
 
-test("an operator with few rights can only read patients, and a patient cannot open the staff pages", async () => {
+test("an operator with few rights can view patients but not change them, and a patient cannot open the staff pages", async () => {
   // A patient's page that was opened without a session is shown after the sign-in.
   const page = await app.open("#patients/user/1001");
   await app.signIn(page, "trainee");
@@ -643,7 +643,7 @@ test("a phone call can be repeated when the line is busy, continues on other pag
   await expect.poll(() => getByTestId(page, "call-patient").getAttribute("aria-disabled")).toBe(null);
 });
 
-test("a sign-out asks about a half-registered patient and a half-made booking, and leads back to both", async () => {
+test("before a sign-out, the app warns of an unsaved registration and an unfinished booking, and can return to both", async () => {
   const page = await app.open("#login");
   await app.signIn(page, "operator");
   const openPatients = () => page.getByRole("link", { name: "Patients", exact: true }).click();
@@ -683,7 +683,7 @@ test("a sign-out asks about a half-registered patient and a half-made booking, a
   await page.waitForURL(/#login/);
 });
 
-test("a sign-out leads back to what was typed for an earlier caller, unless the session ends meanwhile", async () => {
+test("before a sign-out, the app can return to the booking for an earlier caller, and this dialog closes with the session", async () => {
   app.platform.control({ sessionLimits: { idle: 3000 } });
   const page = await app.open("#login");
   await app.signIn(page, "operator");

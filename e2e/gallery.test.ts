@@ -44,7 +44,7 @@ test.each([
   await page.close();
 });
 
-test("a user chooses from 5,000 options with the keyboard, without delay", async () => {
+test("a user chooses from 5,000 options with the keyboard, and only visible options are rendered", async () => {
   const page = await openGallery(360);
   const field = page.getByRole("button", { name: /Place of birth/ });
   await field.focus();
