@@ -157,19 +157,32 @@ test("an operator opens a doctor's day, and sees a message when it cannot be loa
 test.each([
   ["a phone", phone],
   ["a desktop", desktop],
-])("on %s the survey is shown and answered only once", async (_, viewport) => {
-  app.platform.control({
-    settings: { displayAvailabilitiesFeedbackSurvey: 1, displayAvailabilitiesFeedbackSurveyShowTime: 1 },
-  });
-  const page = await app.open(createSlotListRoute(102), viewport);
-  const dialog = page.getByRole("dialog");
-  await dialog.getByText("Did you find a time that suits you?").waitFor();
-  await expectAccessibleWithoutOverflow(page);
-  await dialog.getByRole("button", { name: "No", exact: true }).click();
-  await expect
-    .poll(() => app.platform.log().filter(({ call }) => call.includes("ava_kiv_satisfaction")).length)
-    .toBe(1);
-});
+])(
+  "on %s a patient who has answered the survey about the free slots is not asked again for the next week",
+  async (_, viewport) => {
+    app.platform.control({
+      settings: { displayAvailabilitiesFeedbackSurvey: 1, displayAvailabilitiesFeedbackSurveyShowTime: 1 },
+    });
+    const page = await app.open(createSlotListRoute(102), viewport);
+    const dialog = page.getByRole("dialog");
+    await dialog.getByText("Did you find a time that suits you?").waitFor();
+    await expectAccessibleWithoutOverflow(page);
+    await dialog.getByRole("button", { name: "No", exact: true }).click();
+    await expect
+      .poll(() => app.platform.log().filter(({ call }) => call.includes("ava_kiv_satisfaction")).length)
+      .toBe(1);
+    await page.keyboard.press("Escape");
+    await dialog.waitFor({ state: "detached" });
+
+    // The survey does not open again for the next week, after the delay that the clinic has set.
+    await page.getByRole("button", { name: "Next week" }).first().click();
+    await page.getByText("11–17 February").first().waitFor();
+    await getByTestId(page, "availabilities-slot-btn").first().waitFor();
+    await app.pass(5);
+    await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))));
+    expect(await dialog.count()).toBe(0);
+  },
+);
 
 test("a list that was open for hours shows no past slots, and a chosen slot stays selected until it has passed", async () => {
   app.platform.control({ sessionLimits: { idle: 0 } });
