@@ -20,7 +20,7 @@ const getVisibleByTestId = (page: Page, name: string) => getByTestId(page, name)
 const getSlotButtons = (page: Page) => getVisibleByTestId(page, "availabilities-slot-btn");
 const getButton = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
 const getFirstSlotId = async (page: Page) => (await getSlotButtons(page).first().getAttribute("value")) ?? "";
-/** Finds the button of a slot for any insurance, because the slot's id differs for each of them. */
+/** Finds the button of a slot for any insurance, because a slot has a different id for each insurance. */
 const getSlotButtonById = (page: Page, id: string) => page.locator(`button[value$="${id.replace(/^\d+-\d+/, "")}"]`);
 const getSlotTime = (id: string) => new Date(Number(id.split("-").at(-1)) * 1000).toISOString().slice(11, 16);
 

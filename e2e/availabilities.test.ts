@@ -150,7 +150,7 @@ test("a patient whose session has expired during a search is asked to sign in an
   await page.getByText("For your safety, you were signed out.").waitFor();
 });
 
-test("a failed search can be repeated, and the current week stays on the screen when the next one cannot be loaded", async () => {
+test("a failed search can be repeated, and the current week stays on the screen when the next week cannot be loaded", async () => {
   const failures = [{ match: "GET availabilities" }];
   app.platform.control({ fail: failures });
   const page = await app.open(createSlotListRoute("activityid=201"), phone);

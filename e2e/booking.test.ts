@@ -280,7 +280,8 @@ test("the booking form keeps its values when the patient has to sign in again", 
   expect(await page.getByRole("option", { selected: true }).innerText()).toBe("Leo Rinaldi");
   await warning.waitFor();
 
-  // The values, and the warning that they were entered for another patient, are kept for another slot.
+  // The values, and the warning that they were entered for another patient, are kept when the patient chooses
+  // another slot.
   await page.getByText("Choose another time").click();
   await getByTestId(page, "availabilities-slot-btn").nth(2).click();
   await page.getByText("I use a wheelchair").waitFor();

@@ -28,8 +28,8 @@ const getServerUrl = () => `http://localhost:${(clinicServer.address() as Addres
 /** Reads the headers that the guide recommends for the start page. */
 async function readRecommendedHeaders(): Promise<[string, string][]> {
   const scripts = /"(.*)"/.exec(await readFile(join(builtAppFolder, "scripts.conf"), "utf8"))?.[1] ?? "";
-  const startPage = /location = \/kiv\/index\.php \{([\s\S]*?)\n {2}\}/.exec(guide)?.[1] ?? "";
-  return [...startPage.matchAll(/add_header (\S+) "(.*)";/g)].map(([, name = "", value = ""]) => [
+  const startPageConfig = /location = \/kiv\/index\.php \{([\s\S]*?)\n {2}\}/.exec(guide)?.[1] ?? "";
+  return [...startPageConfig.matchAll(/add_header (\S+) "(.*)";/g)].map(([, name = "", value = ""]) => [
     name,
     value.replace("$app_scripts", scripts),
   ]);
@@ -43,7 +43,7 @@ beforeAll(async () => {
   });
   const headers = await readRecommendedHeaders();
   expect(headers.map(([name]) => name)).toContain("Content-Security-Policy");
-  const page = (await readFile(join(builtAppFolder, "index.html"), "utf8")).replace(
+  const startPageHtml = (await readFile(join(builtAppFolder, "index.html"), "utf8")).replace(
     "<!-- page-globals -->",
     '<script src="/kiv/clinic.js"></script>',
   );
@@ -51,7 +51,7 @@ beforeAll(async () => {
     const { pathname } = new URL(incomingRequest.url ?? "", "http://localhost");
     if (pathname === "/kiv/index.php") {
       for (const [name, value] of headers) outgoingResponse.setHeader(name, value);
-      outgoingResponse.setHeader("content-type", "text/html").end(page);
+      outgoingResponse.setHeader("content-type", "text/html").end(startPageHtml);
     } else if (pathname === "/kiv/clinic.js") {
       const clinicGlobals = { dbName: "demo", hostname: incomingRequest.headers.host };
       outgoingResponse

@@ -104,7 +104,7 @@ test("on a phone the dialogs for a prescription, a file and a cancellation name 
   expect(appointment.payment_status).toBe(payment.verified);
 });
 
-test("a printed prescription is listed with the files, a failing service is reported, and its window closes with the session", async () => {
+test("a printed prescription is listed with the files, an error of the prescription service is reported, and its window closes when the session expires", async () => {
   app.platform.control({
     settings: { defaultPrescriptionProvider: "memed" },
     sessionLimits: { idle: 3000 },

@@ -163,7 +163,7 @@ test("the app waits only once for a device that does not report its position", a
   await page.getByText("Nearest first").waitFor();
 });
 
-test("all locations are listed by name without a position and without a map", async () => {
+test("all locations are listed by name if the device reports no position or the map cannot be loaded", async () => {
   const page = await app.open("#find_location", phone);
   await getLink(page, "Tre Tigli Borgo").waitFor();
   const locationLinks = page.locator("#map_view a");
@@ -242,7 +242,7 @@ test.each(sizes)(
   },
 );
 
-test("a search for a relative remains for the relative, with or without a prescription", async () => {
+test("a search for a relative keeps the relative as the patient, with or without a prescription", async () => {
   app.platform.control({ settings: { kivSecondConfigurationTemplate: "prescription" } });
   const page = await app.open("#login", phone);
   await app.signIn(page);

@@ -116,23 +116,26 @@ test.each(sizes)(
   },
 );
 
-test.each(sizes)("on %s doctors without a free slot this week are listed with their first one", async (_, viewport) => {
-  const { clinic } = app.platform;
-  const now = clinic.wallSeconds();
-  externallyBookedSlots(clinic).push({ resourceid: "303", areaid: "1", start: now, end: now + 12 * 86_400 });
-  // With this setting, the platform may ignore the location in the clinic's link if it finds no slots. The list of later
-  // doctors must still use the location.
-  app.platform.control({ settings: { searchAvailabilitiesFallback: { enabled: 1 } } });
-  const page = await app.open(`?areaid=1${createDermatologyRoute()}`, viewport);
-  await page.getByRole("heading", { name: "Later times with other doctors" }).waitFor();
-  await expectAccessibleWithoutOverflow(page);
-  await page.getByText("Dr. Sofia Lindqvist").waitFor();
-  await page.getByRole("button", { name: "See available times" }).click();
-  await expect.poll(() => page.getByText("Dr. Irene Santi").count()).toBe(0);
-  await getByTestId(page, "availabilities-slot-btn").first().click();
-  await app.signIn(page);
-  await getByTestId(page, "summary-info-container").getByText("Dr. Sofia Lindqvist").waitFor();
-});
+test.each(sizes)(
+  "on %s doctors who have free slots only in later weeks are listed separately, and can be chosen",
+  async (_, viewport) => {
+    const { clinic } = app.platform;
+    const now = clinic.wallSeconds();
+    externallyBookedSlots(clinic).push({ resourceid: "303", areaid: "1", start: now, end: now + 12 * 86_400 });
+    // With this setting, the platform may ignore the location in the clinic's link if it finds no slots. The list of
+    // later doctors must still use the location.
+    app.platform.control({ settings: { searchAvailabilitiesFallback: { enabled: 1 } } });
+    const page = await app.open(`?areaid=1${createDermatologyRoute()}`, viewport);
+    await page.getByRole("heading", { name: "Later times with other doctors" }).waitFor();
+    await expectAccessibleWithoutOverflow(page);
+    await page.getByText("Dr. Sofia Lindqvist").waitFor();
+    await page.getByRole("button", { name: "See available times" }).click();
+    await expect.poll(() => page.getByText("Dr. Irene Santi").count()).toBe(0);
+    await getByTestId(page, "availabilities-slot-btn").first().click();
+    await app.signIn(page);
+    await getByTestId(page, "summary-info-container").getByText("Dr. Sofia Lindqvist").waitFor();
+  },
+);
 
 test("an operator opens a doctor's day, and sees a message when it cannot be loaded", async () => {
   const page = await app.open("#login");

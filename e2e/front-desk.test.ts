@@ -429,7 +429,8 @@ test.each(patientPages)(
 );
 
 test("when staff replace the patient during a booking, the new patient stays selected after going back", async () => {
-  // The older search page cannot ask for the patient first, so it must also accept another patient later.
+  // This setting affects only the newer search page. In the older one, staff must still be able to choose the patient
+  // later.
   app.platform.control({ settings: { kivSelectPatientBeforeSearchCriteria: 1 } });
   const page = await openPatientSearch();
   await page.evaluate(() => window.location.assign("#availabilities/query/activityid%3D102"));
