@@ -82,8 +82,8 @@ test("rescheduling and cancelling succeed although the platform's responses are 
 });
 
 test("an offered earlier slot is shown as not booked, and replaces the appointment when the patient accepts it", async () => {
-  // Creates the demo appointments before the clock moves to the day before the offered slot. On that day, the clinic asks
-  // patients to confirm an appointment.
+  // Creates the demo appointments before the clock moves to the day before the offered slot. On that day, the clinic
+  // asks patients to confirm an appointment.
   appointments(app.platform.clinic);
   app.platform.control({ clock: "2026-02-09T10:00:10Z" });
   const page = await app.open("#login", phone);

@@ -74,8 +74,8 @@ beforeAll(async () => {
           outgoingResponse.writeHead(platformResponse.statusCode ?? 502, {
             "content-type": platformResponse.headers["content-type"] ?? "",
           });
-          // Replaces the platform's host in texts by the host of this server. A real platform would already use the host
-          // that patients see.
+          // Replaces the platform's host in texts by the host of this server. A real platform would already use the
+          // host that patients see.
           const isText = /json|html/.test(String(platformResponse.headers["content-type"]));
           const platformHost = `localhost:${platform.port}`;
           outgoingResponse.end(

@@ -86,7 +86,7 @@ test("a document of 300 pages is shown before it has loaded completely, and need
   await page.mouse.wheel(0, 1);
   await scrollTo(page, 0.5);
   await page.setViewportSize({ width: phone.height, height: phone.width });
-  /** Returns the scroll position as a fraction of the document. Returns NaN until the pages have the phone's new width. */
+  /** Returns the scroll position as a fraction of the document, or NaN until the pages have the phone's new width. */
   const getScrollFraction = () =>
     page.locator(".document-viewer__content").evaluate((element) => {
       const isWide = (element.querySelector("[data-page]")?.clientWidth ?? 0) > element.clientHeight;

@@ -168,8 +168,8 @@ test("rotating a phone keeps the page and the language of the embedded app", asy
 });
 
 /**
- * Runs a test with the clinic's page on another site, where the browser blocks the frame's cookies and storage. The page
- * tells the frame its URL, unless `passesPageUrl` is false.
+ * Runs a test with the clinic's page on another site, where the browser blocks the frame's cookies and storage. The
+ * page tells the frame its URL, unless `passesPageUrl` is false.
  */
 async function runOnOtherSite(runTest: (siteUrl: string) => Promise<void>, passesPageUrl = true): Promise<void> {
   const html = await (await fetch(`${app.platform.url}/demo/embed.html`)).text();

@@ -335,8 +335,8 @@ test("the registration form is empty for the next caller, and an unfinished regi
   await page.goBack();
   await getButton(page, "Register a new patient").click();
   await expect.poll(() => firstNameField.inputValue()).toBe("");
-  // The form offers the unfinished registration but does not fill it in, because staff may only have checked whether the
-  // clinic knows the patient.
+  // The form offers the unfinished registration but does not fill it in, because staff may only have checked whether
+  // the clinic knows the patient.
   await page.getByText("Not saved yet: Lucia").waitFor();
   await expectAccessibleWithoutOverflow(page);
   await getButton(page, "Continue").click();
