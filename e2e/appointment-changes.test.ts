@@ -9,7 +9,7 @@ import {
   isVisibleOnScreen,
   phone,
   setUpBrowserTests,
-  sizes,
+  viewports,
 } from "./setup.ts";
 
 const app = setUpBrowserTests();
@@ -201,7 +201,7 @@ test.each(["the appointment", "the cancellation dialog", "the list of slots"])(
   },
 );
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s a patient books, reschedules and cancels an appointment, and its slots are free again",
   async (_, viewport) => {
     const page = await openSlotList(viewport);
@@ -376,7 +376,7 @@ test("a one-time user sees the appointment, cannot change it, and can sign out",
   expect(await page.innerText("body")).not.toContain("Novak");
 });
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s a message on the screen says that an appointment can no longer be cancelled online",
   async (_, viewport) => {
     const page = await app.open("#reservations", viewport);
@@ -429,13 +429,13 @@ test("the page of an appointment refreshes when the phone has a network again, a
   Object.assign(appointments(app.platform.clinic).get("7003") ?? {}, { is_pending: pending.cancelledByClinic });
   await page.context().setOffline(true);
   await app.hideAndReturn(page, 20);
-  await app.pass(60);
+  await app.advanceTime(60);
   expect(await getButton(page, "Change date").isVisible()).toBe(true);
   await page.context().setOffline(false);
   await getButton(page, "Book again").waitFor();
 });
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s a patient sees the new time of a rescheduled appointment before confirming or cancelling it",
   async (_, viewport) => {
     const appointment = appointments(app.platform.clinic).get("7003");

@@ -1,7 +1,7 @@
 import type { Locator, Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { externallyBookedSlots } from "../platform/resources/schedule.ts";
-import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, viewports } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -34,7 +34,7 @@ async function openSlotListAsUser(
   return page;
 }
 
-describe.each(sizes)("on %s", (_name, viewport) => {
+describe.each(viewports)("on %s", (_name, viewport) => {
   test("a patient pages through the weeks, chooses a slot and returns to the same place in the list", async () => {
     const page = await openSlotListAsUser("patient", "activityid=201", viewport);
     await page.getByRole("heading", { name: "Cardiology visit" }).waitFor();
@@ -175,7 +175,7 @@ test("a link to another search shows its slots, and going back shows the previou
   await page.getByRole("heading", { name: "Cardiology visit" }).waitFor();
 });
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s a patient searches for several services together, changes the search and chooses a solution",
   async (_name, viewport) => {
     app.platform.control({ settings: { kivAllowMultipleReservations: 1 } });

@@ -9,7 +9,7 @@ import {
   isVisibleOnScreen,
   phone,
   setUpBrowserTests,
-  sizes,
+  viewports,
 } from "./setup.ts";
 
 const app = setUpBrowserTests();
@@ -200,29 +200,32 @@ async function writeNote(page: Page): Promise<void> {
   await page.getByRole("main").getByText(note).waitFor();
 }
 
-test.each(sizes)("on %s a slot in a later week is kept while the patient opens another page", async (_, viewport) => {
-  const page = await app.open(createSlotListRoute(FOLLOW_UP_ACTIVITY_ID), viewport);
-  await getSlotButtons(page).first().waitFor();
-  const firstSlotId = await getSlotButtons(page).first().getAttribute("value");
-  await page.getByRole("button", { name: "Next week" }).first().click();
-  await expect.poll(() => getSlotButtons(page).first().getAttribute("value")).not.toBe(firstSlotId);
-  await getSlotButtons(page).first().click();
-  await app.signIn(page);
-  await writeNote(page);
-  const summaryRoute = new URL(page.url()).hash;
-  await openRoute(page, "#reservations");
-  await page
-    .getByRole("heading", { name: /appointments/i })
-    .first()
-    .waitFor();
-  await page.goBack();
-  await page.getByRole("main").getByText(note).waitFor();
-  expect(new URL(page.url()).hash).toBe(summaryRoute);
-  await page.reload();
-  await getBookButton(page).click();
-  await page.waitForURL(/print\/\d+/);
-  await page.getByRole("main").getByText(note).waitFor();
-});
+test.each(viewports)(
+  "on %s a slot in a later week is kept while the patient opens another page",
+  async (_, viewport) => {
+    const page = await app.open(createSlotListRoute(FOLLOW_UP_ACTIVITY_ID), viewport);
+    await getSlotButtons(page).first().waitFor();
+    const firstSlotId = await getSlotButtons(page).first().getAttribute("value");
+    await page.getByRole("button", { name: "Next week" }).first().click();
+    await expect.poll(() => getSlotButtons(page).first().getAttribute("value")).not.toBe(firstSlotId);
+    await getSlotButtons(page).first().click();
+    await app.signIn(page);
+    await writeNote(page);
+    const summaryRoute = new URL(page.url()).hash;
+    await openRoute(page, "#reservations");
+    await page
+      .getByRole("heading", { name: /appointments/i })
+      .first()
+      .waitFor();
+    await page.goBack();
+    await page.getByRole("main").getByText(note).waitFor();
+    expect(new URL(page.url()).hash).toBe(summaryRoute);
+    await page.reload();
+    await getBookButton(page).click();
+    await page.waitForURL(/print\/\d+/);
+    await page.getByRole("main").getByText(note).waitFor();
+  },
+);
 
 test.each([
   ["with slots for the own insurance", FOLLOW_UP_ACTIVITY_ID],

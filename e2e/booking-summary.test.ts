@@ -7,7 +7,7 @@ import {
   isVisibleOnScreen,
   phone,
   setUpBrowserTests,
-  sizes,
+  viewports,
 } from "./setup.ts";
 
 const app = setUpBrowserTests();
@@ -42,7 +42,7 @@ async function openSummary(activityid: number, viewport = desktop, settings = {}
 
 const getDialogButton = (page: Page, name: string) => page.getByRole("dialog").getByRole("button", { name });
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s a visitor searches, answers the clinic's question and books, and the slot is no longer free",
   async (_, viewport) => {
     const page = await app.open("#search", viewport);
@@ -102,7 +102,7 @@ test("changing the language keeps the values that were typed and chosen for a bo
     .waitFor();
 });
 
-test.each(sizes)("on %s a file is uploaded to the appointment that needs it", async (_, viewport) => {
+test.each(viewports)("on %s a file is uploaded to the appointment that needs it", async (_, viewport) => {
   const page = await openSummary(701, viewport);
   await getBookButton(page).click();
   await page.getByText("Please fill this in.").waitFor();
@@ -147,44 +147,47 @@ test("a message says that the server refused a large file, and that the appointm
   await page.getByText(/Your appointment is booked\. scan\.png: This file is too large\./).waitFor();
 });
 
-test.each(sizes)("on %s a coupon reduces the online price, and removing it restores the price", async (_, viewport) => {
-  const page = await openSummary(202, viewport);
-  const payOnlineButton = getButton(page, /Pay online now/);
-  await page.getByPlaceholder("Coupon code").fill("NOSUCHCODE");
-  await getByTestId(page, "coupon-redeem").click();
-  await page
-    .getByRole("alert")
-    .filter({ has: getByTestId(page, "coupon-error") })
-    .waitFor();
-  await page.locator('[data-e2eid="coupon-input"]:focus').waitFor();
-  await page.getByPlaceholder("Coupon code").fill("WELCOME10");
-  await getByTestId(page, "coupon-redeem").click();
-  await getByTestId(page, "coupon-remove-icon").waitFor();
-  await expectAccessibleWithoutOverflow(page);
-  expect(await payOnlineButton.innerText()).toMatch(/^€\s16\.20 - /);
-  await getByTestId(page, "coupon-remove-icon").click();
-  await page.getByPlaceholder("Coupon code").waitFor();
-  expect(await payOnlineButton.innerText()).toBe("Pay online now");
+test.each(viewports)(
+  "on %s a coupon reduces the online price, and removing it restores the price",
+  async (_, viewport) => {
+    const page = await openSummary(202, viewport);
+    const payOnlineButton = getButton(page, /Pay online now/);
+    await page.getByPlaceholder("Coupon code").fill("NOSUCHCODE");
+    await getByTestId(page, "coupon-redeem").click();
+    await page
+      .getByRole("alert")
+      .filter({ has: getByTestId(page, "coupon-error") })
+      .waitFor();
+    await page.locator('[data-e2eid="coupon-input"]:focus').waitFor();
+    await page.getByPlaceholder("Coupon code").fill("WELCOME10");
+    await getByTestId(page, "coupon-redeem").click();
+    await getByTestId(page, "coupon-remove-icon").waitFor();
+    await expectAccessibleWithoutOverflow(page);
+    expect(await payOnlineButton.innerText()).toMatch(/^€\s16\.20 - /);
+    await getByTestId(page, "coupon-remove-icon").click();
+    await page.getByPlaceholder("Coupon code").waitFor();
+    expect(await payOnlineButton.innerText()).toBe("Pay online now");
 
-  // At 200 % zoom the window has half the space. The bar with the button must not cover the field that the user types
-  // in.
-  await page.setViewportSize({ width: Math.max(320, viewport.width / 2), height: viewport.height / 2 });
-  const field = page.getByPlaceholder("Coupon code");
-  for (const selector of ["h1", "[data-e2eid=summary-book-btn]"]) {
-    await page.locator(selector).first().scrollIntoViewIfNeeded();
-    await field.focus();
-    await expect.poll(() => isVisibleOnScreen(field)).toBe(true);
-    await field.blur();
-  }
-});
+    // At 200 % zoom the window has half the space. The bar with the button must not cover the field that the user types
+    // in.
+    await page.setViewportSize({ width: Math.max(320, viewport.width / 2), height: viewport.height / 2 });
+    const field = page.getByPlaceholder("Coupon code");
+    for (const selector of ["h1", "[data-e2eid=summary-book-btn]"]) {
+      await page.locator(selector).first().scrollIntoViewIfNeeded();
+      await field.focus();
+      await expect.poll(() => isVisibleOnScreen(field)).toBe(true);
+      await field.blur();
+    }
+  },
+);
 
 /** Waits until the next tap no longer counts as the second one of a double tap. */
 async function waitAfterDoubleTap() {
-  await app.pass(1);
-  await app.pass(1);
+  await app.advanceTime(1);
+  await app.advanceTime(1);
 }
 
-test.each(sizes)("on %s a double tap does not accept a prepayment", async (_, viewport) => {
+test.each(viewports)("on %s a double tap does not accept a prepayment", async (_, viewport) => {
   const page = await openSummary(104, viewport);
   await page.getByText("Pay in advance").first().waitFor();
   await page.getByPlaceholder("Coupon code").fill("WELCOME10");

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, viewports } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -20,17 +20,20 @@ async function chooseFirstSlot(activityid: number, viewport = desktop, query = "
 const countBookings = () =>
   app.platform.log().filter(({ call }) => call === "POST reservations" || call === "POST reserved").length;
 
-test.each(sizes)("a visitor on %s signs in during the booking and sees the booked appointment", async (_, viewport) => {
-  const page = await chooseFirstSlot(FOLLOW_UP_ACTIVITY_ID, viewport);
-  await app.signIn(page);
-  await getBookButton(page).waitFor();
-  await expectAccessibleWithoutOverflow(page);
-  await getBookButton(page).click();
-  await page.waitForURL(/reservations\/userid\/1001\/print\/\d+/);
-  await page.getByText("Your appointment is booked.").waitFor();
-  await page.getByRole("main").getByText("Follow-up visit").first().waitFor();
-  expect(countBookings()).toBe(1);
-});
+test.each(viewports)(
+  "a visitor on %s signs in during the booking and sees the booked appointment",
+  async (_, viewport) => {
+    const page = await chooseFirstSlot(FOLLOW_UP_ACTIVITY_ID, viewport);
+    await app.signIn(page);
+    await getBookButton(page).waitFor();
+    await expectAccessibleWithoutOverflow(page);
+    await getBookButton(page).click();
+    await page.waitForURL(/reservations\/userid\/1001\/print\/\d+/);
+    await page.getByText("Your appointment is booked.").waitFor();
+    await page.getByRole("main").getByText("Follow-up visit").first().waitFor();
+    expect(countBookings()).toBe(1);
+  },
+);
 
 test("a booking for a relative survives a reload, and the next booking is for the user again", async () => {
   const page = await chooseFirstSlot(FOLLOW_UP_ACTIVITY_ID);
@@ -374,7 +377,7 @@ async function chooseLastSlot(page: Page): Promise<string | undefined> {
   return lastSlotId;
 }
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s a message and the other slots are shown when somebody else has taken the slot",
   async (_, viewport) => {
     const page = await app.open(`#availabilities/query/activityid%3D${PHYSIOTHERAPY_ACTIVITY_ID}`, viewport);
@@ -405,7 +408,7 @@ test("a patient who returns the next evening reads that the slot has passed, and
   await page.getByRole("main").getByText("Allergic to nuts").waitFor();
 });
 
-test.each(sizes)("on %s an operator has to choose the patient before booking", async (_, viewport) => {
+test.each(viewports)("on %s an operator has to choose the patient before booking", async (_, viewport) => {
   const page = await chooseFirstSlot(FOLLOW_UP_ACTIVITY_ID, viewport);
   await app.signIn(page, "operator");
   await getBookButton(page).waitFor();

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, viewports } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -32,7 +32,7 @@ async function openRoute(page: Page, route: string): Promise<void> {
   }, route);
 }
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s an unfinished search for several services does not affect rescheduling or other bookings",
   async (_, viewport) => {
     app.platform.control({ settings: { kivAllowMultipleReservations: 1 } });
@@ -67,7 +67,7 @@ test.each(sizes)(
   },
 );
 
-test.each(sizes)('on %s a note keeps all text after a "<"', async (_, viewport) => {
+test.each(viewports)('on %s a note keeps all text after a "<"', async (_, viewport) => {
   const note = "BP usually <normal, allergic to penicillin";
   const page = await openSummary(FOLLOW_UP_ACTIVITY_ID, viewport);
   await getButton(page, /^Your note to the clinic/).click();

@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { catalogue } from "../platform/demo/catalogue.ts";
 import { callBackRequests } from "../platform/resources/requests-to-clinic.ts";
-import { desktop, expectAccessibleWithoutOverflow, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { desktop, expectAccessibleWithoutOverflow, phone, setUpBrowserTests, viewports } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -35,7 +35,7 @@ async function answerFirstVisitQuestion(page: Page, viewport: typeof phone): Pro
   }
 }
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s a patient requests a call from the clinic for a relative, and the request is sent only once",
   async (_, viewport) => {
     app.platform.control({

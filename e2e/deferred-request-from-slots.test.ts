@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { catalogue } from "../platform/demo/catalogue.ts";
 import { callBackRequests } from "../platform/resources/requests-to-clinic.ts";
 import { encodeQuery } from "../src/utilities/query.ts";
-import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, viewports } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -30,7 +30,7 @@ async function answerFirstVisitQuestion(page: Page, answer = "No"): Promise<void
   await page.getByRole("option", { name: answer, exact: true }).click();
 }
 
-test.each(sizes)("on %s a patient requests an appointment for a relative", async (_, viewport) => {
+test.each(viewports)("on %s a patient requests an appointment for a relative", async (_, viewport) => {
   app.platform.control({
     settings: { addReservationAdditionalFields: { communicationPhone: 2, communicationEmail: 1 } },
   });
@@ -211,7 +211,7 @@ test("the route of the request form opens the search if no request was started",
   await page.waitForURL(/#search/);
 });
 
-test.each(sizes)("on %s a patient who may not book online requests the slot, with a note", async (_, viewport) => {
+test.each(viewports)("on %s a patient who may not book online requests the slot, with a note", async (_, viewport) => {
   const page = await app.open("#availabilities/query/activityid%3D102", viewport);
   await getByTestId(page, "availabilities-slot-btn").first().click();
   await app.signIn(page, "hugo.bianchi");

@@ -7,7 +7,7 @@ import {
   isVisibleOnScreen,
   phone,
   setUpBrowserTests,
-  sizes,
+  viewports,
 } from "./setup.ts";
 
 const app = setUpBrowserTests();
@@ -47,7 +47,7 @@ test("a doctor's note survives a lost connection and a reload, and the video app
   await page.getByRole("textbox", { name: "Note on this appointment" }).fill("Contact eczema.\nCream twice a day.");
   // The page refreshes its data every 30 seconds.
   const refreshResponse = page.waitForResponse(/observations/);
-  await app.pass(31);
+  await app.advanceTime(31);
   await refreshResponse;
   isDisconnected = true;
   await page.getByRole("button", { name: "Save", exact: true }).click();
@@ -124,7 +124,7 @@ test("a printed prescription is listed with the files, an error of the prescript
   // The window of the prescription service must close when the session expires.
   await writeButton.click();
   await prescriptionDialog.waitFor();
-  await app.pass(3600);
+  await app.advanceTime(3600);
   await page.waitForURL(/#login/);
   await page.getByText("You were signed out because the app was not used").waitFor();
   await prescriptionDialog.waitFor({ state: "detached" });
@@ -142,7 +142,7 @@ test("an unsaved note is kept for its doctor, a colleague can change a note, and
   await (await leaveDialog).dismiss();
   await page.getByRole("dialog").getByRole("button", { name: "Close" }).click();
 
-  await app.pass(3600);
+  await app.advanceTime(3600);
   await page.waitForURL(/#login/);
   // The next user reads that there is unsaved text, but not its content.
   await page.getByText("left something unsaved here. If that was you, sign in by Sunday 8 February, ").waitFor();
@@ -181,7 +181,7 @@ test("an unsaved note is kept for its doctor, a colleague can change a note, and
   await page.getByRole("button", { name: /^Insulin 10 units/ }).click();
   await colleaguePage.getByRole("button", { name: "Save", exact: true }).click();
   await colleaguePage.getByRole("button", { name: /^Insulin 10 units a day/ }).waitFor();
-  await app.pass(31);
+  await app.advanceTime(31);
   await page.getByRole("dialog").getByText("Insulin 10 units a day").waitFor();
   await page.getByRole("button", { name: "Edit the note" }).click();
   expect(await page.getByRole("textbox", { name: "Note on this appointment" }).inputValue()).toBe(
@@ -219,7 +219,7 @@ test("an agenda that shows only the doctor's own appointments says how many othe
   await getByTestId(colleaguePage, "agenda-appointment").first().waitFor();
   const [leosAppointment] = [...appointments(app.platform.clinic).values()].filter(({ userid }) => userid === "1002");
   Object.assign(leosAppointment ?? {}, { resourceid: "302" });
-  await app.pass(31);
+  await app.advanceTime(31);
   await colleaguePage.getByRole("switch", { name: "Only my own appointments" }).click();
   await colleaguePage.getByText(/with (a colleague|colleagues) (is|are) not shown/).waitFor();
   expect(await getByTestId(colleaguePage, "agenda-appointment").count()).toBe(1);
@@ -239,7 +239,7 @@ test("two doctors at one computer each find only their own unsaved note", async 
   const writeNote = async (noteText: string) => {
     await page.getByRole("button", { name: "Add note" }).click();
     await noteField.fill(noteText);
-    await app.pass(9 * 3600);
+    await app.advanceTime(9 * 3600);
     await page
       .getByText("left something unsaved here. If that was you, sign in by Sunday 8 February, 9:00 to continue.")
       .waitFor();
@@ -284,13 +284,13 @@ test("a doctor's page refreshes for hours: it shows a waiting patient, new docum
     end: appointment.end + 3 * 3600,
   });
   const page = await openVideoAppointment();
-  await app.pass(3 * 3600);
+  await app.advanceTime(3 * 3600);
   await page.getByText("The patient is not in the waiting room yet").waitFor();
   await fetch(`${app.platform.url}/demo/meeting/${appointment.resid}/join`);
   const picture = { downloadid: "90001", filename: "rash.jpg", type: "3", content: "data:,", custom_field: "" };
   appointment.documents.push(picture);
   app.platform.control({ people: { [appointment.userid]: { email: "jacopo@new.example" } } });
-  await app.pass(31);
+  await app.advanceTime(31);
   await page.getByText("The patient is waiting for you").waitFor();
   await page.getByText("rash.jpg").waitFor();
   await page.getByRole("button", { name: "Send link to join" }).click();
@@ -305,7 +305,7 @@ test("a doctor's page refreshes for hours: it shows a waiting patient, new docum
     page.url().includes(`/${resid}/`),
   );
   onSiteAppointment?.documents.push({ ...picture, filename: "blood test.pdf" });
-  await app.pass(31);
+  await app.advanceTime(31);
   await page.getByText("blood test.pdf").waitFor();
 
   await backButton.click();
@@ -315,7 +315,7 @@ test("a doctor's page refreshes for hours: it shows a waiting patient, new docum
   const start = clinic.wallSeconds() + 180;
   const newAppointment = { ...appointment, resid: clinic.newId(), userid: "1002", start, end: start + 1200 };
   appointments(clinic).set(newAppointment.resid, newAppointment);
-  await app.pass(31);
+  await app.advanceTime(31);
   await page.getByText("Leo Rinaldi").waitFor();
   await app.hideAndReturn(page, 20 * 3600);
   await page.getByRole("heading", { name: /^Thursday 5 February/ }).waitFor();
@@ -336,13 +336,13 @@ test("a doctor sees that an appointment was rescheduled, and can copy the note a
   await noShowOption.waitFor();
   const daySeconds = 86_400;
   Object.assign(appointment, { start: appointment.start + daySeconds, end: appointment.end + daySeconds });
-  await app.pass(31);
+  await app.advanceTime(31);
   await page.getByText(/has been moved. It is now on Thu 5 February/).waitFor();
   // The question about a missed appointment closes, because the appointment is now tomorrow.
   await noShowOption.waitFor({ state: "detached" });
   expect(await page.getByRole("button", { name: "Enter how the video visit ended" }).count()).toBe(0);
   appointment.resourceid = "302";
-  await app.pass(31);
+  await app.advanceTime(31);
   await page.getByText("A colleague may have it now").waitFor();
 
   await page.goBack();
@@ -456,7 +456,7 @@ test("a doctor returns to today's patients after booking a follow-up", async () 
   await expect.poll(() => isVisibleOnScreen(firstAppointment)).toBe(true);
 });
 
-test.each(sizes)("on %s a doctor returns to the same place in the list of a past day", async (_, viewport) => {
+test.each(viewports)("on %s a doctor returns to the same place in the list of a past day", async (_, viewport) => {
   const appointment = findVideoAppointment();
   const daySeconds = 86_400;
   const { clinic } = app.platform;
@@ -505,7 +505,7 @@ test("nobody can join a cancelled video appointment, and the next morning shows 
   expect(page.context().pages()).toHaveLength(1);
   expect(await callInButton.count()).toBe(0);
 
-  await app.pass(20 * 3600);
+  await app.advanceTime(20 * 3600);
   await page.waitForURL(/#login/);
   await app.signIn(page, "doctor");
   await page.getByRole("heading", { name: "Jacopo Villa" }).waitFor();

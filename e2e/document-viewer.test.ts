@@ -2,7 +2,7 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { phone, setUpBrowserTests, viewports } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -110,15 +110,18 @@ test("a document of 300 pages is shown before it has loaded completely, and need
   expect(await getCanvasMegapixels(page)).toBeLessThan(16);
 });
 
-test.each(sizes)("on %s downloading a long document does not change the page that is shown", async (_, viewport) => {
-  const page = await openViewer("9203", viewport);
-  await scrollTo(page, 0.5);
-  await Promise.all([
-    page.waitForEvent("download"),
-    page.getByRole("button", { name: "Download", exact: true }).click(),
-  ]);
-  const getScrollFraction = () =>
-    page.locator(".document-viewer__content").evaluate((element) => element.scrollTop / element.scrollHeight);
-  await expect.poll(getScrollFraction).toBeCloseTo(0.5, 2);
-  await getPageElement(page, 151).locator("canvas").waitFor();
-});
+test.each(viewports)(
+  "on %s downloading a long document does not change the page that is shown",
+  async (_, viewport) => {
+    const page = await openViewer("9203", viewport);
+    await scrollTo(page, 0.5);
+    await Promise.all([
+      page.waitForEvent("download"),
+      page.getByRole("button", { name: "Download", exact: true }).click(),
+    ]);
+    const getScrollFraction = () =>
+      page.locator(".document-viewer__content").evaluate((element) => element.scrollTop / element.scrollHeight);
+    await expect.poll(getScrollFraction).toBeCloseTo(0.5, 2);
+    await getPageElement(page, 151).locator("canvas").waitFor();
+  },
+);

@@ -2,7 +2,7 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
-import { getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { getByTestId, phone, setUpBrowserTests, viewports } from "./setup.ts";
 
 const app = setUpBrowserTests({ partitionsStorage: true });
 
@@ -22,7 +22,7 @@ async function openEmbeddedApp(viewport: typeof phone, route = "#reservations/pr
   return { page, frame: page.frameLocator("iframe") };
 }
 
-test.each(sizes)("in a high frame on %s a dialog opens in the visible part", async (_, viewport) => {
+test.each(viewports)("in a high frame on %s a dialog opens in the visible part", async (_, viewport) => {
   app.platform.control({ settings: { displayReservationCancelReason: 1 } });
   const { page, frame } = await openEmbeddedApp(viewport);
   await frame.getByRole("button", { name: "Cancel appointment" }).click();
@@ -56,7 +56,7 @@ test("the warning before the session expires opens in the visible part after the
   const { page, frame } = await openEmbeddedApp(phone, "#contactus");
   const messageField = frame.getByLabel("Your message");
   await messageField.fill("It hurts");
-  await app.pass(575);
+  await app.advanceTime(575);
   const warning = frame.getByRole("dialog");
   await warning.waitFor();
   await page.evaluate(() => window.scrollTo(0, 3000));
@@ -185,7 +185,7 @@ async function runOnOtherSite(runTest: (siteUrl: string) => Promise<void>, passe
 
 const CLINIC_HEADER_HEIGHT_PX = 72;
 
-test.each(sizes)("in the clinic's page each step of a booking on %s scrolls to the top of the app", (_, viewport) =>
+test.each(viewports)("in the clinic's page each step of a booking on %s scrolls to the top of the app", (_, viewport) =>
   runOnOtherSite(async (siteUrl) => {
     const page = await app.open("#maintenance", viewport);
     const frame = page.frameLocator("iframe");
@@ -387,7 +387,7 @@ test("if the clinic's page does not pass its URL to the frame, the payment provi
     expect(page.url()).not.toContain("paid");
   }, false));
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s nothing covers the button that closes an app in the frame of an old launcher",
   async (_, viewport) => {
     const page = await app.open("?kivLauncher=web#login", viewport);

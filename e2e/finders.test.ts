@@ -7,7 +7,7 @@ import {
   measureTypingCpuTime,
   phone,
   setUpBrowserTests,
-  sizes,
+  viewports,
 } from "./setup.ts";
 
 const app = setUpBrowserTests();
@@ -16,7 +16,7 @@ const getMain = (page: Page) => page.getByRole("main");
 const getLink = (page: Page, name: string) => getMain(page).getByRole("link", { name }).first();
 const getBookButton = (page: Page) => page.getByRole("button", { name: "Book an appointment" });
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s a patient finds a doctor by name and books an appointment with this doctor",
   async (_, viewport) => {
     const page = await app.open("#find_doctor", viewport);
@@ -69,7 +69,7 @@ test("favourite doctors are listed in their own section, and the heart shows the
   expect(await getLink(page, "Dr. Luca Moretti").count()).toBe(0);
 });
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s the nearest location is found on the map, with the keyboard, and in a list",
   async (_, viewport) => {
     const page = await app.open("#find_doctor", viewport);
@@ -146,7 +146,7 @@ test("the app waits only once for a device that does not report its position", a
     window.location.hash = "find_location/list";
   });
   await page.getByText("Loading").first().waitFor();
-  await app.pass(10);
+  await app.advanceTime(10);
   await getLink(page, "Tre Tigli Borgo").click();
   await getBookButton(page).waitFor();
   await page.goBack();
@@ -185,7 +185,7 @@ test("all locations are listed by name if the device reports no position or the 
   expect(await page.getByText("The map cannot be shown").count()).toBe(0);
 });
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s a wrong prescription number is reported, and booked services cannot be booked again",
   async (_, viewport) => {
     app.platform.control({ settings: { kivSecondConfigurationTemplate: "prescription" } });

@@ -8,7 +8,7 @@ import {
   isVisibleOnScreen,
   phone,
   setUpBrowserTests,
-  sizes,
+  viewports,
 } from "./setup.ts";
 
 const app = setUpBrowserTests();
@@ -19,7 +19,7 @@ const createSlotListRoute = (activityid: number, insuranceid = 1) =>
   `#availabilities/query/${encodeQuery(`activityid=${activityid}&insuranceid=${insuranceid}`)}`;
 const createDermatologyRoute = (insuranceid?: number) => createSlotListRoute(301, insuranceid);
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s another insurance with earlier slots is offered, and the patient can go back",
   async (_, viewport) => {
     const page = await app.open(createDermatologyRoute(REGIONAL_INSURANCE_ID), viewport);
@@ -64,7 +64,7 @@ test("comparing insurances for two locations shows the slots of the other insura
   await page.getByText("These are the available times with I pay myself").waitFor();
 });
 
-test.each(sizes)("on %s the slots do not move when the offer of another insurance appears", async (_, viewport) => {
+test.each(viewports)("on %s the slots do not move when the offer of another insurance appears", async (_, viewport) => {
   const page = await app.open("#login", viewport);
   await app.signIn(page);
   app.platform.control({ delay: 700 });
@@ -77,7 +77,7 @@ test.each(sizes)("on %s the slots do not move when the offer of another insuranc
   expect((await slot.boundingBox())?.y).toBeCloseTo(previousBox?.y ?? 0, 0);
 });
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s the slots of two insurances are shown side by side, and the patient can choose a day with the other insurance",
   async (_, viewport) => {
     app.platform.control({ settings: { kivInsuranceComparisonMode: 1 } });
@@ -102,7 +102,7 @@ test.each(sizes)(
   },
 );
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s another insurance that requires a request is offered, and the request form leads back to the slots",
   async (_, viewport) => {
     const page = await app.open(createDermatologyRoute(AURORA_INSURANCE_ID), viewport);
@@ -116,7 +116,7 @@ test.each(sizes)(
   },
 );
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s doctors who have free slots only in later weeks are listed separately, and can be chosen",
   async (_, viewport) => {
     const { clinic } = app.platform;
@@ -181,7 +181,7 @@ test.each([
     await page.getByRole("button", { name: "Next week" }).first().click();
     await page.getByText("11–17 February").first().waitFor();
     await getByTestId(page, "availabilities-slot-btn").first().waitFor();
-    await app.pass(5);
+    await app.advanceTime(5);
     await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))));
     expect(await dialog.count()).toBe(0);
   },

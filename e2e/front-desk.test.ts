@@ -486,7 +486,7 @@ test("staff whose session has expired return to the free slots and the selected 
   const page = await openPatientSearch();
   await page.evaluate(() => window.location.assign("#availabilities/query/activityid%3D102%26userid%3D1017"));
   await getSlotButtons(page).first().waitFor();
-  await app.pass(3600);
+  await app.advanceTime(3600);
   await page.waitForURL(/#login/);
   await app.signIn(page, "operator");
   await getSlotButtons(page).first().waitFor();
@@ -605,7 +605,7 @@ test("an open agenda refreshes, so that a cancelled appointment is no longer mar
   await page.evaluate(() => window.dispatchEvent(new Event("focus")));
   await expect.poll(() => app.platform.log().at(-1)?.status).toBe(500);
   expect(await nextRow.innerText()).toContain("Jacopo Villa");
-  await app.pass(45 * 60);
+  await app.advanceTime(45 * 60);
   await nextRow.getByText("Karin Moser").waitFor();
 });
 
@@ -708,7 +708,7 @@ test("before a sign-out, the app can return to the booking for an earlier caller
   await page.getByRole("button", { name: /Comes with her son/ }).waitFor();
 
   await signOut();
-  await app.pass(3200);
+  await app.advanceTime(3200);
   await page.waitForURL(/#login/);
   await dialog.waitFor({ state: "detached" });
   await app.signIn(page, "operator");

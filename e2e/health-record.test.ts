@@ -210,7 +210,7 @@ test.each(versionsAndViewports)(
     await row.click();
     await waitForDetailPage();
     // After half an hour, going back to the list requires a new code.
-    await app.pass(31 * 60);
+    await app.advanceTime(31 * 60);
     await page.goBack();
     await enterCode(page);
     await expect.poll(() => isInViewport(row)).toBe(true);
@@ -238,7 +238,7 @@ test("going back to a long list keeps its scroll position, even if a refresh ren
   // The clinic counts how often a document is opened, so the refreshed list differs from the previous one.
   await button(page, "Open").click();
   await page.locator(".document-viewer__paging").waitFor();
-  await app.pass(31);
+  await app.advanceTime(31);
   const backButton = page.locator(".qv-page-action-action");
   await backButton.click();
   await waitForRoute(page, "/documents/9212");
@@ -267,7 +267,7 @@ test.each(healthRecordPageObjects)(
     await waitForRoute(page, "/documents/9201");
     // The open page stays readable, but opening the document needs a new code.
     await openButton.waitFor();
-    await app.pass(31 * 60);
+    await app.advanceTime(31 * 60);
     await openButton.click();
     await enterCode(page);
     await openButton.click();
@@ -411,12 +411,12 @@ test("going back after sending a document does not show the form again", async (
 test("a document that is being fetched appears automatically, and a failed one can be requested again", async () => {
   const page = await openHealthRecord(classicRecordPageObject, "/documents/9206");
   await page.getByText("We are getting this document").waitFor();
-  await app.pass(15);
-  await app.pass(15);
+  await app.advanceTime(15);
+  await app.advanceTime(15);
   await button(page, "Open").waitFor();
   await goTo(page, classicRecordPageObject, `${ANNA_ROUTE}/documents/9207`);
   await page.getByText("We are getting this document").waitFor();
-  await app.pass(60);
+  await app.advanceTime(60);
   await button(page, "Try again").click();
   await page.getByText("We are getting this document").waitFor();
 });

@@ -1,11 +1,11 @@
 import { expect, test } from "vitest";
 import { pending } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
-import { expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, viewports } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s the home page shows a patient's next appointments and new documents",
   async (_name, viewport) => {
     const page = await app.open("#home", viewport);

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { expectAccessibleWithoutOverflow, type phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, type phone, setUpBrowserTests, viewports } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -34,7 +34,7 @@ const simulateCamera = (page: Page) =>
     navigator.mediaDevices.getUserMedia = async () => canvas.captureStream(20);
   });
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s a patient chooses a stored card, and books for a relative with the relative's new card",
   async (_, viewport) => {
     const page = await openSummary(viewport, CASSA_VENETA_ID);
@@ -81,7 +81,7 @@ test.each(sizes)(
   },
 );
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s a patient adds the missing photos of a card, which is then selected for the booking",
   async (_, viewport) => {
     const page = await openSummary(viewport, AURORA_ID);
@@ -103,7 +103,7 @@ test.each(sizes)(
   },
 );
 
-test.each(sizes)("on %s an operator has to choose the patient before the card", async (_, viewport) => {
+test.each(viewports)("on %s an operator has to choose the patient before the card", async (_, viewport) => {
   const page = await openSummary(viewport, CASSA_VENETA_ID, "operator");
   await cardField(page).click();
   await page.getByText("Please choose the patient first.").waitFor();

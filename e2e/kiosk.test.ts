@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { encodeQuery } from "../src/utilities/query.ts";
-import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, viewports } from "./setup.ts";
 
 const app = setUpBrowserTests({ clock: "2026-03-02T09:00:10Z" });
 
@@ -35,7 +35,7 @@ async function bookAsAnna(viewport = desktop): Promise<Page> {
   return page;
 }
 
-test.each(sizes)(
+test.each(viewports)(
   "on a kiosk with the screen size of %s, a booking ends with a confirmation, and no data remain for the next person",
   async (_, viewport) => {
     const page = await bookAsAnna(viewport);
@@ -45,7 +45,7 @@ test.each(sizes)(
       .filter({ hasText: /March, \d+:\d+.*Follow-up visit.*Tre Tigli \w+, Via/s })
       .waitFor();
     await expectAccessibleWithoutOverflow(page);
-    await app.pass(11);
+    await app.advanceTime(11);
     await page.waitForURL(/#search/);
     await expect.poll(() => getRemainingData(page)).not.toMatch(sessionPattern);
     for (const trace of ["Anna", "Rinaldi", "1001", "allergy", "patient@"]) {
@@ -87,7 +87,7 @@ test.each([
 
 test.each([
   ["signs out", (page: Page) => page.getByRole("button", { name: "Esci" }).click(), "Sign in for yourself"],
-  ["walks away", () => app.pass(9 * 3600), "you were signed out"],
+  ["walks away", () => app.advanceTime(9 * 3600), "you were signed out"],
 ])("a kiosk returns to its own language when a user %s", async (_, endSession, expectedMessage) => {
   const page = await app.open("?kiosk=7#login");
   await app.signIn(page);
@@ -142,7 +142,7 @@ test.each([
   const message = page.getByLabel("Your message");
   await message.fill("I found a lump");
   const presenceDialog = page.getByRole("dialog").filter({ hasText: "Are you still there?" });
-  await app.pass(181);
+  await app.advanceTime(181);
   await presenceDialog.waitFor();
   expect(await presenceDialog.getByText("You are signed in as Petra Lenz.").count()).toBe(userName ? 1 : 0);
   await expectAccessibleWithoutOverflow(page);
@@ -155,14 +155,14 @@ test.each([
   await presenceDialog.waitFor({ state: "detached" });
   expect(await message.inputValue()).toBe("I found a lump");
 
-  await app.pass(181);
+  await app.advanceTime(181);
   await presenceDialog.waitFor();
-  await app.pass(31);
+  await app.advanceTime(31);
   await page.waitForURL(/#search/);
   await expect.poll(() => getRemainingData(page)).not.toMatch(sessionPattern);
   expect(await getRemainingData(page)).not.toMatch(/lump|Petra|Lenz|1017/);
   // The dialog is not shown again while nobody uses the kiosk.
-  await app.pass(600);
+  await app.advanceTime(600);
   expect(await presenceDialog.count()).toBe(0);
 });
 
@@ -174,8 +174,8 @@ test("after a sign-out, a kiosk asks whether the user is still there only if som
   await page.getByText("Sign in for yourself").waitFor();
   const presenceDialog = page.getByRole("dialog");
   const waitUntilInactive = async () => {
-    await app.pass(181);
-    await app.pass(1);
+    await app.advanceTime(181);
+    await app.advanceTime(1);
   };
   await waitUntilInactive();
   await page.getByText("What do you need?").click();
@@ -226,8 +226,8 @@ test("while a payment provider's frame is in use, a kiosk waits ten minutes befo
   await page.getByRole("button", { name: /4417/ }).click();
   const cardNumberField = page.frameLocator("#card-number iframe").locator("input");
   await cardNumberField.fill("4000 0000");
-  await app.pass(181);
-  await app.pass(31);
+  await app.advanceTime(181);
+  await app.advanceTime(31);
   await cardNumberField.pressSequentially(" 0000 1000");
   expect(await presenceDialog.count()).toBe(0);
   // The dialog is shown before the click has an effect, because somebody else may have clicked after such a long time.
@@ -236,19 +236,19 @@ test("while a payment provider's frame is in use, a kiosk waits ten minutes befo
   await presenceDialog.getByRole("button", { name: "I am still here" }).click();
   await presenceDialog.waitFor({ state: "detached" });
   expect(await cardNumberField.inputValue()).toBe("4000 0000 0000 1000");
-  await app.pass(181);
+  await app.advanceTime(181);
   await backButton.press("Enter");
   await presenceDialog.getByRole("button", { name: "I am still here" }).click();
   await presenceDialog.waitFor({ state: "detached" });
   await cardNumberField.waitFor();
   // The dialog is shown after ten minutes even if the card field is in use, because the card number would stay
   // visible.
-  await app.pass(610);
+  await app.advanceTime(610);
   await presenceDialog.getByRole("button", { name: "I am still here" }).click();
   await presenceDialog.waitFor({ state: "detached" });
   // Without the provider's frame the usual time limit applies again.
   await page.getByRole("button", { name: /^Back/ }).first().click();
-  await app.pass(181);
+  await app.advanceTime(181);
   await presenceDialog.waitFor();
 });
 
@@ -260,16 +260,16 @@ test("on a kiosk a one-time user sees only one question at a time about staying 
   await message.fill("I have moved");
   const presenceDialog = page.getByRole("dialog").filter({ hasText: "Are you still there?" });
   for (let minutes = 0; minutes < 16; minutes += 2) {
-    await app.pass(120);
+    await app.advanceTime(120);
     await message.press("End");
   }
   // Both questions are due at almost the same time: after three minutes without activity, and one minute before the
   // session expires.
-  await app.pass(172);
-  await app.pass(10);
+  await app.advanceTime(172);
+  await app.advanceTime(10);
   await page.getByRole("button", { name: "Keep me signed in" }).click();
   await presenceDialog.waitFor({ state: "detached" });
-  await app.pass(62);
+  await app.advanceTime(62);
   expect([await presenceDialog.count(), await message.inputValue()]).toEqual([0, "I have moved"]);
 });
 
@@ -278,7 +278,7 @@ test("a kiosk does not show the name of a user who still has to enter the sign-i
   const page = await app.open("?kiosk=7#login");
   await app.signIn(page, "petra.lenz");
   await page.getByText("Enter your sign-in code").waitFor();
-  await app.pass(181);
+  await app.advanceTime(181);
   await page.getByRole("dialog").getByText("Are you still there?").waitFor();
   expect(await page.innerText("body")).not.toMatch(/Petra|Lenz/);
 });
@@ -287,7 +287,7 @@ test("the next person at a kiosk sees who is signed in and can start a new sessi
   app.platform.control({ sessionLimits: { idle: 600 } });
   const page = await app.open("?kiosk=7#login");
   await app.signIn(page, "petra.lenz");
-  await app.pass(575);
+  await app.advanceTime(575);
   await page.getByRole("dialog").getByText("You are signed in as Petra Lenz.").waitFor();
   await page.getByRole("button", { name: "I am somebody else" }).click();
   await page.waitForURL(/#login/);
@@ -312,12 +312,12 @@ test("a kiosk does not end the session while a booking is being sent, but ends i
   );
   await getByTestId(page, "summary-book-btn").click();
   await sentRequest;
-  await app.pass(181);
-  await app.pass(31);
+  await app.advanceTime(181);
+  await app.advanceTime(31);
   expect(await page.getByRole("dialog").filter({ hasText: "Are you still there?" }).count()).toBe(0);
   releaseBooking();
   await page.getByText("Your appointment is booked.").waitFor();
-  await app.pass(11);
+  await app.advanceTime(11);
   await page.waitForURL(/#search/);
   await expect.poll(() => getRemainingData(page)).not.toMatch(sessionPattern);
 });
@@ -329,8 +329,8 @@ test("when a user leaves a kiosk's confirmation, the session ends, and text that
   const nameField = page.getByRole("main").getByRole("textbox").first();
   await nameField.fill("Marchetti");
   await expect.poll(() => getRemainingData(page)).not.toMatch(sessionPattern);
-  await app.pass(11);
-  await app.pass(6);
+  await app.advanceTime(11);
+  await app.advanceTime(6);
   expect([new URL(page.url()).hash, await nameField.inputValue()]).toEqual(["#find_doctor", "Marchetti"]);
   expect(await getRemainingData(page)).not.toMatch(/Anna|Rinaldi|allergy/);
   expect(app.platform.log().some(({ call }) => call.includes("fn=logout"))).toBe(true);
@@ -341,7 +341,7 @@ test("a kiosk's user can sign in after going back to the previous person's login
   await page.getByText("Forgot your password?").click();
   await page.waitForURL(/#login\/forgot/);
   await page.getByRole("main").getByRole("textbox").fill("petra.lenz@demo.example");
-  await app.pass(181);
+  await app.advanceTime(181);
   await page.getByRole("button", { name: "I am somebody else" }).click();
   await page.waitForURL(/#login$/);
   await page.getByText("Sign in for yourself").waitFor();
@@ -374,7 +374,7 @@ test("on a kiosk a payment at the provider's page also ends with a confirmation"
   await page.getByRole("button", { name: /^Pay €/ }).click();
   await page.getByText("Your appointment is booked.").waitFor();
   await page.getByRole("listitem").filter({ hasText: "Posture analysis" }).getByText("Paid").waitFor();
-  await app.pass(11);
+  await app.advanceTime(11);
   await page.waitForURL(/#search/);
   await expect.poll(() => getRemainingData(page)).not.toMatch(sessionPattern);
   expect(await getRemainingData(page)).not.toMatch(/Petra|Lenz|1017/);
@@ -398,18 +398,18 @@ test("a kiosk reports a cancelled payment only to the patient, not to the next u
   // this page.
   await patientPage.getByRole("button", { name: "Pay now" }).click();
   await patientPage.getByRole("button", { name: /^Pay €/ }).waitFor();
-  await app.pass(11);
+  await app.advanceTime(11);
   await patientPage.getByRole("button", { name: /^Pay €/ }).click();
   await patientPage.getByRole("button", { name: "Cancel and go back" }).click();
   await patientPage.getByRole("button", { name: "Pay now" }).waitFor();
-  await app.pass(11);
+  await app.advanceTime(11);
   await patientPage.waitForURL(/#search/);
   expect(await getRemainingData(patientPage)).not.toMatch(/Petra|Lenz|1017|7206/);
 
   const nextUserPage = await cancelPayment(7200);
   await app.signIn(nextUserPage);
   await nextUserPage.waitForURL(/#search/);
-  await app.pass(11);
+  await app.advanceTime(11);
   expect(await getRemainingData(nextUserPage)).toMatch(sessionPattern);
 });
 
@@ -432,7 +432,7 @@ test.each<[string, (page: Page) => Promise<unknown>]>([
   "when a user %s on a provider's page after some minutes, a kiosk first asks whether it is still the same user",
   async (_, returnToApp) => {
     const page = await openPaymentProvider();
-    await app.pass(240);
+    await app.advanceTime(240);
     await returnToApp(page);
     const presenceDialog = page.getByRole("dialog").filter({ hasText: "You are signed in as Petra Lenz." });
     await presenceDialog.waitFor();
@@ -447,7 +447,7 @@ test.each<[string, (page: Page) => Promise<unknown>]>([
 
 test("a kiosk's patient can continue after a slow payment, but not after a very long time", async () => {
   const page = await openPaymentProvider(phone);
-  await app.pass(240);
+  await app.advanceTime(240);
   await page.getByRole("button", { name: "Cancel and go back" }).click();
   await page.getByRole("button", { name: "I am still here" }).click();
   await page.getByText("not paid yet").waitFor();
@@ -461,7 +461,7 @@ test("a kiosk's patient can continue after a slow payment, but not after a very 
   expect(await getRemainingData(page)).not.toMatch(/Petra|Lenz|1017|7206/);
 
   const abandonedPage = await openPaymentProvider(phone);
-  await app.pass(900);
+  await app.advanceTime(900);
   await abandonedPage.goBack();
   await abandonedPage.getByText("What do you need?").waitFor();
   await expect.poll(() => getRemainingData(abandonedPage)).not.toMatch(sessionPattern);
@@ -479,7 +479,7 @@ test("on a kiosk the chosen slot is kept when an external sign-in is cancelled, 
     await page.getByRole("button", { name: "Go on as Anna Rinaldi" }).waitFor();
   };
   await startSignIn();
-  await app.pass(240);
+  await app.advanceTime(240);
   await page.goBack();
   await page.getByRole("button", { name: "I am still here" }).click();
   await app.signIn(page, "petra.lenz");
@@ -487,7 +487,7 @@ test("on a kiosk the chosen slot is kept when an external sign-in is cancelled, 
 
   await page.getByRole("button", { name: "Sign out" }).click();
   await startSignIn();
-  await app.pass(900);
+  await app.advanceTime(900);
   await page.getByRole("button", { name: "Go on as Anna Rinaldi" }).click();
   await page.getByText("What do you need?").waitFor();
   expect(await getRemainingData(page)).not.toMatch(sessionPattern);
@@ -500,8 +500,8 @@ test.each([
   const page = await bookAsAnna(phone);
   app.platform.control({ fail: [{ match: "fn=logout", ...failure }] });
   expect(await page.getByRole("button", { name: "Menu" }).count()).toBe(0);
-  await app.pass(11);
-  await app.pass(6);
+  await app.advanceTime(11);
+  await app.advanceTime(6);
   await page.waitForURL(/#search/);
   await expect.poll(() => getRemainingData(page)).not.toMatch(sessionPattern);
 });
@@ -512,11 +512,11 @@ test("after signing out at a kiosk, the next person's session is not ended by th
   await expect.poll(() => getRemainingData(page)).not.toMatch(sessionPattern);
   const userNameField = page.getByRole("main").getByLabel(/^Email or mobile/);
   await userNameField.fill("petra.lenz@demo.example");
-  await app.pass(11);
-  await app.pass(6);
+  await app.advanceTime(11);
+  await app.advanceTime(6);
   expect(await userNameField.inputValue()).toBe("petra.lenz@demo.example");
   await app.signIn(page, "petra.lenz");
-  await app.pass(11);
+  await app.advanceTime(11);
   expect(await getRemainingData(page)).toMatch(sessionPattern);
 });
 
@@ -546,7 +546,7 @@ test("a kiosk says that a booking was received while its advance payment is bein
   await page.getByText("Your appointment is booked.").waitFor();
 });
 
-test.each(sizes)(
+test.each(viewports)(
   "on a kiosk with the screen size of %s, a test result is shown in the page and not in another window",
   async (_, viewport) => {
     const page = await app.open("?kiosk=7&result_code=TT-4821&user_idnumber=RNLNNA84D52L781X#downloads", viewport);
@@ -574,7 +574,7 @@ test("a kiosk's last page says that an advance payment is still missing", async 
   await page.getByText("not paid yet").waitFor();
   await page.getByText(/Appointments not paid by \w+ \d+ \w+, \d+:\d+ will be cancelled\./).waitFor();
   await expectAccessibleWithoutOverflow(page);
-  await app.pass(11);
+  await app.advanceTime(11);
   await page.waitForURL(/#search/);
 });
 

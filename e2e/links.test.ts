@@ -264,7 +264,7 @@ test("the phone app stays signed in for days, and a notification shows the appoi
   app.platform.control({ advance: 9 * 3600 });
   await page.route(/\/reservations\?/, async (route) => {
     const isRepeated = route.request().method() === "POST" && countSignIns() === 2;
-    for (let seconds = 0; isRepeated && seconds < 20; seconds += 1) await app.pass(1);
+    for (let seconds = 0; isRepeated && seconds < 20; seconds += 1) await app.advanceTime(1);
     await route.continue();
   });
   await bookButton.click();
@@ -309,7 +309,7 @@ test("when the session expires in the phone app, unsaved text is kept, and an ap
   const dialog = page.getByRole("dialog");
   await dialog.getByRole("button", { name: /Why do you want to cancel/ }).click();
   await page.getByRole("option").first().click();
-  await app.pass(9 * 3600);
+  await app.advanceTime(9 * 3600);
   await dialog.getByRole("button", { name: "Cancel appointment" }).click();
   await page.getByRole("main").getByText("Cancelled").first().waitFor();
 });
@@ -447,10 +447,10 @@ test("after a payment by link each window keeps its own session, even if another
 test("a user who signs in in another window stays signed in when the session of the clinic's link expires", async () => {
   const linkWindow = await app.open(CLINIC_LINK);
   await linkWindow.getByRole("button", { name: "Cancel appointment" }).waitFor();
-  await app.pass(1800);
+  await app.advanceTime(1800);
   const signedInWindow = await app.openAnotherWindow(linkWindow, "#login");
   await app.signIn(signedInWindow);
-  await app.pass(1900);
+  await app.advanceTime(1900);
   await linkWindow.getByText("You were signed out because").waitFor();
   await signedInWindow.reload();
   await getByTestId(signedInWindow, "logged-user-menu").waitFor();
@@ -561,7 +561,7 @@ test("when the session of a payment link expires, the app asks the patient to op
   const payButton = page.getByRole("button", { name: /^Pay €/ });
   const expiredMessage = page.getByText("Please open the clinic’s link again.");
   await payButton.waitFor();
-  await app.pass(7200);
+  await app.advanceTime(7200);
   await expiredMessage.waitFor();
   await page.goto(`${app.platform.url}/kiv/index.php${createPaymentLink()}`);
   await payButton.waitFor();
@@ -678,7 +678,7 @@ test("the phone app reports the next morning that a booking without a response w
   await page.getByText("Please do not book it again").waitFor();
   const context = page.context();
   await page.close();
-  await app.pass(9 * 3600);
+  await app.advanceTime(9 * 3600);
   const newPage = await context.newPage();
   await simulatePhoneShell(newPage);
   await newPage.goto(`${app.platform.url}/kiv/index.php?dbName=demo`);

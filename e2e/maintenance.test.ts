@@ -29,10 +29,10 @@ test("the maintenance page replaces the whole app until the maintenance is over"
   expect(await page.locator("#main-wrapper-content-region").isVisible()).toBe(false);
 
   // The page checks again automatically, because nobody reloads a kiosk.
-  await app.pass(61);
+  await app.advanceTime(61);
   expect(await notice.count()).toBe(1);
   app.platform.control({ maintenance: false });
-  await app.pass(61);
+  await app.advanceTime(61);
   await page.locator("#main-region h1, #main-region h2").first().waitFor();
   expect(await notice.count()).toBe(0);
   await page.goBack();

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
-import { expectAccessibleWithoutOverflow, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, phone, setUpBrowserTests, viewports } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
-test.each(sizes)("on %s a patient accepts an earlier slot that a message offers", async (_name, viewport) => {
+test.each(viewports)("on %s a patient accepts an earlier slot that a message offers", async (_name, viewport) => {
   const page = await app.open("#login", viewport);
   await app.signIn(page);
   await page.evaluate(() => location.assign("#notifications"));

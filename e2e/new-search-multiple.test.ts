@@ -7,7 +7,7 @@ import {
   getByTestId,
   type phone,
   setUpBrowserTests,
-  sizes,
+  viewports,
 } from "./setup.ts";
 
 const app = setUpBrowserTests();
@@ -32,7 +32,7 @@ const openSearch = (viewport: typeof phone, settings: Record<string, unknown>, r
   return app.open(route, viewport);
 };
 
-test.each(sizes)("on %s a patient searches for several services at several locations", async (_, viewport) => {
+test.each(viewports)("on %s a patient searches for several services at several locations", async (_, viewport) => {
   const page = await openSearch(viewport, { kivAllowMultipleReservations: 1, kivAllowMutipleAreaSelection: 1 });
   let releaseResponse = () => {};
   const responseReleased = new Promise<void>((resolve) => {
@@ -74,7 +74,7 @@ test("when a link names two locations, a message names the one that lacks the se
 });
 
 test("a bundle shows which of its services cannot be booked together, and can be removed", async () => {
-  const page = await openSearch(sizes[0]?.[1] as typeof phone, { includeBundles: 1 });
+  const page = await openSearch(viewports[0]?.[1] as typeof phone, { includeBundles: 1 });
   await chooseCriterion(page, "activities", "Dermatology", "Skin check with laboratory");
   await getByTestId(page, "bundle-30-302").getByText("cannot be booked together").waitFor();
   await expect.poll(() => getByTestId(page, "search-confirm-btn").getAttribute("aria-disabled")).toBe("true");
@@ -101,7 +101,7 @@ const simulateMapsService = () => {
   Object.assign(window, { google: { maps: { places } } });
 };
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s an operator chooses the patient first and searches near the patient's address",
   async (_, viewport) => {
     const settings = { kivSelectPatientBeforeSearchCriteria: 1, kivShowGeolocationFirstForOperators: 1 };

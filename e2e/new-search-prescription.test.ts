@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { writeBarcodeVideo } from "./barcode.ts";
-import { expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, viewports } from "./setup.ts";
 
 const prescriptionCode = "050A00123456789";
 const idnumber = "RNLNNA84D52L781X";
@@ -34,7 +34,7 @@ async function expectPrescribedServices(page: Page): Promise<void> {
   ).toBe(0);
 }
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s a typed prescription code limits the search to the prescribed services",
   async (_, viewport) => {
     const page = await openPrescriptionForm(viewport);

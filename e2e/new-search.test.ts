@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, viewports } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -35,7 +35,7 @@ const getFirstSlot = (page: Page) =>
     .getByText(/^\d\d:\d\d$/)
     .first();
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s a patient searches by service, location and day, and finds the same criteria after going back",
   async (_, viewport) => {
     const page = await openSearch(viewport, { kivSecondConfigurationTemplate: "" });
@@ -98,7 +98,7 @@ test("a search from a doctor's page finds only this doctor, even if the clinic g
   expect(await resultList.innerText()).not.toContain("Dr. Giulia Conti");
 });
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s a patient finds a doctor in the combined search field, and then chooses a service",
   async (_, viewport) => {
     const page = await openSearch(viewport);
@@ -113,7 +113,7 @@ test.each(sizes)(
   },
 );
 
-test.each(sizes)("on %s a patient can search for a bundle of services", async (_, viewport) => {
+test.each(viewports)("on %s a patient can search for a bundle of services", async (_, viewport) => {
   const settings = { kivSecondConfigurationTemplate: "", includeBundles: 1 };
   const page = await openSearch(viewport, settings);
   await chooseCriterion(page, "activities", "Cardiology", "Heart check in one morning");

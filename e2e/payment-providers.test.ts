@@ -198,7 +198,7 @@ it.each([1200, 3600])(
     const page = await openPayment("7215");
     await button(page, PAY_BUTTON_NAME).click();
     await page.getByLabel("Card number").fill(ACCEPTED_CARD);
-    await app.pass(21 * 60);
+    await app.advanceTime(21 * 60);
     await button(page, PAY_BUTTON_NAME).click();
     await page.getByText("Your payment is being confirmed.").waitFor();
     // The appointment opens again after signing in with the clinic's code.

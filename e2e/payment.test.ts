@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, viewports } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -48,7 +48,7 @@ async function waitForNavigationRequest(page: Page, scheme: string): Promise<str
   });
 }
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s a new card is charged after the bank's confirmation, and a reload shows the paid appointment",
   async (_, viewport) => {
     const page = await openPayment(`pay/${CHALLENGED_CARD_APPOINTMENT_ID}/userid/1017`, viewport);
@@ -226,7 +226,7 @@ test("an error reported by GetNet is not shown as a failure until the clinic has
   app.platform.control({ fail: [{ match: statusRequest, times: 0, drop: true }] });
   await checkout.getByRole("button", { name: /^Pay €/ }).click();
   await page.getByText("We are checking whether your payment has arrived.").waitFor();
-  await app.pass(15);
+  await app.advanceTime(15);
   await page.getByRole("heading", { name: "Did your payment arrive?" }).waitFor();
 });
 

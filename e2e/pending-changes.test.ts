@@ -106,7 +106,7 @@ test.each(["the device was offline", "the clinic had ended the session"])(
       await button(page, "Cancel appointment").waitFor();
     }
     await failureMessage.waitFor();
-    await app.pass(60);
+    await app.advanceTime(60);
     expect(await failureMessage.count()).toBe(1);
   },
 );

@@ -7,7 +7,7 @@ import {
   isVisibleOnScreen,
   phone,
   setUpBrowserTests,
-  sizes,
+  viewports,
 } from "./setup.ts";
 
 const app = setUpBrowserTests();
@@ -30,7 +30,7 @@ const findSentFields = (call: string) =>
 
 const waitForAlert = (page: Page, text: RegExp) => getByTestId(page, "alert-message").getByText(text).waitFor();
 
-test.each(sizes)("saving the profile sends only the changed address on %s", async (_, viewport) => {
+test.each(viewports)("saving the profile sends only the changed address on %s", async (_, viewport) => {
   const page = await openAsUser("patient", "profile/details", viewport);
   const street = page.getByLabel("Street");
   await street.fill("Via Cappello");

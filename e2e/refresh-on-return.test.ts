@@ -4,7 +4,7 @@ import { catalogue } from "../platform/demo/catalogue.ts";
 import { people } from "../platform/demo/people.ts";
 import { pending } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
-import { desktop, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { desktop, getByTestId, phone, setUpBrowserTests, viewports } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -19,7 +19,7 @@ const leaveAndReturn = (page: Page) => app.hideAndReturn(page, 20);
 
 const DAY_SECONDS = 86_400;
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s a new relative appears in the booking form when the user returns, and the form keeps its values",
   async (_, viewport) => {
     const page = await app.open("#availabilities/query/activityid%3D102", viewport);
@@ -58,7 +58,7 @@ test("on a phone the start time and the documents of an appointment refresh when
   await expect.poll(() => currentAppointment.innerText()).not.toBe(previousText);
 });
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s an appointment that was opened from an old list shows the clinic's current data",
   async (_, viewport) => {
     const page = await app.open("#reservations", viewport);
@@ -123,7 +123,7 @@ test.each([
     expect(await page.getByText(/could not be loaded/).count()).toBe(0);
     // A failed refresh is repeated until it succeeds.
     const previousRequestCount = requestCount;
-    await app.pass(3);
+    await app.advanceTime(3);
     await expect.poll(() => requestCount).toBeGreaterThan(previousRequestCount);
   },
 );
@@ -144,7 +144,7 @@ test("a consent that was withdrawn elsewhere is updated when the user returns, e
   await page.route(/users\/1001\?/, (route) => (requestCount++ ? route.fallback() : route.abort("connectionreset")));
   await leaveAndReturn(page);
   await expect.poll(() => requestCount).toBe(1);
-  await app.pass(3);
+  await app.advanceTime(3);
   await expect.poll(() => newsCheckbox.isChecked()).toBe(false);
   expect(requestCount).toBe(2);
 });
@@ -194,7 +194,7 @@ test.each([
   await page.getByText("Anna Rinaldi").first().waitFor();
   await page.getByText("Contacts").first().waitFor();
   app.platform.control({ people: { "1001": { phone: "+393471112233" } } });
-  await app.pass(31);
+  await app.advanceTime(31);
   await page
     .getByText(/347\s?111\s?2233/)
     .first()

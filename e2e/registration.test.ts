@@ -7,7 +7,7 @@ import {
   isVisibleOnScreen,
   phone,
   setUpBrowserTests,
-  sizes,
+  viewports,
 } from "./setup.ts";
 
 const app = setUpBrowserTests();
@@ -51,7 +51,7 @@ const confirmContact = async (page: Page) => {
   await page.locator("#submit_vcode").click();
 };
 
-test.each(sizes)("on %s a visitor registers during a booking and books the chosen slot", async (_, viewport) => {
+test.each(viewports)("on %s a visitor registers during a booking and books the chosen slot", async (_, viewport) => {
   const page = await app.open(`#availabilities/query/activityid%3D${FOLLOW_UP_ACTIVITY_ID}`, viewport);
   await getByTestId(page, "availabilities-slot-btn").first().click();
   await page.getByRole("link", { name: "Create an account" }).click();
@@ -317,7 +317,7 @@ test("the offer to add a relative with the account holder's phone number expires
   await relativeNotice.waitFor();
   expect(await page.getByLabel(/^Email or mobile/).inputValue()).toBe("+393205551001");
   await page.getByLabel(/^Email or mobile/).fill("patient@demo.example");
-  await app.pass(31 * 60);
+  await app.advanceTime(31 * 60);
   await relativeNotice.waitFor({ state: "detached" });
   expect(await page.getByLabel(/^Email or mobile/).inputValue()).toBe("patient@demo.example");
 });
@@ -519,7 +519,7 @@ test("a one-time user can extend the session, and no data remain after it has ex
   const note = page.getByRole("dialog").getByRole("textbox");
   await note.fill("It hurts ");
   const warning = page.getByRole("dialog").filter({ hasText: "Are you still there?" });
-  await app.pass(1145);
+  await app.advanceTime(1145);
   await warning.first().waitFor();
   await expectAccessibleWithoutOverflow(page);
   // Waits for the platform's response before time passes. Otherwise the platform's session would expire.
@@ -527,25 +527,25 @@ test("a one-time user can extend the session, and no data remain after it has ex
   let extensionResponse = waitForExtension();
   await note.pressSequentially("a lot");
   await extensionResponse;
-  await app.pass(6);
+  await app.advanceTime(6);
   await warning.first().waitFor({ state: "detached" });
-  await app.pass(64);
+  await app.advanceTime(64);
   expect(await note.inputValue()).toBe("It hurts a lot");
   await page.getByRole("button", { name: "Save", exact: true }).click();
 
-  await app.pass(1080);
+  await app.advanceTime(1080);
   extensionResponse = waitForExtension();
   await warning.getByRole("button", { name: "Keep me signed in" }).click();
   await extensionResponse;
-  await app.pass(70);
+  await app.advanceTime(70);
   await getByTestId(page, "summary-book-btn").click();
   await page.getByText("Please sign out when you have finished").waitFor();
   await page.evaluate(() => location.assign("#reservations/print/7201"));
   await page.getByText("sign in with the code that the clinic sent you").waitFor();
 
-  await app.pass(1080);
+  await app.advanceTime(1080);
   await warning.waitFor();
-  await app.pass(61);
+  await app.advanceTime(61);
   await page.getByText("Anything that you have booked stays booked").waitFor();
   expect(await field(page, "First name").inputValue()).toBe("");
   const remainingData = await page.evaluate(() =>
@@ -561,13 +561,13 @@ test("a one-time user's session does not continue in a new window after it has e
   await getRegisterButton(page).click();
   await page.waitForURL(/#search/);
   await page.close();
-  await app.pass(1300);
+  await app.advanceTime(1300);
   const secondPage = await app.openAnotherWindow(page, "#search");
   await secondPage.getByText("Anything that you have booked stays booked").waitFor();
   expect(await secondPage.getByText("Tom Hill").count()).toBe(0);
 });
 
-test.each(sizes)("on %s a one-time user finds the booked appointment again", async (_, viewport) => {
+test.each(viewports)("on %s a one-time user finds the booked appointment again", async (_, viewport) => {
   const createStartUrl = (query = "") =>
     `?otufirst=1${query}#availabilities/query/${encodeURIComponent("activityid=102&insuranceid=1")}`;
   const signIn = async (page: Page) => {

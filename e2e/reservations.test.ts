@@ -8,7 +8,7 @@ import {
   isVisibleOnScreen,
   phone,
   setUpBrowserTests,
-  sizes,
+  viewports,
 } from "./setup.ts";
 
 // The date is a Friday.
@@ -23,7 +23,7 @@ async function openAppointments(viewport = desktop, route = "reservations"): Pro
 const card = (page: Page, service: string) => page.getByRole("article").filter({ hasText: service });
 const dialog = (page: Page) => page.getByRole("dialog");
 
-test.each(sizes)("a patient on %s sees the refund before cancelling a paid appointment", async (_, viewport) => {
+test.each(viewports)("a patient on %s sees the refund before cancelling a paid appointment", async (_, viewport) => {
   // Creates the demo appointments before the clock moves, because their dates depend on the day of the first request.
   appointments(app.platform.clinic);
   app.platform.control({ clock: "2026-02-21T09:00:10Z" });
@@ -75,7 +75,7 @@ test("a patient at the clinic finds today's appointment first and can call the c
   expect(await page.getByText("Back to appointments").isVisible()).toBe(false);
 });
 
-test.each(sizes)("a patient finds cancelled appointments of a relative on %s", async (_, viewport) => {
+test.each(viewports)("a patient finds cancelled appointments of a relative on %s", async (_, viewport) => {
   const withCancelList = (menu: object) => ({ ...menu, cancelReservations: { visible: 1, login_required: 1 } });
   app.platform.control({
     settings: {

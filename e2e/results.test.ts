@@ -1,45 +1,48 @@
 import { expect, test } from "vitest";
-import { expectAccessibleWithoutOverflow, setUpBrowserTests, sizes } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, setUpBrowserTests, viewports } from "./setup.ts";
 
 /** The result opens in a new window, which needs the full browser. */
 const app = setUpBrowserTests({ needsFullBrowser: true });
 
-test.each(sizes)("on %s a visitor opens a test result with the code from a printed slip", async (_name, viewport) => {
-  const page = await app.open("?result_code=TT-4821&user_idnumber=RNLNNA84D52L781X#downloads", viewport);
-  const requestUrls: string[] = [];
-  page.context().on("request", (request) => requestUrls.push(request.url()));
-  const clickButton = (name: string) => page.getByRole("button", { name, exact: true }).click();
-  await page.getByRole("heading", { name: "Test results" }).waitFor();
-  expect(page.url()).not.toContain("TT-4821");
-  await expectAccessibleWithoutOverflow(page);
-  await clickButton("Search");
+test.each(viewports)(
+  "on %s a visitor opens a test result with the code from a printed slip",
+  async (_name, viewport) => {
+    const page = await app.open("?result_code=TT-4821&user_idnumber=RNLNNA84D52L781X#downloads", viewport);
+    const requestUrls: string[] = [];
+    page.context().on("request", (request) => requestUrls.push(request.url()));
+    const clickButton = (name: string) => page.getByRole("button", { name, exact: true }).click();
+    await page.getByRole("heading", { name: "Test results" }).waitFor();
+    expect(page.url()).not.toContain("TT-4821");
+    await expectAccessibleWithoutOverflow(page);
+    await clickButton("Search");
 
-  const password = page.getByLabel("Password", { exact: true });
-  await password.waitFor();
-  await page.goBack();
-  await clickButton("Search");
-  await password.fill("quercia-99");
-  await clickButton("Show my results");
-  await page.getByText("This password is not right").waitFor();
-  await expectAccessibleWithoutOverflow(page);
-  await password.fill("quercia-27");
-  await clickButton("Show my results");
-  const [file] = await Promise.all([page.context().waitForEvent("page"), clickButton("Open the result")]);
-  const fileResponse = await fetch(await file.evaluate(() => location.href).catch(() => file.url()));
-  expect(fileResponse.headers.get("content-type")).toBe("application/pdf");
-  await file.close();
+    const password = page.getByLabel("Password", { exact: true });
+    await password.waitFor();
+    await page.goBack();
+    await clickButton("Search");
+    await password.fill("quercia-99");
+    await clickButton("Show my results");
+    await page.getByText("This password is not right").waitFor();
+    await expectAccessibleWithoutOverflow(page);
+    await password.fill("quercia-27");
+    await clickButton("Show my results");
+    const [file] = await Promise.all([page.context().waitForEvent("page"), clickButton("Open the result")]);
+    const fileResponse = await fetch(await file.evaluate(() => location.href).catch(() => file.url()));
+    expect(fileResponse.headers.get("content-type")).toBe("application/pdf");
+    await file.close();
 
-  // The text of an email that could not be sent is kept.
-  app.platform.control({ fail: [{ match: "share_downloads" }] });
-  await clickButton("Send by email");
-  await page.getByLabel("Email address").fill("practice@family-doctor.org");
-  await page.getByLabel("Your message").fill("My latest values");
-  await expectAccessibleWithoutOverflow(page);
-  await clickButton("Send");
-  await page.getByRole("alert").filter({ hasNotText: "password" }).waitFor();
-  await clickButton("Send by email");
-  expect(await page.getByLabel("Your message").inputValue()).toBe("My latest values");
-  await clickButton("Send");
-  await page.getByText("The email is on its way.").waitFor();
-  expect(requestUrls.filter((url) => /quercia|family-doctor|latest/.test(url))).toEqual([]);
-});
+    // The text of an email that could not be sent is kept.
+    app.platform.control({ fail: [{ match: "share_downloads" }] });
+    await clickButton("Send by email");
+    await page.getByLabel("Email address").fill("practice@family-doctor.org");
+    await page.getByLabel("Your message").fill("My latest values");
+    await expectAccessibleWithoutOverflow(page);
+    await clickButton("Send");
+    await page.getByRole("alert").filter({ hasNotText: "password" }).waitFor();
+    await clickButton("Send by email");
+    expect(await page.getByLabel("Your message").inputValue()).toBe("My latest values");
+    await clickButton("Send");
+    await page.getByText("The email is on its way.").waitFor();
+    expect(requestUrls.filter((url) => /quercia|family-doctor|latest/.test(url))).toEqual([]);
+  },
+);

@@ -2,7 +2,7 @@ import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { catalogue } from "../platform/demo/catalogue.ts";
 import { callBackRequests } from "../platform/resources/requests-to-clinic.ts";
-import { expectAccessibleWithoutOverflow, measureTypingCpuTime, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, measureTypingCpuTime, phone, setUpBrowserTests, viewports } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -27,7 +27,7 @@ function getUrlCriteria(page: Page): Record<string, string> {
 
 const getSearchButton = (page: Page) => page.getByRole("button", { name: "See available times" });
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s a patient searches step by step, and the criteria are kept after a reload and going back",
   async (_, viewport) => {
     const page = await app.open("#search", viewport);

@@ -1,6 +1,6 @@
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { expectAccessibleWithoutOverflow, getByTestId, setUpBrowserTests, sizes } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, getByTestId, setUpBrowserTests, viewports } from "./setup.ts";
 
 const app = setUpBrowserTests({ clock: "2026-02-06T09:00:10Z" });
 
@@ -9,7 +9,7 @@ const warning = (page: Page) => page.getByRole("dialog").filter({ hasText: "Are 
 const getPasswordField = (page: Page) => page.locator("input[type=password]");
 
 async function waitForWarning(...windows: Page[]): Promise<void> {
-  await app.pass(580);
+  await app.advanceTime(580);
   await Promise.all(windows.map((page) => warning(page).waitFor()));
 }
 
@@ -51,7 +51,7 @@ test("two windows share a session: it is extended and ended in both, and the nex
     .waitFor();
 });
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s the warning before the session expires does not interrupt typing, and typing does not close the warning",
   async (_, viewport) => {
     app.platform.control(idleLimit);
@@ -60,7 +60,7 @@ test.each(sizes)(
     await page.evaluate(() => location.assign("#contactus"));
     const message = page.getByLabel("Your message");
     await message.click();
-    await app.pass(575);
+    await app.advanceTime(575);
     await warning(page).waitFor();
     await page.keyboard.type("It still hurts ");
     await page.keyboard.press("Enter");
@@ -80,7 +80,7 @@ test.each(sizes)(
 
     // Extending the session by click keeps the focus in the field.
     await message.click();
-    await app.pass(575);
+    await app.advanceTime(575);
     await extendSession(page);
     await warning(page).waitFor({ state: "detached" });
     await page.keyboard.type("!");
@@ -90,7 +90,7 @@ test.each(sizes)(
 
 test("a session that is not extended expires in both windows", async () => {
   const [first, second] = await openIdleWindows();
-  await app.pass(30);
+  await app.advanceTime(30);
   await Promise.all([first, second].map((page) => getPasswordField(page).waitFor()));
   await first.getByText("You were signed out").waitFor();
   expect(await warning(first).count()).toBe(0);
@@ -133,7 +133,7 @@ test("windows of several centres share a session: it is extended, ended and repl
   await waitForWarning(veronaWindow, padovaWindow);
   await extendSession(veronaWindow);
   await warning(padovaWindow).waitFor({ state: "detached" });
-  await app.pass(60);
+  await app.advanceTime(60);
   await title.waitFor();
 
   await getByTestId(veronaWindow, "logged-user-menu").click();

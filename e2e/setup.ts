@@ -8,7 +8,7 @@ import { type BrowserOptions, builtAppFolder, launchBrowser, signIn } from "./br
 export const phone = { width: 360, height: 740 };
 export const desktop = { width: 1280, height: 860 };
 /** Phone and desktop viewports for `test.each`. Patients use the app on both. */
-export const sizes: [name: string, viewport: typeof phone][] = [
+export const viewports: [name: string, viewport: typeof phone][] = [
   ["a phone", phone],
   ["a desktop", desktop],
 ];
@@ -64,7 +64,7 @@ function allowPopupsOnlyOnPress(): void {
 /**
  * Prepares a new clinic and a new browser profile for each test of a file. Each test also fails if the app has sent an
  * unknown request or a page has raised an error. The clinic and the browser start at the time `clock` instead of the
- * real time, because the results would change shortly before a slot begins, or on a holiday. `pass` moves both clocks
+ * real time, because the results would change shortly before a slot begins, or on a holiday. `advanceTime` moves both clocks
  * forward. The default time is some seconds after a full minute, so that the first requests fall into the same minute.
  */
 export function setUpBrowserTests({
@@ -134,7 +134,7 @@ export function setUpBrowserTests({
     /** Opens another window in the same browser profile. */
     openAnotherWindow: (page: Page, url = ""): Promise<Page> => openIn(page.context(), url),
 
-    pass: advanceTime,
+    advanceTime,
 
     /** Hides the page, lets the seconds pass and shows the page again, like a phone that was in a pocket. */
     async hideAndReturn(page: Page, seconds: number): Promise<void> {

@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { demoPassword, demoVerificationCode } from "../platform/demo/people.ts";
-import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, viewports } from "./setup.ts";
 
 const app = setUpBrowserTests({ clock: "2026-02-06T09:00:10Z" });
 
@@ -27,7 +27,7 @@ async function paste(page: Page, text: string): Promise<void> {
   }, text);
 }
 
-test.each(sizes)("on %s a sign-in code is required in every tab and after a reload", async (_size, viewport) => {
+test.each(viewports)("on %s a sign-in code is required in every tab and after a reload", async (_size, viewport) => {
   app.platform.control(signInCodeSettings);
   const page = await app.open("#reservations", viewport);
   await signInAs(page, "patient");
@@ -52,7 +52,7 @@ test.each(sizes)("on %s a sign-in code is required in every tab and after a relo
   await waitForHeading(otherWindow, "Enter your sign-in code");
   expect(countSentCodes()).toBe(1);
 
-  await app.pass(121);
+  await app.advanceTime(121);
   await getButton(page, "Send a new code").click();
   await waitForAlert(page, "We have sent you a code.");
   expect(countSentCodes()).toBe(2);
@@ -74,7 +74,7 @@ test("after too many sign-in codes the user cannot request another one, but can 
   const page = await app.open("#login");
   await signInAs(page, "patient");
   await waitForAlert(page, "We have sent you several codes already.");
-  await app.pass(121);
+  await app.advanceTime(121);
   expect(await getButton(page, "Send a new code").getAttribute("aria-disabled")).toBe("true");
   await page.getByText("Sign out").first().click();
   await page.locator("#inputUserPassword").waitFor();
@@ -122,7 +122,7 @@ test("a confirmed contact and a new password are reported as saved although the 
   await field.waitFor();
   app.platform.control({ fail: [{ match: "_validatestrength" }] });
   await field.fill("Stronger-2026");
-  await app.pass(1);
+  await app.advanceTime(1);
   await getButton(expiredPasswordPage, "Try again").click();
   await expect.poll(() => getButton(expiredPasswordPage, "Save password").getAttribute("aria-disabled")).toBeNull();
   await loseResponse(expiredPasswordPage, "_password");
@@ -137,10 +137,10 @@ test("an expired password has to be replaced only once for all windows", async (
   const otherWindow = await app.openAnotherWindow(page, "#contactus/support");
   await waitForHeading(otherWindow, "Choose a new password");
   await page.getByLabel("New password").fill("Stronger-2026");
-  await app.pass(1);
+  await app.advanceTime(1);
   await getButton(page, "Save password").click();
   await otherWindow.getByText("Your new password is saved.").waitFor();
-  await app.pass(3);
+  await app.advanceTime(3);
   await otherWindow.getByLabel("Your message").waitFor();
 });
 
@@ -178,11 +178,11 @@ test.each([
     await getButton(page, "Accept and continue").click();
     await waitForHeading(page, "Choose a new password");
     await page.getByLabel("New password").fill("Stronger-2026");
-    await app.pass(1);
+    await app.advanceTime(1);
     await expect.poll(() => getButton(page, "Save password").getAttribute("aria-disabled")).toBeNull();
     await getButton(page, "Save password").click();
     await page.getByText("Your new password is saved.").waitFor();
-    await app.pass(3);
+    await app.advanceTime(3);
     await getByTestId(page, "summary-book-btn").waitFor();
     // Going back skips the completed steps.
     await page.goBack();
@@ -190,7 +190,7 @@ test.each([
   },
 );
 
-test.each(sizes)("on %s a user corrects and confirms a contact", async (_size, viewport) => {
+test.each(viewports)("on %s a user corrects and confirms a contact", async (_size, viewport) => {
   const page = await app.open("#login", viewport);
   await signInAs(page, "carla.neri");
   await waitForHeading(page, "Confirm your contact details");
@@ -210,7 +210,7 @@ test.each(sizes)("on %s a user corrects and confirms a contact", async (_size, v
   await contactField.press("Enter");
   await page.locator("#vcode_phone", { hasText: "+393200000000" }).waitFor();
 
-  await app.pass(61);
+  await app.advanceTime(61);
   await getButton(page, "Send a new code").click();
   await page.getByRole("dialog").getByText("+393200000000").waitFor();
   await page.getByRole("dialog").getByLabel("Close").click();
@@ -227,11 +227,11 @@ test("the code page names the email address to which the code was sent, also aft
   await signInAs(page, "carla.neri");
   const receiver = page.locator("#vcode_phone", { hasText: "carla.neri@demo.example" });
   await receiver.waitFor();
-  await app.pass(40);
+  await app.advanceTime(40);
   await page.reload();
   await receiver.waitFor();
   expect(await getButton(page, "Send a new code").isEnabled()).toBe(false);
-  await app.pass(21);
+  await app.advanceTime(21);
   await expect.poll(() => getButton(page, "Send a new code").isEnabled()).toBe(true);
   const otherWindow = await app.openAnotherWindow(page, "#login/vcode");
   await otherWindow.locator("#vcode_phone", { hasText: "carla.neri@demo.example" }).waitFor();
@@ -251,12 +251,12 @@ test("a code that was requested too early can be requested again later", async (
   await signInAs(page, "carla.neri");
   await getButton(page, "Send a new code").click();
   await waitForAlert(page, "Please wait a moment");
-  await app.pass(21);
+  await app.advanceTime(21);
   await getButton(page, "Send a new code").click();
   await page.getByRole("dialog").getByText("We have sent a new code to").waitFor();
 });
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s a user replaces a forgotten password in spite of wrong codes and a lost connection",
   async (_size, viewport) => {
     const page = await app.open("#reservations", viewport);
@@ -278,7 +278,7 @@ test.each(sizes)(
     await getButton(page, "Sign in").last().click();
     const codeError = page.getByText("This code is not right.");
     await codeError.waitFor();
-    await app.pass(31);
+    await app.advanceTime(31);
     await getButton(page, "Send a new code").click();
     await waitForAlert(page, "A new code is on its way");
     expect(await codeError.count()).toBe(0);
@@ -293,7 +293,7 @@ test.each(sizes)(
     const field = page.locator("#main-region input[type=password]");
     const saveButton = getButton(page, "Save password");
     await field.fill("weak");
-    await app.pass(1);
+    await app.advanceTime(1);
     await page.locator("li", { hasText: "a capital letter" }).getByText("still missing").waitFor();
     let releaseStrengthCheck = () => {};
     const strengthCheckReleased = new Promise<void>((resolve) => {
@@ -303,11 +303,11 @@ test.each(sizes)(
     await field.fill("Stronger-2026");
     expect(await saveButton.getAttribute("aria-disabled")).toBe("true");
     releaseStrengthCheck();
-    await app.pass(1);
+    await app.advanceTime(1);
     await expect.poll(() => saveButton.getAttribute("aria-disabled")).toBeNull();
     await saveButton.click();
     await page.getByText("Your new password is saved.").waitFor();
-    await app.pass(4);
+    await app.advanceTime(4);
     await waitForHeading(page, "Appointments");
   },
 );
@@ -321,7 +321,7 @@ test("after too many wrong codes the password recovery needs a new code, and it 
     await page.getByText(expectedMessage).waitFor();
   }
   expect(await getButton(page, "Send a new code").getAttribute("aria-disabled")).toBe("true");
-  await app.pass(31);
+  await app.advanceTime(31);
   await getButton(page, "Send a new code").click();
   await waitForHeading(page, "Enter your code");
 
@@ -361,7 +361,7 @@ test("if the clinic sends passwords, the login page says where the password was 
   await page.getByText("Please also check that this is right: +393205551001").waitFor();
   // The contact cannot be corrected here, because anybody who enters this number could redirect the password.
   expect(await getButton(page, "Correct it").count()).toBe(0);
-  await app.pass(31);
+  await app.advanceTime(31);
   await getButton(page, "Ask for a new password").click();
   await page.locator("#forgot-second-attempt").waitFor();
 });
@@ -385,7 +385,7 @@ const createSpidSettings = (settings: object = {}) => ({
   },
 });
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s a user signs in with a public identity and returns to the requested page",
   async (_size, viewport) => {
     app.platform.control(createSpidSettings());
@@ -447,7 +447,7 @@ test("a user with another language stays signed in, and the URL contains no sess
   }
 });
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s a user of the clinic's own account can sign in at an insurer's portal",
   async (_size, viewport) => {
     const page = await app.open("?dbName=qv_portal_orvessa#reservations", viewport);

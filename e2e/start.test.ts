@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
-import { expectAccessibleWithoutOverflow, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, phone, setUpBrowserTests, viewports } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
-test.each(sizes)("a patient signs in on %s, and the session survives a reload", async (_, viewport) => {
+test.each(viewports)("a patient signs in on %s, and the session survives a reload", async (_, viewport) => {
   const page = await app.open("#login", viewport);
   await page.getByRole("main").getByRole("button", { name: "Sign in" }).waitFor();
   await expectAccessibleWithoutOverflow(page);
@@ -44,7 +44,7 @@ test("the app waits for a slow platform at the start, and says so", async () => 
     page.waitForRequest(/start_new_kiv/),
     page.goto(`${app.platform.url}/kiv/index.php?again=1#login`),
   ]);
-  await app.pass(10);
+  await app.advanceTime(10);
   const message = page.getByText("We are still trying");
   await message.waitFor();
   await page.locator("input[type=password]").waitFor();
@@ -150,7 +150,7 @@ test.each(["automatically", "after a tap on the button"])(
     await page.getByText("You are offline").waitFor();
     expect(await page.getByRole("button").count()).toBe(1);
     await page.evaluate(() => Object.assign(window, { isBack: true }));
-    if (trigger === "automatically") await app.pass(10);
+    if (trigger === "automatically") await app.advanceTime(10);
     else await retryButton.click();
     await page.locator("input[type=password]").waitFor();
     await retryButton.waitFor({ state: "detached" });

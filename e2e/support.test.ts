@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
-import { expectAccessibleWithoutOverflow, getByTestId, setUpBrowserTests, sizes } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, getByTestId, setUpBrowserTests, viewports } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s a message to the clinic stays in the form until the device is online",
   async (_name, viewport) => {
     const page = await app.open("#contactus", viewport);
@@ -143,7 +143,7 @@ test("an unfinished message is kept overnight for its author, and the browser as
   expect((await leaveDialog).type()).toBe("beforeunload");
   await (await leaveDialog).dismiss();
   await reload;
-  await app.pass(9 * 3600);
+  await app.advanceTime(9 * 3600);
   await app.signIn(page);
   await expect.poll(() => message.inputValue()).toBe("I cannot find my bill.");
 });

@@ -7,12 +7,12 @@ import {
   isVisibleOnScreen,
   phone,
   setUpBrowserTests,
-  sizes,
+  viewports,
 } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s a patient asks a doctor a question, reads the reply and closes the conversation",
   async (_name, viewport) => {
     const page = await app.open("#login", viewport);
@@ -43,7 +43,7 @@ test.each(sizes)(
     await page.getByRole("status").getByText("Sent").waitFor();
     await expectAccessibleWithoutOverflow(page);
 
-    await app.pass(10);
+    await app.advanceTime(10);
     await clickButton(/Dr. Elena Marchetti/);
     await clickButton(/My tablets/);
     await page.getByText("go on as we agreed").waitFor();
@@ -163,7 +163,7 @@ test("a reply appears in an open conversation without moving the page or interru
   const previousPosition = await getMessagePosition();
   const doctorMessages = page.locator(".chat-not-me");
   expect(await doctorMessages.count()).toBe(0);
-  await app.pass(31);
+  await app.advanceTime(31);
   await doctorMessages.getByText("go on as we agreed").first().waitFor();
   expect(await getMessagePosition()).toBe(previousPosition);
   await page.keyboard.type(" water?");

@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
-import { expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, sizes } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, viewports } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
-test.each(sizes)(
+test.each(viewports)(
   "on %s patients see when each service is available, and can sort the services by price",
   async (_, viewport) => {
     const page = await app.open("#first_availability/typologyid/20", viewport);

@@ -198,7 +198,7 @@ test("each of two windows shows a notice about its own request until staff begin
   app.platform.control({ newSearch: true });
   const firstWindow = await app.open(`?${REQUEST_PARAMETERS}#login`);
   await app.signIn(firstWindow, "operator");
-  await app.pass(300);
+  await app.advanceTime(300);
   const secondWindow = await app.openAnotherWindow(firstWindow, "?booking_requestid=demo-request-2#patients");
   for (const [page, time] of [
     [secondWindow, "09:05"],
