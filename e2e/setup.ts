@@ -64,8 +64,9 @@ function allowPopupsOnlyOnPress(): void {
 /**
  * Prepares a new clinic and a new browser profile for each test of a file. Each test also fails if the app has sent an
  * unknown request or a page has raised an error. The clinic and the browser start at the time `clock` instead of the
- * real time, because the results would change shortly before a slot begins, or on a holiday. `advanceTime` moves both clocks
- * forward. The default time is some seconds after a full minute, so that the first requests fall into the same minute.
+ * real time, because the results would change shortly before a slot begins, or on a holiday. `advanceTime` moves both
+ * clocks forward. The default time is some seconds after a full minute, so that the first requests fall into the same
+ * minute.
  */
 export function setUpBrowserTests({
   clock = "2026-02-04T09:00:10Z",
