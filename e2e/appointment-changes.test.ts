@@ -93,11 +93,13 @@ test("an offered earlier slot is shown as not booked, and replaces the appointme
   await card.getByText("Offered, not booked").waitFor();
   await card.getByText("Instead of Tue 24 February, 11:00").waitFor();
   await card.getByRole("button").click();
-  const offerTerms = page.getByText(
+  const offerExplanation = page.getByText(
     /Your later appointment will be cancelled: .+, Tue 24 February, 11:00\. You still have to pay €\s100 for the earlier appointment\./,
   );
   // It is too late to refuse the offered slot. The patient can ignore the offer and keep the appointment.
-  await offerTerms.filter({ hasText: /If you do not take this time, your appointment stays as it is\.$/ }).waitFor();
+  await offerExplanation
+    .filter({ hasText: /If you do not take this time, your appointment stays as it is\.$/ })
+    .waitFor();
   for (const name of ["I am coming", "Change date", "Add to my calendar", "Refuse this time"])
     expect(await getButton(page, name).count()).toBe(0);
   expect(await page.getByText("Check-in").count()).toBe(0);
@@ -154,7 +156,7 @@ test("a patient who refuses an earlier slot keeps the appointment, and can no lo
 
 test.each(["the appointment", "the cancellation dialog", "the list of slots"])(
   "a patient who has opened %s sees the new time as soon as a slow rescheduling succeeds",
-  async (shownPart) => {
+  async (openedView) => {
     const page = await openSlotList();
     // Chooses a later appointment, because one on the same day cannot be cancelled.
     await openNextWeek(page);
@@ -184,10 +186,10 @@ test.each(["the appointment", "the cancellation dialog", "the list of slots"])(
     await page.waitForURL(appointmentUrl);
     await getButton(page, "Change date").waitFor();
     const cancelQuestion = page.getByRole("dialog").getByText("Do you want to cancel this appointment?");
-    if (shownPart === "the list of slots") {
+    if (openedView === "the list of slots") {
       await getButton(page, "Change date").click();
       await getSlotButtons(page).first().waitFor();
-    } else if (shownPart !== "the appointment") {
+    } else if (openedView !== "the appointment") {
       await getButton(page, "Cancel appointment").click();
       await cancelQuestion.waitFor();
     }
@@ -282,8 +284,8 @@ test("going forward in the browser reschedules the same appointment again instea
   await reschedule();
   await page.goForward();
   await reschedule();
-  const calls = app.platform.log().map(({ call }) => call.replace(/\d+$/, ""));
-  expect(calls.filter((call) => /^(POST|PUT) reservations/.test(call))).toEqual([
+  const sentRequests = app.platform.log().map(({ call }) => call.replace(/\d+$/, ""));
+  expect(sentRequests.filter((call) => /^(POST|PUT) reservations/.test(call))).toEqual([
     "POST reservations",
     "PUT reservations/",
     "PUT reservations/",
@@ -330,8 +332,8 @@ test("rescheduling requires a sign-in and an active appointment, and never chang
   await page.getByRole("heading", { name: "Choose a new time" }).waitFor();
   expect(await page.getByRole("main").innerText()).not.toContain("Dr. ");
   await getSlotButtons(page).first().waitFor();
-  const searchCall = app.platform.log().findLast(({ call }) => call.startsWith("GET availabilities"));
-  expect(JSON.stringify(searchCall)).not.toContain(`activityid=${FOLLOW_UP_ACTIVITY_ID}`);
+  const searchRequest = app.platform.log().findLast(({ call }) => call.startsWith("GET availabilities"));
+  expect(JSON.stringify(searchRequest)).not.toContain(`activityid=${FOLLOW_UP_ACTIVITY_ID}`);
 
   const otherWindow = await app.openAnotherWindow(page, "#reservations/print/7003");
   await cancel(otherWindow);
@@ -357,8 +359,8 @@ test("an appointment for a child is listed with those of the family and reschedu
   await getButton(page, "Change date").click();
   await getSlotButtons(page).first().click();
   await page.getByRole("dialog").getByText("Leo Rinaldi").waitFor();
-  const searchCall = app.platform.log().findLast(({ call }) => call.startsWith("GET availabilities"));
-  expect(searchCall?.query).toContain("userid=1002");
+  const searchRequest = app.platform.log().findLast(({ call }) => call.startsWith("GET availabilities"));
+  expect(searchRequest?.query).toContain("userid=1002");
 });
 
 test("a one-time user sees the appointment, cannot change it, and can sign out", async () => {
@@ -453,21 +455,21 @@ test.each(viewports)(
     const dialog = page.getByRole("dialog");
     await confirmButton.waitFor();
 
-    const secondTime = rescheduleByClinic(1);
+    const firstNewTime = rescheduleByClinic(1);
     await confirmButton.click();
     await page
-      .getByRole("dialog", { name: new RegExp(`^The appointment has been moved. New time: .+, ${secondTime}`) })
+      .getByRole("dialog", { name: new RegExp(`^The appointment has been moved. New time: .+, ${firstNewTime}`) })
       .waitFor();
     await dialog.getByRole("button", { name: "Decide later" }).click();
-    await page.getByText(new RegExp(`, ${secondTime}$`)).waitFor();
+    await page.getByText(new RegExp(`, ${firstNewTime}$`)).waitFor();
     expect(appointment.is_pending).toBe(pending.approved);
 
-    const thirdTime = rescheduleByClinic(2);
+    const secondNewTime = rescheduleByClinic(2);
     await getButton(page, "Cancel appointment").click();
-    await dialog.getByText(new RegExp(`, ${thirdTime}$`)).waitFor();
+    await dialog.getByText(new RegExp(`, ${secondNewTime}$`)).waitFor();
     await dialog.getByRole("button", { name: "Keep appointment" }).click();
     await dialog.waitFor({ state: "detached" });
-    await page.getByText(new RegExp(`, ${thirdTime}$`)).waitFor();
+    await page.getByText(new RegExp(`, ${secondNewTime}$`)).waitFor();
 
     // The new time is so far ahead that the patient cannot confirm it yet.
     rescheduleByClinic(100);

@@ -196,12 +196,12 @@ test.each(viewports)(
     await pressButton(/^See available times$/);
     const chosenSolution = solutions.nth(1);
     await chosenSolution.waitFor();
-    const [firstStart, secondStart] = await chosenSolution.locator("strong").allInnerTexts();
+    const [firstSlotTime, secondSlotTime] = await chosenSolution.locator("strong").allInnerTexts();
     await chosenSolution.getByRole("button", { name: "Choose" }).click();
     await page.waitForURL(/summary|login/);
     await app.signIn(page);
-    await page.getByText(`${firstStart} - Cardiology visit`).waitFor();
-    await page.getByText(`${secondStart} - Dermatology visit`).waitFor();
+    await page.getByText(`${firstSlotTime} - Cardiology visit`).waitFor();
+    await page.getByText(`${secondSlotTime} - Dermatology visit`).waitFor();
     await page.getByText("Salus Mutua", { exact: true }).waitFor();
 
     // Patients who have signed in during the booking can still change both services, and keep the insurance.

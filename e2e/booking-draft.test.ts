@@ -103,8 +103,8 @@ test.each([
   await page.goForward();
   await getBookButton(page).click();
   await page.waitForURL(/print\/\d+/);
-  const bookingCall = app.platform.log().find(({ call }) => call.startsWith("POST reservations"));
-  const sentFields = new URLSearchParams(bookingCall?.body);
+  const bookingRequest = app.platform.log().find(({ call }) => call.startsWith("POST reservations"));
+  const sentFields = new URLSearchParams(bookingRequest?.body);
   expect(sentFields.get("insuranceid")).toBe(expectedAfter === "Salus Mutua" ? "2" : "1");
   expect(chosenSlotId).toContain(sentFields.get("start_datetime_timestamp"));
 });

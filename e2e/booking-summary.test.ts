@@ -15,7 +15,7 @@ const app = setUpBrowserTests();
 const getSlotButtons = (page: Page) => getByTestId(page, "availabilities-slot-btn");
 const getBookButton = (page: Page) => getByTestId(page, "summary-book-btn");
 const getButton = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
-const findSentCalls = (call: string) =>
+const findSentRequests = (call: string) =>
   app.platform.log().filter((entry) => entry.call === call || entry.call.startsWith(call));
 
 /**
@@ -61,7 +61,7 @@ test.each(viewports)(
     await getBookButton(page).click();
     await page.getByText("Please fill this in.").waitFor();
     await expectAccessibleWithoutOverflow(page);
-    expect(findSentCalls("POST reservations")).toEqual([]);
+    expect(findSentRequests("POST reservations")).toEqual([]);
 
     await getButton(page, /Is this your first visit/).click();
     await page.getByRole("option", { name: "Yes" }).click();
@@ -202,11 +202,11 @@ test.each(viewports)("on %s a double tap does not accept a prepayment", async (_
   await waitAfterDoubleTap();
   await getByTestId(page, "summary-book-dialog-cancel").click();
   await getBookButton(page).click();
-  expect(findSentCalls("POST reservations")).toEqual([]);
+  expect(findSentRequests("POST reservations")).toEqual([]);
   await waitAfterDoubleTap();
   await getByTestId(page, "summary-book-dialog-proceed").click();
   await page.waitForURL(/payment|pay\//);
-  expect(findSentCalls("POST reservations")).toHaveLength(1);
+  expect(findSentRequests("POST reservations")).toHaveLength(1);
 });
 
 test("a patient completes a questionnaire on the booking page", async () => {

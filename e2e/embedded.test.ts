@@ -354,7 +354,7 @@ test("on another site's page the frame is as high as the app, also after choosin
     const page = await app.open("#maintenance", phone);
     await page.goto(`${siteUrl}?lang=it#find_instances`);
     const frame = page.frameLocator("iframe");
-    const getHeightDifference = async () => {
+    const getFrameHeightDifference = async () => {
       const [contentBox, iframeBox] = [
         await frame.locator("body").boundingBox(),
         await page.locator("iframe").boundingBox(),
@@ -364,7 +364,7 @@ test("on another site's page the frame is as high as the app, also after choosin
     };
     await frame.getByRole("link", { name: "Tre Tigli Padova" }).click();
     await frame.getByRole("button", { name: /^Quale prestazione/ }).waitFor();
-    await expect.poll(getHeightDifference).toBeLessThan(3);
+    await expect.poll(getFrameHeightDifference).toBeLessThan(3);
     await page.goto(`${siteUrl}?lang=it&again=1#prices`);
     await frame.locator("iframe").waitFor();
     await expect

@@ -49,8 +49,8 @@ test("a booking tells the clinic that the slot was found by comparing insurances
   await app.signIn(page);
   await getByTestId(page, "summary-book-btn").click();
   await expect.poll(() => app.platform.log().some(({ call }) => call.startsWith("POST reservations"))).toBe(true);
-  const bookingCall = app.platform.log().find(({ call }) => call.startsWith("POST reservations"));
-  const sentFields = new URLSearchParams(bookingCall?.body);
+  const bookingRequest = app.platform.log().find(({ call }) => call.startsWith("POST reservations"));
+  const sentFields = new URLSearchParams(bookingRequest?.body);
   expect([sentFields.get("kiv_insurance_comparison_flow"), sentFields.get("kiv_original_searched_insurance")]).toEqual([
     "1",
     "6",

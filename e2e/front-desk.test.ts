@@ -527,8 +527,8 @@ test("an operator with few rights can view patients but not change them, and a p
     await patientPage.evaluate((targetRoute) => window.location.assign(`#${targetRoute}`), route);
     await patientPage.waitForURL((url) => !/#(patients|agenda)/.test(url.hash));
   }
-  const otherPatientCalls = app.platform.log().filter(({ call }) => call === "GET users/1012");
-  expect(otherPatientCalls).toEqual([]);
+  const otherPatientRequests = app.platform.log().filter(({ call }) => call === "GET users/1012");
+  expect(otherPatientRequests).toEqual([]);
 });
 
 test.each([

@@ -72,12 +72,12 @@ test.each(viewports)(
 
     await page.locator('[data-e2eid="summary-book-btn"]').click();
     await page.waitForURL(/reservations\/.*print\/\d+/);
-    const bookingCall = app.platform.log().find(({ call }) => call === "POST reservations");
-    expect(bookingCall).toMatchObject({
+    const bookingRequest = app.platform.log().find(({ call }) => call === "POST reservations");
+    expect(bookingRequest).toMatchObject({
       result: "OK",
       body: expect.stringMatching(/insurance_card_number\W+55500011/),
     });
-    expect(bookingCall?.body).toMatch(/userid\W+1002/);
+    expect(bookingRequest?.body).toMatch(/userid\W+1002/);
   },
 );
 

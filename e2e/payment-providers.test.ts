@@ -45,7 +45,7 @@ const fetchPaymentStatus = (page: Page, resid: string): Promise<number> =>
     return Number((record.results ?? record).payment_status);
   }, resid);
 
-async function typeHostedCard(page: Page, number: string): Promise<void> {
+async function enterCardInProviderFrames(page: Page, number: string): Promise<void> {
   const type = (field: string, value: string) => page.frameLocator(`#${field} iframe`).locator("input").fill(value);
   await type("card-number", number);
   await type("card-expiry", "09/31");
@@ -65,14 +65,14 @@ describe("cards", () => {
     const page = await openPayment("7202");
     await button(page, /4417/).click();
     await page.getByLabel("Name on the card").fill("Petra Lenz");
-    await typeHostedCard(page, REFUSED_CARD);
+    await enterCardInProviderFrames(page, REFUSED_CARD);
     await expectAccessibleWithoutOverflow(page);
     await button(page, "Continue").click();
     await page.getByText(/0002/).waitFor();
     await button(page, PAY_BUTTON_NAME).click();
     await page.getByText(/refused this card/).waitFor();
 
-    await typeHostedCard(page, CHALLENGED_CARD);
+    await enterCardInProviderFrames(page, CHALLENGED_CARD);
     await button(page, "Continue").click();
     await page.getByRole("dialog").getByLabel(/Code/).fill(BANK_CODE);
     await button(page, "Confirm").click();
@@ -109,7 +109,7 @@ it("the profile shows the stored card, replaces it and removes it", async () => 
   await app.signIn(page, "petra.lenz");
   await page.getByText(/4417/).waitFor();
   await button(page, "Change").click();
-  await typeHostedCard(page, ACCEPTED_CARD);
+  await enterCardInProviderFrames(page, ACCEPTED_CARD);
   await button(page, "Continue").click();
   await page.getByText(/\*{4} 1000/).waitFor();
   await expectAccessibleWithoutOverflow(page);

@@ -20,7 +20,7 @@ const createSlotListRoute = (query: object) =>
 const button = (page: Page, name: string | RegExp) => page.getByRole("button", { name });
 const bookButton = (page: Page) => getByTestId(page, "summary-book-btn");
 const getPrivacyCheckbox = (page: Page) => page.getByRole("checkbox", { name: /privacy policy/ });
-const getBookingCalls = () =>
+const getBookingRequests = () =>
   app.platform.log().filter(({ call, result }) => call === "POST reservations" && result === "OK");
 
 /**
@@ -73,7 +73,7 @@ test("in a portal on a phone, a patient books and pays at one clinic, reschedule
   await bookButton(page).click();
   await button(page, /^Pay €/).click();
   await page.waitForURL(/print\/\d+@clinic_padova/);
-  expect(getBookingCalls()).toHaveLength(1);
+  expect(getBookingRequests()).toHaveLength(1);
   await page.getByText("Show this number at the reception in Padova").waitFor();
   await expectNoInternalTitles(page);
 
@@ -107,7 +107,7 @@ test("a booking in a portal uses up the prescription, and the patient can check 
   await getPrivacyCheckbox(page).check();
   await bookButton(page).click();
   await page.waitForURL(/print\/\d+@clinic_verona/);
-  expect(getBookingCalls()[0]?.body).toContain("050A00123456789");
+  expect(getBookingRequests()[0]?.body).toContain("050A00123456789");
   await openRoute("#prescriptions");
   await expect.poll(() => service.isDisabled()).toBe(true);
 

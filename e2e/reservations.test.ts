@@ -55,8 +55,8 @@ test.each(viewports)("a patient on %s sees the refund before cancelling a paid a
   await page.getByText("Your appointment is cancelled.").waitFor();
   await page.getByText("Payment refunded").waitFor();
   expect(await page.getByText("Change this appointment").count()).toBe(0);
-  const cancelCall = app.platform.log().find(({ call }) => call.startsWith("DELETE reservations/"));
-  expect(cancelCall?.query).toContain("reason=1");
+  const cancelRequest = app.platform.log().find(({ call }) => call.startsWith("DELETE reservations/"));
+  expect(cancelRequest?.query).toContain("reason=1");
 });
 
 test("a patient at the clinic finds today's appointment first and can call the clinic", async () => {
@@ -128,11 +128,11 @@ test("after confirming an appointment, going back shows the updated list without
   await page.getByText("Thank you, we look forward to seeing you.").waitFor();
   await page.getByRole("button", { name: "I am coming" }).waitFor({ state: "detached" });
   await documentsReloaded;
-  const previousCallCount = app.platform.log().length;
+  const previousRequestCount = app.platform.log().length;
   await page.getByRole("button", { name: "Back to my appointments" }).click();
   await ownAppointment.getByText("Confirmed by you").waitFor();
   await ownAppointment.locator("button:focus").waitFor();
-  expect(app.platform.log().length).toBe(previousCallCount);
+  expect(app.platform.log().length).toBe(previousRequestCount);
 });
 
 test("a URL with another patient's id shows a message and the user's own appointments", async () => {

@@ -30,23 +30,23 @@ async function extendSession(page: Page): Promise<void> {
 }
 
 test("two windows share a session: it is extended and ended in both, and the next session has its own time limit", async () => {
-  const [first, second] = await openIdleWindows();
-  await extendSession(first);
-  await warning(second).waitFor({ state: "detached" });
+  const [firstWindow, secondWindow] = await openIdleWindows();
+  await extendSession(firstWindow);
+  await warning(secondWindow).waitFor({ state: "detached" });
   // After this wait the session would have expired if the first window had not extended it.
-  await waitForWarning(first, second);
-  await extendSession(second);
-  await warning(first).waitFor({ state: "detached" });
+  await waitForWarning(firstWindow, secondWindow);
+  await extendSession(secondWindow);
+  await warning(firstWindow).waitFor({ state: "detached" });
 
-  await first.locator("[data-e2eid=logged-user-menu]").click();
-  await first.locator("[data-e2eid=logout-button]").click();
-  await Promise.all([first, second].map((page) => getPasswordField(page).waitFor()));
-  await second.getByText("You have signed out in another window.").waitFor();
+  await firstWindow.locator("[data-e2eid=logged-user-menu]").click();
+  await firstWindow.locator("[data-e2eid=logout-button]").click();
+  await Promise.all([firstWindow, secondWindow].map((page) => getPasswordField(page).waitFor()));
+  await secondWindow.getByText("You have signed out in another window.").waitFor();
 
   app.platform.control({ sessionLimits: { idle: 29 } });
-  await app.signIn(second);
-  await first.locator("[data-e2eid=logged-user-menu]").waitFor();
-  await warning(second)
+  await app.signIn(secondWindow);
+  await firstWindow.locator("[data-e2eid=logged-user-menu]").waitFor();
+  await warning(secondWindow)
     .getByText(/^[12]\d seconds$/)
     .waitFor();
 });

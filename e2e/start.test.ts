@@ -83,8 +83,8 @@ test("the app starts with a broken entry in browser storage, and keeps the other
 test("the code of the phone app also runs in a browser", async () => {
   const page = await app.open("?forceMobileApp=1#login", phone);
   await app.signIn(page);
-  const startCalls = app.platform.log().filter(({ call }) => call.includes("start_new_kiv"));
-  expect(startCalls.at(-1)?.query).toContain("client=app");
+  const startRequests = app.platform.log().filter(({ call }) => call.includes("start_new_kiv"));
+  expect(startRequests.at(-1)?.query).toContain("client=app");
 });
 
 test("a URL can contain the user name but not the password, and its page opens after the sign-in", async () => {
