@@ -6,7 +6,7 @@ const app = setUpBrowserTests();
 test("a contact link opens a list of the clinic's locations, and closing the list restores the page with its values", async () => {
   const page = await app.open("#login", phone);
   await page.getByLabel(/^Email or mobile/).fill("ana");
-  // Clinics can add such links to their own forms.
+  // Adds a contact link to the form, as clinics can do.
   await page.locator("form").evaluate((form) => {
     form.insertAdjacentHTML("beforeend", '<a class="contactus-link" href="#">Call us</a>');
   });

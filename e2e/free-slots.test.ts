@@ -123,7 +123,7 @@ test.each(viewports)(
     const now = clinic.wallSeconds();
     externallyBookedSlots(clinic).push({ resourceid: "303", areaid: "1", start: now, end: now + 12 * 86_400 });
     // With this setting, the platform may ignore the location in the clinic's link if it finds no slots. The list of
-    // later doctors must still use the location.
+    // doctors with later slots must still use the location.
     app.platform.control({ settings: { searchAvailabilitiesFallback: { enabled: 1 } } });
     const page = await app.open(`?areaid=1${createDermatologyRoute()}`, viewport);
     await page.getByRole("heading", { name: "Later times with other doctors" }).waitFor();

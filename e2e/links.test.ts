@@ -248,8 +248,9 @@ test("the phone app stays signed in for days, and a notification shows the appoi
   await bookButton.waitFor();
   const countSignIns = () => app.platform.log().filter(({ call }) => call.includes("fn=login")).length;
   /**
-   * Waits until the app sends no more requests. The platform's clock moves shortly before the phone's. A request in
-   * between would need a renewed session, but the app does not renew its session twice in the same minute.
+   * Waits until the app sends no more requests, because the test then moves the platform's clock and shortly afterwards
+   * the phone's. The app would renew its session for a request in between, and could not renew it again in the same
+   * minute.
    */
   const waitForRequests = async () => {
     let requestCount: number;
@@ -342,7 +343,7 @@ test.each([
   const title = page.getByRole("heading", { name: "Appointments", exact: true });
   await title.waitFor();
   await page.reload();
-  // Pays, because returning from the payment provider opens another URL.
+  // Pays, because the payment provider returns to another URL of the app. One case opens this URL in a new window.
   await page.getByRole("button", { name: "Tue 10 February, 08:30" }).click();
   const payButton = page.getByRole("button", { name: /^Pay €/ });
   await page.getByRole("button", { name: "Pay now" }).or(payButton).click();

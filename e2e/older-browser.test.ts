@@ -4,7 +4,7 @@ import { getByTestId, phone, setUpBrowserTests } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
-/** Objects whose newer members are removed. The test tools need the newer members of some others. */
+/** Matches the built-in objects whose newer members are removed. Others keep them, because the test tools need them. */
 const testedObjectsPattern =
   /^(Array|Object|Promise|Map|Set|String|RegExp|\w+Array|URL|URLSearchParams|AbortSignal|Response|Element|HTML\w*Element)$/;
 

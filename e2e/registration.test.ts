@@ -184,7 +184,7 @@ test("a newly registered user can correct the contact to which the clinic sends 
   await correctContact("+39 320 555 7799");
   const userNameField = page.locator("#inputUserAddress");
   await expect.poll(() => userNameField.inputValue()).toBe("+393205557799");
-  // The new account's contact is changed, whatever user name is in the form.
+  // Corrects the contact of the new account, even if the form contains another user name.
   await userNameField.fill("patient@demo.example");
   await requestPassword();
   await correctContact("+39 320 555 7700");
@@ -611,7 +611,7 @@ test.each(viewports)("on %s a one-time user finds the booked appointment again",
     const messagePage = await app.open(createStartUrl(), viewport);
     await messagePage.goto(`${app.platform.url}/demo/visit-message${query}`);
     await messagePage.getByRole("link", { name: "See your visit" }).click();
-    // The link for insurance accounts is also shown, because people with such an account get the message too.
+    // On the insurer's portal, patients with an insurance account get the same message, so they can sign in here too.
     const insurerLink = messagePage.getByRole("link", { name: "Sign in with your insurance account" });
     await messagePage.getByLabel(/^Email or mobile/).waitFor();
     expect(await insurerLink.count()).toBe(query ? 1 : 0);

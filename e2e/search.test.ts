@@ -204,7 +204,7 @@ test("a request is sent together with its document", async () => {
   expect([...callBackRequests(app.platform.clinic).values()]).toMatchObject([{ activityid: "303", custom_3: "1" }]);
 });
 
-/** Sends requests without the summary page, as some insurances are configured. */
+/** Makes the app send requests without showing a summary first. Clinics can choose this for each insurance. */
 function skipRequestSummary(): void {
   for (const insurance of catalogue(app.platform.clinic).insurances) insurance.showsRequestSummary = false;
 }
