@@ -43,7 +43,7 @@ test("on a phone the clinic's own text is visible below the app, and its fixed c
   expect(await page.locator("body > .chat").count()).toBe(2);
 });
 
-test("the clinic's own wording of a text also replaces its more specific variants", async () => {
+test("the clinic's own text for a button also replaces the app's more specific texts, such as the one with the price", async () => {
   app.platform.control({ wording: { Search: "To the calendar", "Pay Now": "To the till" } });
   const page = await app.open("#search/activity/query/activityid%3D102");
   await page.getByRole("button", { name: "To the calendar", exact: true }).waitFor();

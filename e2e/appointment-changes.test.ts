@@ -441,7 +441,7 @@ test.each(viewports)(
   "on %s a patient sees the new time of a rescheduled appointment before confirming or cancelling it",
   async (_, viewport) => {
     const appointment = appointments(app.platform.clinic).get("7003");
-    if (!appointment) throw new Error("There is no such visit");
+    if (!appointment) throw new Error("There is no such appointment");
     const { start } = appointment;
     app.platform.control({ clock: new Date((start - 48 * 3600) * 1000).toISOString() });
     const page = await app.open("#reservations/print/7003", viewport);
@@ -494,7 +494,7 @@ test("the page of an appointment that the clinic has removed closes with a messa
   const page = await app.open("#reservations/print/7011", phone);
   await app.signIn(page);
   const appointment = appointments(clinic).get("7011");
-  if (!appointment) throw new Error("There is no such visit");
+  if (!appointment) throw new Error("There is no such appointment");
   for (const refreshAppointment of [
     () => app.hideAndReturn(page, 20),
     () => getButton(page, "Cancel appointment").click(),

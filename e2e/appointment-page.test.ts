@@ -59,9 +59,9 @@ test("a receipt shows the whole name, even if its font lacks some characters", a
 });
 
 test.each([
-  ["7010", "Video visit. You do not need to come to the clinic."],
-  ["7012", "Remote appointment, for example by phone. You do not need to come to the clinic."],
-])("the receipt of appointment %s says where it takes place: %s", async (resid, expectedText) => {
+  ["a video appointment", "7010", "Video visit. You do not need to come to the clinic."],
+  ["a remote appointment", "7012", "Remote appointment, for example by phone. You do not need to come to the clinic."],
+])("the receipt of %s says that the patient does not need to come to the clinic", async (_, resid, expectedText) => {
   expect(await downloadReceiptText(await openAppointment(resid))).toContain(expectedText);
 });
 

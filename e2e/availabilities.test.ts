@@ -222,13 +222,13 @@ test("a patient can repeat the search when the platform is overloaded", async ()
 });
 
 test.each([
-  ["activityid=201", ""],
-  ["activityid=201&areaid=3&minTime=600", ""],
-  ["activityid=201&start_date=10/02/2026", ""],
-  ["activityid=201", "?areaid=3"],
+  ["a service", "activityid=201", ""],
+  ["a service, a location and an earliest time", "activityid=201&areaid=3&minTime=600", ""],
+  ["a service and a date", "activityid=201&start_date=10/02/2026", ""],
+  ["a service in the route and a location in the query", "activityid=201", "?areaid=3"],
 ])(
-  "the search for a link to %s with the query %j starts before the page's code has loaded, and runs only once",
-  async (criteria, urlQuery) => {
+  "a link with %s starts the search before the page's code has loaded, and only once",
+  async (_, criteria, urlQuery) => {
     const visitorPage = await app.open("#login");
     let releaseCode = () => {};
     const codeReleased = new Promise<void>((resolve) => {

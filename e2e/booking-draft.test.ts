@@ -139,7 +139,7 @@ test("after the sign-in, searches and links use the patient's own insurance, unl
 });
 
 test.each([
-  ["a low laptop", { width: 1280, height: 680 }],
+  ["a laptop with a low screen", { width: 1280, height: 680 }],
   ["a small phone", { width: 320, height: 568 }],
 ])("on %s the patient's name and the warning about the insurance stay visible", async (_, viewport) => {
   const page = await openSummary(FOLLOW_UP_ACTIVITY_ID, viewport);
@@ -181,7 +181,7 @@ test("a chosen slot that the patient's own insurance does not offer stays select
     .waitFor();
 });
 
-test("when the platform is overloaded, the patient can try again to switch a chosen slot to the own insurance", async () => {
+test("when the platform is overloaded, the patient can try again to switch a chosen slot to the patient's own insurance", async () => {
   const page = await app.open(createSlotListRoute(FOLLOW_UP_ACTIVITY_ID));
   await getSlotButtons(page).first().click();
   const overloadedResponse = { result: "ERROR", exception: "VELQUIN_MAX_API_THROUGHPUT_REACHED", msg: "Busy" };
@@ -228,32 +228,35 @@ test.each(viewports)(
 );
 
 test.each([
-  ["with slots for the own insurance", FOLLOW_UP_ACTIVITY_ID],
-  ["without slots for the own insurance", EYE_EXAMINATION_ACTIVITY_ID],
-])("the shown week is kept when the patient goes back from the login page or signs in, %s", async (_, activityid) => {
-  Object.assign(people(app.platform.clinic).get("1001") ?? {}, { preSelectLastBookedInsurance: "3" });
-  const page = await app.open(createSlotListRoute(activityid), phone);
-  const weekChooser = page.locator(".qv-week-chooser__days");
-  const firstWeek = await weekChooser.innerText();
-  await page.getByRole("button", { name: "Next week" }).first().click();
-  await expect.poll(() => weekChooser.innerText()).not.toBe(firstWeek);
-  const shownWeek = await weekChooser.innerText();
-  const chosenSlotId = await getSlotButtons(page).nth(1).getAttribute("value");
-  for (const goBack of [() => page.goBack(), () => page.getByRole("button", { name: "Back", exact: true }).click()]) {
+  ["has free slots", FOLLOW_UP_ACTIVITY_ID],
+  ["has no free slots", EYE_EXAMINATION_ACTIVITY_ID],
+])(
+  "the shown week is kept after going back from the login page and after signing in, if the patient's own insurance %s",
+  async (_, activityid) => {
+    Object.assign(people(app.platform.clinic).get("1001") ?? {}, { preSelectLastBookedInsurance: "3" });
+    const page = await app.open(createSlotListRoute(activityid), phone);
+    const weekChooser = page.locator(".qv-week-chooser__days");
+    const firstWeek = await weekChooser.innerText();
+    await page.getByRole("button", { name: "Next week" }).first().click();
+    await expect.poll(() => weekChooser.innerText()).not.toBe(firstWeek);
+    const shownWeek = await weekChooser.innerText();
+    const chosenSlotId = await getSlotButtons(page).nth(1).getAttribute("value");
+    for (const goBack of [() => page.goBack(), () => page.getByRole("button", { name: "Back", exact: true }).click()]) {
+      await getSlotButtons(page).nth(1).click();
+      await page.waitForURL(/#login/);
+      await goBack();
+      await weekChooser.getByText(shownWeek).waitFor();
+    }
+    expect(await getSlotButtons(page).nth(1).getAttribute("value")).toBe(chosenSlotId);
     await getSlotButtons(page).nth(1).click();
-    await page.waitForURL(/#login/);
-    await goBack();
+    await app.signIn(page);
+    await getBookButton(page).waitFor();
+    await page.getByRole("button", { name: "Back to available times" }).click();
     await weekChooser.getByText(shownWeek).waitFor();
-  }
-  expect(await getSlotButtons(page).nth(1).getAttribute("value")).toBe(chosenSlotId);
-  await getSlotButtons(page).nth(1).click();
-  await app.signIn(page);
-  await getBookButton(page).waitFor();
-  await page.getByRole("button", { name: "Back to available times" }).click();
-  await weekChooser.getByText(shownWeek).waitFor();
-  await page.getByRole("button", { name: "Previous week" }).first().click();
-  await weekChooser.getByText(firstWeek).waitFor();
-});
+    await page.getByRole("button", { name: "Previous week" }).first().click();
+    await weekChooser.getByText(firstWeek).waitFor();
+  },
+);
 
 test("the note is kept when somebody else has taken the slot", async () => {
   const page = await openSummary(FOLLOW_UP_ACTIVITY_ID);

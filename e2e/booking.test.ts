@@ -227,7 +227,7 @@ test("a patient who goes back during a booking sees the slots, and then a list w
 });
 
 test.each(["a coupon", "a relative's profile", "the booking"])(
-  "the booking form stays filled in when %s fails with an exception",
+  "the booking form stays filled in when the platform reports an error for %s",
   async (failingRequest) => {
     app.platform.control({ settings: { forceUserDataUpdateIfNewCompulsoryFieldsOrPrivacyNotGiven: 1 } });
     const page = await chooseFirstSlot(ELECTROCARDIOGRAM_ACTIVITY_ID);

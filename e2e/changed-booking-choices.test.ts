@@ -80,7 +80,7 @@ test.each(viewports)('on %s a note keeps all text after a "<"', async (_, viewpo
   await page.getByRole("main").getByText(note).waitFor();
 });
 
-test("the message that a child cannot be booked disappears when the mother is chosen", async () => {
+test("the message that the patient is too young for the service disappears when the mother is chosen", async () => {
   const page = await openSummary(ULTRASOUND_ACTIVITY_ID);
   await page.getByRole("option", { name: "Leo Rinaldi" }).click();
   await getByTestId(page, "summary-book-btn").click();
@@ -90,7 +90,7 @@ test("the message that a child cannot be booked disappears when the mother is ch
   await refusalMessage.waitFor({ state: "detached" });
 });
 
-test("a coupon is checked again when the patient changes, and removed if it is not valid", async () => {
+test("a coupon is checked again when another patient is chosen, and removed if it is not valid for this patient", async () => {
   const page = await openSummary(ELECTROCARDIOGRAM_ACTIVITY_ID);
   const payOnlineButton = getButton(page, /Pay online now/);
   await page.getByPlaceholder("Coupon code").fill("WELCOME10");

@@ -123,12 +123,12 @@ test("the app works on a clinic's own web server with a strict Content Security 
 
 test.each([
   [
-    "a page",
+    "an HTML page",
     "text/html",
     "<p>Blood count</p><script>document.title = 'Run'</script><iframe src='/kiv/index.php'></iframe>",
   ],
   [
-    "a picture",
+    "an SVG picture",
     "image/svg+xml",
     "<svg xmlns='http://www.w3.org/2000/svg'><title>Blood count</title><script>document.title = 'Run'</script></svg>",
   ],

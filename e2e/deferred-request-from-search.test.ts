@@ -115,7 +115,7 @@ test("when the result of a request is unknown, the form keeps its values and war
   expect(getDeferredRequests()).toMatchObject([{ requested_for_userid: "1001", custom_0: "No" }]);
 });
 
-test('on a phone the form keeps a text that was left with "Back" instead of "Save", and errors disappear when they are corrected', async () => {
+test('in the request form on a phone, "Back" keeps a typed text just like "Save", and errors disappear when the patient corrects them', async () => {
   catalogue(app.platform.clinic)
     .activities.find(({ activityid }) => activityid === "303")
     ?.questions.push("custom_1");

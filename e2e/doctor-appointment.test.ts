@@ -17,7 +17,7 @@ const findVideoAppointment = () => {
   const appointment = [...appointments(app.platform.clinic).values()].find(
     ({ meeting_status }) => meeting_status === 3,
   );
-  if (!appointment) throw new Error("Nobody waits for a video visit");
+  if (!appointment) throw new Error("No patient is waiting for a video appointment");
   return appointment;
 };
 
@@ -321,7 +321,7 @@ test("a doctor's page refreshes for hours: it shows a waiting patient, new docum
   await page.getByRole("heading", { name: /^Thursday 5 February/ }).waitFor();
 });
 
-test("a doctor sees that an appointment was rescheduled, and can copy the note after a colleague has taken it over", async () => {
+test("a doctor sees that an appointment was rescheduled, and can copy the note after a colleague has taken over the appointment", async () => {
   const appointment = findVideoAppointment();
   const page = await openVideoAppointment(phone);
   const writeNote = async (text: string) => {
@@ -478,7 +478,7 @@ test.each(viewports)("on %s a doctor returns to the same place in the list of a 
   await expect.poll(() => isVisibleOnScreen(lastAppointment)).toBe(true);
 });
 
-test("nobody can join a cancelled video appointment, and the next morning shows that day's patients", async () => {
+test("nobody can join a cancelled video appointment, and the next morning the doctor sees that day's patients", async () => {
   app.platform.control({ settings: { enableKivSummonPatientButton: 1 } });
   const appointment = findVideoAppointment();
   const patientPage = await app.open(`#reservations/print/${appointment.resid}`, phone);

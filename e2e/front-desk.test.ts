@@ -461,7 +461,7 @@ test("when staff replace the patient during a booking, the new patient stays sel
   await expect.poll(() => isVisibleOnScreen(getSlotButtons(page).nth(60))).toBe(true);
 });
 
-test("patient data are saved after a session has expired, and the patient is shown again", async () => {
+test("when the session expires while saving, staff can save the changed patient data after the sign-in", async () => {
   const page = await openPatientSearch();
   await findPatient(page, "Anna Rin", /12\/04\/1984/);
   await getButton(page, "Edit details").click();
@@ -684,7 +684,7 @@ test("before a sign-out, the app warns of an unsaved registration and an unfinis
   await page.waitForURL(/#login/);
 });
 
-test("before a sign-out, the app can return to the booking for an earlier caller, and this dialog closes with the session", async () => {
+test("the warning before a sign-out leads back to an earlier caller's unfinished booking, and closes when the session expires", async () => {
   app.platform.control({ sessionLimits: { idle: 3000 } });
   const page = await app.open("#login");
   await app.signIn(page, "operator");

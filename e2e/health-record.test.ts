@@ -138,7 +138,7 @@ test.each(healthRecordPageObjects)(
   },
 );
 
-test("in the phone app face recognition replaces the code for the record, except once after the session was renewed", async () => {
+test("in the phone app face recognition replaces the code for the health record, but a renewed session needs the code once", async () => {
   activateRecords("1001");
   app.platform.control({ settings: { enableBiometricRecognition: 1 } });
   const page = await app.open("#login", phone);

@@ -166,7 +166,7 @@ test.each([
   expect(await presenceDialog.count()).toBe(0);
 });
 
-test("after a sign-out, a kiosk asks whether the user is still there only if somebody opens a page, not after a mere touch", async () => {
+test('after a sign-out, a kiosk asks "Are you still there?" if somebody has opened a page, but not if somebody has only touched the screen', async () => {
   const page = await app.open("?kiosk=7#login");
   // Uses a patient who prefers Italian. After signing out, the app restarts in the kiosk's language.
   await app.signIn(page, "karin.moser");
@@ -199,7 +199,7 @@ test.each([
   ["profile/register", /^(First name|Nome)/],
   ["login", /^Email (or mobile|o numero)/],
 ])(
-  "on a kiosk a change of language keeps a half-filled form, and leaving the page empties it: %s",
+  "on a kiosk a change of language keeps the text in the form #%s, and leaving the page deletes it",
   async (route, label) => {
     const page = await app.open(`?kiosk=7#${route}`);
     const field = page.getByLabel(label).first();
@@ -322,7 +322,7 @@ test("a kiosk does not end the session while a booking is being sent, but ends i
   await expect.poll(() => getRemainingData(page)).not.toMatch(sessionPattern);
 });
 
-test("when a user leaves a kiosk's confirmation, the session ends, and text that is typed on the next page is kept", async () => {
+test("when a user leaves the booking confirmation on a kiosk, the session ends, but text that is typed on the next page is kept", async () => {
   const page = await bookAsAnna();
   await page.getByRole("navigation").getByRole("link", { name: "Doctors" }).click();
   await page.waitForURL(/#find_doctor/);

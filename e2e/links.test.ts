@@ -129,7 +129,7 @@ test.each([
   // The other window waits until the invited person has entered a password.
   ["an invitation", () => "/demo/invitation", "Rita C.", "Forgot your password?", "Please sign in again."],
 ])(
-  "after opening %s, the new user is signed in, and the other window says so",
+  "opening %s for another person replaces the signed-in user, and the other window shows a message",
   async (_, createLink, expectedName, expectedText, expectedMessage) => {
     const otherWindow = await app.open("#login");
     await app.signIn(otherWindow, "petra.lenz");
@@ -659,7 +659,7 @@ test.each([
   ["#dossier/user/1017/documents/8202", "This link may be for another account"],
   ["?enableNewDossier=1#dossier/user/1017/documents/8202", "This link may be for another account"],
   ["#dossier/user/1017/auth", "This link may be for another account"],
-])("after signing in, a link to %s opens its page or says that it may be for another account", async (url, text) => {
+])('after signing in, a link to %s shows "%s"', async (url, text) => {
   const page = await app.open(url, phone);
   await app.signIn(page);
   await page.getByRole("main").or(page.getByRole("alert")).getByText(text).first().waitFor();

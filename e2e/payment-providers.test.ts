@@ -133,7 +133,7 @@ it("a booking that needs a card asks for it even if the clinic's menu hides the 
   await getByTestId(page, "summary-book-btn").waitFor();
 });
 
-describe("a payment page of the provider", () => {
+describe("a provider's payment page", () => {
   const pages: [method: string, resid: string, start: string | RegExp][] = [
     ["CartaSi", "7205", PAY_BUTTON_NAME],
     ["Redsys", "7206", "Pay with another card"],
@@ -141,9 +141,9 @@ describe("a payment page of the provider", () => {
     ["Transbank", "7208", PAY_BUTTON_NAME],
     ["Conekta", "7212", PAY_BUTTON_NAME],
     ["PayPal", "7215", PAY_BUTTON_NAME],
-    ["PayPal at a portal", "7215@clinic_verona", PAY_BUTTON_NAME],
+    ["PayPal in a portal", "7215@clinic_verona", PAY_BUTTON_NAME],
   ];
-  it.each(pages)("opens and returns to the appointment: %s", async (_method, resid, startButton) => {
+  it.each(pages)("of %s returns to the appointment after the payment", async (_method, resid, startButton) => {
     app.platform.control({ settings: { isPortal: Number(resid.includes("@")) } });
     const page = await openPayment(resid);
     await button(page, startButton).click();
@@ -219,7 +219,7 @@ it("a payment that was cancelled in its frame can be made later", async () => {
   await page.getByText("Payment received. Thank you.").waitFor();
 });
 
-describe("a form of the provider's script", () => {
+describe("a payment form that the provider's script shows", () => {
   it("asks for the bank's code and accepts another card after a refusal", async () => {
     const page = await openPayment("7209");
     app.platform.control({ fail: [{ match: "providers/scripts/adyen.js" }] });

@@ -190,7 +190,7 @@ test("a payment request shows that it was paid, also after a reload", async () =
 });
 
 test.each(["document/8201", "request/8101", "pay/7206"])(
-  "staff see the name of the patient who has to pay %s",
+  "staff see the patient's name on the page #payment/%s",
   async (paymentRoute) => {
     const page = await app.open("#login", phone);
     await app.signIn(page, "operator");

@@ -59,7 +59,7 @@ test.each<[string, string, (page: Page) => Page | Promise<Page>]>([
     },
   ],
 ])(
-  "a cancellation is reported when the platform is available again, and the appointment is not shown as paid meanwhile: %s",
+  "if %s, a cancellation without a response is shown as unconfirmed, and reported when the platform is available again",
   async (_, url, continueTest) => {
     const page = await app.open(`${url}#reservations`, phone);
     await app.signIn(page);

@@ -30,7 +30,7 @@ const findSentFields = (call: string) =>
 
 const waitForAlert = (page: Page, text: RegExp) => getByTestId(page, "alert-message").getByText(text).waitFor();
 
-test.each(viewports)("saving the profile sends only the changed address on %s", async (_, viewport) => {
+test.each(viewports)("on %s saving the profile sends only the changed address", async (_, viewport) => {
   const page = await openAsUser("patient", "profile/details", viewport);
   const street = page.getByLabel("Street");
   await street.fill("Via Cappello");

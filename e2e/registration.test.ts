@@ -225,7 +225,7 @@ test("the registration form keeps its values after an error, a lost connection a
   expect(await field(page, "Choose a password").inputValue()).toBe("");
 });
 
-test("an account whose creation was not confirmed is found and not created twice, and keeps the clinic's data", async () => {
+test("when the response to a registration is lost, the account is found and not created twice, and keeps the clinic's data about the patient", async () => {
   const page = await app.open("#profile/register", phone);
   const knownPerson = { "First name": "Olivia", "Last name": "Zago", "Date of birth": "15031969" };
   await fillRegistrationForm(page, { ...knownPerson, "Tax code (codice fiscale)": "ZGALVO69C55L781F" });

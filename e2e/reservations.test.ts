@@ -75,7 +75,7 @@ test("a patient at the clinic finds today's appointment first and can call the c
   expect(await page.getByText("Back to appointments").isVisible()).toBe(false);
 });
 
-test.each(viewports)("a patient finds cancelled appointments of a relative on %s", async (_, viewport) => {
+test.each(viewports)("on %s a patient finds a relative's cancelled appointments", async (_, viewport) => {
   const withCancelList = (menu: object) => ({ ...menu, cancelReservations: { visible: 1, login_required: 1 } });
   app.platform.control({
     settings: {

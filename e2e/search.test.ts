@@ -326,7 +326,7 @@ test.each([
   ["a doctor", "?resourceid=302"],
   ["a category of services", "?typologyid=20"],
 ])(
-  "after opening a link to %s, a patient can add another appointment, but search only for the first one",
+  "after opening a link to %s, a patient can add another appointment, and still search for the first one alone",
   async (_, link) => {
     app.platform.control({ settings: { kivAllowMultipleReservations: 1 } });
     const page = await app.open(`${link}#search`);

@@ -148,27 +148,24 @@ test("windows of several centres share a session: it is extended, ended and repl
 });
 
 test.each([
-  ["the same user then returns to that page", "patient", true],
-  ["another user does not", "petra.lenz", false],
-])(
-  "the next day the window shows nothing of the previous page until the sign-in: %s",
-  async (_, userName, isSameUser) => {
-    const page = await app.open("#login");
-    await app.signIn(page);
-    await page.evaluate(() => location.assign("#availabilities/query/activityid%3D102%26insuranceid%3D1"));
-    await getByTestId(page, "availabilities-slot-btn").first().click();
-    await getByTestId(page, "summary-book-btn").waitFor();
-    const service = page.getByRole("main").getByText("Follow-up visit").first();
-    await page.context().clearCookies();
-    app.platform.control({ advance: 9 * 3600 });
-    await page.reload();
-    await getPasswordField(page).waitFor();
-    expect([await service.count(), new URL(page.url()).hash]).toEqual([0, "#login"]);
-    await app.signIn(page, userName);
-    await page.waitForURL(({ hash }) => !hash.startsWith("#login"));
-    expect(page.url().includes("/summary/")).toBe(isSameUser);
-  },
-);
+  ["the same user returns to the previous page", "patient", true],
+  ["another user does not see the previous page", "petra.lenz", false],
+])("the next day the window shows only the login page, and after the sign-in %s", async (_, userName, isSameUser) => {
+  const page = await app.open("#login");
+  await app.signIn(page);
+  await page.evaluate(() => location.assign("#availabilities/query/activityid%3D102%26insuranceid%3D1"));
+  await getByTestId(page, "availabilities-slot-btn").first().click();
+  await getByTestId(page, "summary-book-btn").waitFor();
+  const service = page.getByRole("main").getByText("Follow-up visit").first();
+  await page.context().clearCookies();
+  app.platform.control({ advance: 9 * 3600 });
+  await page.reload();
+  await getPasswordField(page).waitFor();
+  expect([await service.count(), new URL(page.url()).hash]).toEqual([0, "#login"]);
+  await app.signIn(page, userName);
+  await page.waitForURL(({ hash }) => !hash.startsWith("#login"));
+  expect(page.url().includes("/summary/")).toBe(isSameUser);
+});
 
 test("a window whose session has expired shows its page again after the user has signed in in another window", async () => {
   const expiredWindow = await app.open("#login");

@@ -30,8 +30,8 @@ async function logFailureDetails(contexts: BrowserContext[], platform: Platform)
     const text = await page.innerText("body", { timeout: 2000 }).catch(String);
     console.error(`${page.url()}\n${text.replace(/\s*\n\s*/g, " | ").slice(0, 1500)}`);
   }
-  const calls = platform.log().map(({ call }) => call);
-  console.error(`Last calls: ${calls.slice(-15).join(", ")}`);
+  const requests = platform.log().map(({ call }) => call);
+  console.error(`Latest requests: ${requests.slice(-15).join(", ")}`);
 }
 
 /**

@@ -39,7 +39,7 @@ test.each<[UserRole, string, string]>([
   ],
   ["doctor", "Book an appointment, Appointments, Messages from patients", "My profile, Messages, Sign out"],
   ["operator", "Book an appointment, Appointments, Patients", "My profile, Messages, Sign out"],
-])("a desktop shows a %s the menu items for this role", async (role, mainItems, dropdownItems) => {
+])("a desktop shows the menu items for the role %s", async (role, mainItems, dropdownItems) => {
   const page = await openAsRole(role, desktop);
   await expectMenuItems(mainMenu(page).locator(".qv-navbar-menu-actions > li > *:first-child"), mainItems);
   const toggle =
@@ -73,7 +73,7 @@ test.each<[UserRole, string, string]>([
     "Messages from patients, Contact us, My profile, Language, Sign out",
   ],
   ["operator", "Book an appointment, Appointments, Menu", "Patients, Contact us, My profile, Language, Sign out"],
-])("a phone shows a %s the menu items for this role", async (role, barItems, menuItems) => {
+])("a phone shows the menu items for the role %s", async (role, barItems, menuItems) => {
   const page = await openAsRole(role, phone);
   const toggle = getByTestId(page, "menu-bottom-bar");
   await expectMenuItems(bottomBar(page).locator("a, button"), barItems);

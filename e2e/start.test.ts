@@ -28,14 +28,17 @@ test.each([
   ["a lost connection", { drop: true }, "cannot be reached"],
   ["a response that is not JSON", { answer: "<html>", status: 502 }, "cannot be reached"],
   ["a refusal", { answer: { result: "EXCEPTION", exception: "VELQUIN_SERVICE_UNAVAILABLE", msg: "Closed" } }, "Closed"],
-] as const)("after %s at the start, a message is shown and the user can try again", async (_, failureOptions, text) => {
-  app.platform.control({ fail: [{ match: "fn=start_new_kiv", times: 0, ...failureOptions }] });
-  const page = await app.open("#login");
-  await page.getByText(text).waitFor();
-  app.platform.control({ reset: true });
-  await page.getByText("Try again now").click();
-  await page.locator("input[type=password]").waitFor();
-});
+] as const)(
+  "if the app's first request ends with %s, a message is shown and the user can try again",
+  async (_, failureOptions, text) => {
+    app.platform.control({ fail: [{ match: "fn=start_new_kiv", times: 0, ...failureOptions }] });
+    const page = await app.open("#login");
+    await page.getByText(text).waitFor();
+    app.platform.control({ reset: true });
+    await page.getByText("Try again now").click();
+    await page.locator("input[type=password]").waitFor();
+  },
+);
 
 test("the app waits for a slow platform at the start, and says so", async () => {
   const page = await app.open("#maintenance");
@@ -137,7 +140,7 @@ test("a message that was saved before a reload is shown after it, but only once"
   expect(await message.count()).toBe(0);
 });
 
-test.each(["automatically", "after a tap on the button"])(
+test.each(["automatically", 'after a tap on "Try again now"'])(
   "an app that was started offline continues %s when the phone is online",
   async (trigger) => {
     const page = await app.open("#login", phone);
