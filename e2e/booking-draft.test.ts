@@ -368,7 +368,7 @@ test("the chosen slot is kept while a visitor registers through an identity prov
   await getBookButton(page).waitFor();
 });
 
-test("the list and the summary name the insurance of a link, and the patient can choose another one", async () => {
+test("the free slots and the summary name the insurance that a link contains, and the patient can choose another one", async () => {
   const page = await app.open("#login");
   await app.signIn(page, "petra.lenz");
   await page.goto("about:blank");

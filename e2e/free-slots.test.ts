@@ -20,7 +20,7 @@ const createSlotListRoute = (activityid: number, insuranceid = 1) =>
 const createDermatologyRoute = (insuranceid?: number) => createSlotListRoute(301, insuranceid);
 
 test.each(viewports)(
-  "on %s another insurance with earlier slots is offered, and the patient can go back",
+  "on %s another insurance with earlier slots is offered, and the patient can return to the chosen one",
   async (_, viewport) => {
     const page = await app.open(createDermatologyRoute(REGIONAL_INSURANCE_ID), viewport);
     const comparisonOffer = page.getByRole("region", { name: "Another option" });

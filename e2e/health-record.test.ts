@@ -343,7 +343,7 @@ test.each(healthRecordPageObjects)(
 );
 
 test.each(healthRecordPageObjects)(
-  "%s checks for a relative's new documents, and reports data that the clinic lacks",
+  "%s checks for a relative's new documents, and says if the clinic lacks information about the relative",
   async (_, pageObject) => {
     const response = {
       result: "ERROR",

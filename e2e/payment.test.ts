@@ -199,7 +199,7 @@ test.each(["document/8201", "request/8101", "pay/7206"])(
   },
 );
 
-test("an unpaid request can be paid from its success page, and an expired one shows a message", async () => {
+test("an unpaid payment request can be paid from its success page, and an expired one shows a message", async () => {
   const page = await openPayment("request/8101/userid/1017/success", phone);
   await page.getByRole("heading", { name: "This has not been paid yet" }).waitFor();
   await expectAccessibleWithoutOverflow(page);

@@ -71,7 +71,7 @@ test.each(["#nowhere/at/all", "#login/nowhere", "#reservations/%E0%A4"])(
   },
 );
 
-test("the app starts with a broken entry in browser storage, and keeps the other entries", async () => {
+test("the app starts in spite of a broken entry in browser storage, and keeps the other entries", async () => {
   const page = await app.open("#login");
   await page.evaluate(() => {
     localStorage.setItem("KIV.permanent.demo", "{broken");
