@@ -394,7 +394,7 @@ test.each(viewports)(
   },
 );
 
-test("a patient who returns the next evening reads that the slot has passed, and keeps the note for the next one", async () => {
+test("a patient who returns the next evening reads that the slot has passed, and the typed note is kept for another slot", async () => {
   const page = await app.open("#login", phone);
   await app.signIn(page);
   const slot = getByTestId(page, "availabilities-slot-btn").first();

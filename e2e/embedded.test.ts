@@ -388,7 +388,7 @@ test("if the clinic's page does not pass its URL to the frame, the payment provi
   }, false));
 
 test.each(viewports)(
-  "on %s nothing covers the button that closes an app in the frame of an old launcher",
+  "on %s the button that closes the app inside a launcher is not covered by anything",
   async (_, viewport) => {
     const page = await app.open("?kivLauncher=web#login", viewport);
     await app.signIn(page);

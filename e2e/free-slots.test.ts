@@ -20,7 +20,7 @@ const createSlotListRoute = (activityid: number, insuranceid = 1) =>
 const createDermatologyRoute = (insuranceid?: number) => createSlotListRoute(301, insuranceid);
 
 test.each(viewports)(
-  "on %s another insurance with earlier slots is offered, and the patient can return to the chosen one",
+  "on %s another insurance with earlier slots is offered, and the patient can return to the first insurance",
   async (_, viewport) => {
     const page = await app.open(createDermatologyRoute(REGIONAL_INSURANCE_ID), viewport);
     const comparisonOffer = page.getByRole("region", { name: "Another option" });
@@ -103,7 +103,7 @@ test.each(viewports)(
 );
 
 test.each(viewports)(
-  "on %s another insurance that requires a request is offered, and the request form leads back to the slots",
+  "on %s a deferred request with another insurance is offered, and its form leads back to the slots of the first insurance",
   async (_, viewport) => {
     const page = await app.open(createDermatologyRoute(AURORA_INSURANCE_ID), viewport);
     await page.getByRole("button", { name: "Sign in and ask for an appointment" }).click();

@@ -448,7 +448,7 @@ test("a user with another language stays signed in, and the URL contains no sess
 });
 
 test.each(viewports)(
-  "on %s a user of the clinic's own account can sign in at an insurer's portal",
+  "on %s a patient can sign in to an insurer's portal with a password from the clinic",
   async (_size, viewport) => {
     const page = await app.open("?dbName=qv_portal_orvessa#reservations", viewport);
     await page.getByRole("link", { name: "Sign in with a password" }).waitFor();

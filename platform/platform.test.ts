@@ -82,7 +82,7 @@ describe("sessions", () => {
     expect(await rest("GET", "users/1001", idleSession)).toMatchObject({ exception: "VELQUIN_NOT_LOGGED_IN" });
   });
 
-  it("let a doctor find an expected patient until the appointment ends", async () => {
+  it("let a doctor search for a patient until the patient's appointment ends", async () => {
     const { clinic } = platform;
     const appointmentsToday = [...appointments(clinic).values()].filter(({ userid }) => userid === "1009");
     for (const appointment of appointmentsToday)

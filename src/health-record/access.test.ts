@@ -34,8 +34,12 @@ it.each<[string, Partial<HealthRecordAccessState>, HealthRecordAccessStep | unde
   ["a password instead of the code", { codeConfirmedAt: null, isPhoneApp: true, passwordConfirmedAt: NOW }, "code"],
   ["a one-time pass from the clinic's own system", { codeConfirmedAt: null, hasOneTimePass: true }, undefined],
   ["a one-time pass, but no accepted terms", { hasAcceptedTerms: false, hasOneTimePass: true }, "terms"],
-  ["a browser at a clinic without codes", { requiresCode: false, codeConfirmedAt: null }, undefined],
-  ["the phone app at a clinic without codes", { requiresCode: false, isPhoneApp: true }, "password"],
+  ["no code in a browser, at a clinic that requires none", { requiresCode: false, codeConfirmedAt: null }, undefined],
+  [
+    "no password in the phone app, at a clinic that requires no code",
+    { requiresCode: false, isPhoneApp: true },
+    "password",
+  ],
   [
     "a password confirmed an hour ago",
     { requiresCode: false, isPhoneApp: true, passwordConfirmedAt: NOW - 3600 },

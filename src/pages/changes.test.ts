@@ -161,7 +161,7 @@ describe("a change without a response", () => {
   }
 
   it.each(changeCases)(
-    "reports whether %s was made, once the platform's record shows it: %o",
+    "checks the platform's record to report the result of %s: %o",
     async (name, data, recordBefore, recordAfter) => {
       platformRecord = recordAfter;
       expect(await submitWithoutResponse(name, data)).toBe("made");

@@ -74,7 +74,7 @@ const cases: [ReservationFields, string, string, string][] = [
 ];
 
 describe("an appointment's status", () => {
-  it.each(cases)("%o is %s", (fields, tag, text, statusClass) => {
+  it.each(cases)("%j is %s", (fields, tag, text, statusClass) => {
     const reservation = { ...futureStart, ...fields };
     expect(status.getReservationStatusTag(KIV, reservation)).toEqual({
       status_text: text,
@@ -153,7 +153,7 @@ describe("an appointment's time", () => {
       "09:00",
       false,
     ],
-    ["is past if it has begun at the clinic", "2026-06-15T13:00:01Z", "15/06/2026", "09:00", true],
+    ["is in the past if it has begun at the clinic", "2026-06-15T13:00:01Z", "15/06/2026", "09:00", true],
     [
       "is in the future a minute before the start, after the device's clock change",
       "2026-10-25T12:59:00Z",
@@ -169,14 +169,14 @@ describe("an appointment's time", () => {
       false,
     ],
     [
-      "is past a minute after the start, after the clinic's clock change",
+      "is in the past a minute after the start, after the clinic's clock change",
       "2026-11-01T14:01:00Z",
       "01/11/2026",
       "09:00",
       true,
     ],
     [
-      "is past a minute after the start, after the clinic's change to summer time",
+      "is in the past a minute after the start, after the clinic's change to summer time",
       "2026-03-08T13:01:00Z",
       "08/03/2026",
       "09:00",

@@ -46,7 +46,7 @@ test.each([
     { nre_activityids: ["1", "2"], nre_typologyids: ["7", "8"] },
     { activityid: ["1", "2"], typologyids: ["7", "8"] },
   ],
-  ["the only service", { nre_activityids: ["1"], nre_typologyids: ["7"] }, { activityid: "1", typologyid: "7" }],
+  ["a single service", { nre_activityids: ["1"], nre_typologyids: ["7"] }, { activityid: "1", typologyid: "7" }],
 ])("sends %s of a prescription only together with the prescription's code", (_, prefilters, expected) => {
   const searchObject = createSearch({ prescription_code: "P1" }, prefilters);
   expect(searchObject.getFiltersToSearch([], false, true)).toMatchObject(expected);

@@ -27,7 +27,7 @@ afterEach(() => void vi.useRealTimers());
 
 test.each<[case_: string, ajaxRest: () => Promise<ResponseEnvelope>, openedUrl?: string, alertText?: string]>([
   ["opens if the appointment is unchanged", createAjaxRest({}), meetingUrl],
-  ["opens if the appointment now begins later", createAjaxRest({ startTime: "10:40" }), meetingUrl],
+  ["opens even if the appointment now begins later", createAjaxRest({ startTime: "10:40" }), meetingUrl],
   [
     "opens with its new URL if the URL has changed",
     createAjaxRest({ meeting_join_url: "https://meet.example/8" }),
@@ -45,9 +45,9 @@ test.each<[case_: string, ajaxRest: () => Promise<ResponseEnvelope>, openedUrl?:
     undefined,
     "5 February",
   ],
-  ["opens if the platform returns an exception", async () => ({ result: "EXCEPTION" }), meetingUrl],
-  ["opens if the request fails", () => Promise.reject(new Error("offline")), meetingUrl],
-  ["opens if the platform does not respond", () => new Promise(() => {}), meetingUrl],
+  ["opens even if the platform returns an exception", async () => ({ result: "EXCEPTION" }), meetingUrl],
+  ["opens even if the request fails", () => Promise.reject(new Error("offline")), meetingUrl],
+  ["opens even if the platform does not respond", () => new Promise(() => {}), meetingUrl],
 ])("a video meeting %s", async (_case, ajaxRest, openedUrl, alertText) => {
   const alerts: unknown[] = [];
   const KIV = fakeKiv({

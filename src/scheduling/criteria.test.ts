@@ -165,12 +165,12 @@ test.each<[string, CriterionEvent[], boolean]>([
     true,
   ],
   [
-    "is the user's own after the user has chosen another one in between",
+    "is no longer marked as the link's after the user has chosen another insurance and then this one again",
     [createInsuranceEvent("2"), createInsuranceEvent("3")],
     false,
   ],
   [
-    "is the user's own after the user has opened a URL without insurance",
+    "is no longer marked as the link's after the user has opened a URL without insurance",
     [createUrlEvent({ activityid: "5" }), createUrlEvent({ activityid: "5", insuranceid: "3" })],
     false,
   ],

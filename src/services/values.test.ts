@@ -157,10 +157,13 @@ describe("functions for routes of pages and URLs of the platform", () => {
     ["cancel", undefined, "reservations", "reservations/cancel"],
     ["home", undefined, "home", "home"],
     [undefined, "now", "profile", "profile/now"],
-  ])("convert the page %s and the route %s to the page %s and the route %s", (page, route, targetPage, targetRoute) => {
-    const KIV = fakeKiv({ getCurrentPage: () => "profile" });
-    expect(formatPageRoute(KIV, page, route)).toEqual({ page: targetPage, route: targetRoute });
-  });
+  ])(
+    "on the profile page, convert { page: %o, route: %o } to { page: %o, route: %o }",
+    (page, route, targetPage, targetRoute) => {
+      const KIV = fakeKiv({ getCurrentPage: () => "profile" });
+      expect(formatPageRoute(KIV, page, route)).toEqual({ page: targetPage, route: targetRoute });
+    },
+  );
 
   it("use default parameters instead of the caller's parameters with the same name", () => {
     const values: Record<string, unknown> = {

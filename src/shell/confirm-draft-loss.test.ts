@@ -27,7 +27,7 @@ const typedFields = { fname: "Zeno" };
 const formInfo = { kind: "form", route: "profile/admin/new" } as const;
 
 it.each<[case_: string, startWork: () => void, kinds: string[]]>([
-  ["nothing", () => {}, []],
+  ["nothing if there is neither a draft nor a booking", () => {}, []],
   ["an unsent note", () => saveNoteDraft(), ["note"]],
   ["the form of a new patient", () => saveDraft(KIV, "patient-new1", typedFields, undefined, formInfo), ["form"]],
   [

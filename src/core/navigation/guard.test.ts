@@ -208,14 +208,14 @@ describe("profile gaps", () => {
     ],
     ["do not contain a field with the value 0", createPolicy("kivEmail"), { email: 0 }, true, { fields: [] }],
     [
-      "contain a field that its own setting requires",
+      "contain a field that a separate setting requires",
       { userInfoPolicyKivEmail: 2 },
       {},
       true,
       { fields: ["kivEmail"] },
     ],
     [
-      "do not contain a field that `userInfoPolicy` makes optional, although its own setting requires it",
+      "do not contain a field that `userInfoPolicy` makes optional, even if a separate setting requires this field",
       { userInfoPolicy: { kivEmail: 1 }, kivEmail: 2 },
       {},
       true,

@@ -150,9 +150,9 @@ describe("change tracker", () => {
   });
 
   it.each<[string, boolean]>([
-    ["if the request has already handled the response", true],
-    ["if the tracker must handle the response", false],
-  ])("reports that an expired session has prevented the change, %s", async (_, isHandledByRequest) => {
+    ["throws the platform's exception", true],
+    ["returns the platform's exception", false],
+  ])("warns that an expired session has prevented the change if the request %s", async (_, isHandledByRequest) => {
     const sessionLostResponse = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" } as const;
     KIV.checkAjaxResponse = () => {
       userid = "";

@@ -121,7 +121,7 @@ test("returns the focus to a button when the hidden page is shown again", async 
   expect(document.activeElement).toBe(button);
 });
 
-test("repeats an interrupted message in the description of the newly focused element", async () => {
+test("lets screen readers read an interrupted alert again, together with the newly focused element", async () => {
   const getSpokenText = (attribute: string) => {
     const ids = document.activeElement?.getAttribute(attribute)?.split(" ") ?? [];
     const elements = ids.map((id) => document.getElementById(id));

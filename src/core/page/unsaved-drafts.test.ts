@@ -23,22 +23,27 @@ const saveTestDraft = (kind: FreeTextInfo["kind"] | undefined) =>
   saveDraft(KIV, `${kind}-7001`, { text: "Half a tablet" }, undefined, kind && { kind, route: "agenda/7001/summary" });
 
 it.each<[string, draftKind: FreeTextInfo["kind"] | "form" | undefined, shouldAsk: boolean, changeState?: () => void]>([
-  ["does not ask if there is no draft", undefined, false],
-  ["asks if a note is not saved", "note", true],
-  ["asks if an answer to a patient is not sent", "answer", true],
-  ["asks if a patient has not sent a message to a doctor", "message", true],
-  ["does not ask if only another form has a draft", "form", false],
-  ["does not ask if the app reloads itself", "note", false, markAppAsLeaving],
+  ["does not ask for confirmation if there is no draft", undefined, false],
+  ["asks for confirmation if a note is not saved", "note", true],
+  ["asks for confirmation if an answer to a patient is not sent", "answer", true],
+  ["asks for confirmation if a patient has not sent a message to a doctor", "message", true],
+  ["does not ask for confirmation if only another form has a draft", "form", false],
+  ["does not ask for confirmation if the app reloads itself", "note", false, markAppAsLeaving],
   [
-    "does not ask if an email link was clicked",
+    "does not ask for confirmation if an email link was clicked",
     "note",
     false,
     () => void document.querySelector("a")?.dispatchEvent(new Event("click")),
   ],
-  ["does not ask if the payment provider's page opens", "note", false, () => Object.assign(state, { page: "payment" })],
-  ["does not ask if the doctor has signed out", "note", false, () => KIV.resetSession()],
-  ["asks if the doctor's session has expired", "note", true, () => expireSession(KIV)],
-  ["asks if another doctor has signed in", "note", true, () => KIV.setSession("s2", { userid: 8 })],
+  [
+    "does not ask for confirmation if the payment provider's page opens",
+    "note",
+    false,
+    () => Object.assign(state, { page: "payment" }),
+  ],
+  ["does not ask for confirmation if the doctor has signed out", "note", false, () => KIV.resetSession()],
+  ["asks for confirmation if the doctor's session has expired", "note", true, () => expireSession(KIV)],
+  ["asks for confirmation if another doctor has signed in", "note", true, () => KIV.setSession("s2", { userid: 8 })],
 ])("before the window closes, the browser %s", (_, draftKind, shouldAsk, changeState) => {
   if (draftKind) saveTestDraft(draftKind === "form" ? undefined : draftKind);
   changeState?.();

@@ -222,11 +222,14 @@ describe("a refused sign-in", () => {
   test.each([
     ["Wrong password", refused],
     ["Kiv not allowed", failedLogin],
-  ])("is shown as an alert on the sign-in page if there is no form: %s", async (msg, responses) => {
-    const { KIV, changePage } = fakeKivWithSession({ responses });
-    KIV.LM.doLogin(credentials, null, null, true);
-    await vi.waitFor(() => expect(changePage.mock.lastCall?.[2]).toEqual({ alert: { type: "danger", msg } }));
-  });
+  ])(
+    "is shown on the sign-in page as the alert '%s' if the sign-in did not come from a form",
+    async (msg, responses) => {
+      const { KIV, changePage } = fakeKivWithSession({ responses });
+      KIV.LM.doLogin(credentials, null, null, true);
+      await vi.waitFor(() => expect(changePage.mock.lastCall?.[2]).toEqual({ alert: { type: "danger", msg } }));
+    },
+  );
 
   test("resolves to false for automatic logins, also without a response", async () => {
     for (const responses of [refused, {}]) {

@@ -54,8 +54,8 @@ describe("this build of the app", () => {
   test.each([
     ["starts without the cookie that can block the start", undefined, false, true, undefined, 0],
     ["starts and is downloaded if another build has set the cookie to 1", "1", false, true, "2", 1],
-    ["starts without another download if the device has it already", "1", true, true, "2", 0],
-    ["does not start at the load after that, when the cookie is 2", "2", false, false, undefined, 0],
+    ["starts without another download if the device has this build already", "1", true, true, "2", 0],
+    ["does not start if its previous start has set the cookie to 2", "2", false, false, undefined, 0],
     ["starts if the cookie has an unknown value", "7", false, true, undefined, 0],
   ])("%s", async (_, cookieValue, isLoaded, shouldStart, nextCookieValue, downloadCount) => {
     const downloadAndCacheMainBuild = vi.fn();

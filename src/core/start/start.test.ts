@@ -97,7 +97,7 @@ describe("after a reload", () => {
       "Ana",
     ],
     [
-      "is replaced by the platform's session",
+      "is replaced if the platform returns another session",
       { sharedValues: storedSession, startResponse: ok({ sessionid: "s2", logged_user: createUser() }) },
       "s2",
       "Ana",
@@ -267,8 +267,8 @@ describe("a token in the URL", () => {
   });
 
   test.each<[string, Partial<UserFields>, string | undefined]>([
-    ["a normal session continues", {}, "s1"],
-    ["a link's session from a cookie does not continue", { auth_mode: "from_kez111" }, undefined],
+    ["the user's normal session continues", {}, "s1"],
+    ["the session of an earlier link does not continue", { auth_mode: "from_kez111" }, undefined],
   ])("that was already used shows an alert, and %s", async (_, fields, sessionid) => {
     const { hasStarted, KIV } = await start({
       query: createLoginQuery("from_payment"),

@@ -27,7 +27,7 @@ test.each<[string, DatePatternLetter[], string]>([
   ["20201231", ["Y", "m", "d"], "2020/12/31"],
   ["102020", ["m", "Y"], "10/2020"],
   ["20209", ["Y"], "2020"],
-])("%s is formatted with the pattern %s as %s", (typedText, pattern, expected) => {
+])("typing %o into a date field with the pattern %s shows %o", (typedText, pattern, expected) => {
   expect(formatTypedDate(typedText, pattern)).toBe(expected);
 });
 

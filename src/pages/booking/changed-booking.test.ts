@@ -332,9 +332,9 @@ describe("another patient", () => {
   });
 
   it.each([
-    ["keeps the card number if the slot has the same insurance", "2", "111"],
-    ["loses the card number if the slot has another insurance", "3", ""],
-  ])("whom staff select again %s", async (_, insuranceid, cardNumber) => {
+    ["gets back their card number when staff select them again for a slot with the same insurance", "2", "111"],
+    ["does not get back their card number when staff select them again for a slot with another insurance", "3", ""],
+  ])("%s", async (_, insuranceid, cardNumber) => {
     const app = await openSummary({}, { isAdminLoggedIn: () => true });
     const openSlotWithInsurance = async (id: string, slotInsuranceid: string) => {
       app.KIV.AvailabilitiesApp.store = undefined;
@@ -448,8 +448,8 @@ it("hides the loader and shows an alert if a refusal does not say which fields a
 const PRESCRIPTION = { prescription_code: "050A1", user_idnumber: "ann a1" };
 
 it.each([
-  ["a prescription for its own patient", "5", { idnumber: "ANNA1" }, PRESCRIPTION],
-  ["no prescription for a family member, even if the URL contains them", "6", { idnumber: "ANNA1" }, {}],
+  ["a prescription that belongs to the patient of the booking", "5", { idnumber: "ANNA1" }, PRESCRIPTION],
+  ["no prescription for a family member, even if the URL selects the family member", "6", { idnumber: "ANNA1" }, {}],
   ["no prescription for a user with another identity number", "5", { idnumber: "LEO6", idtype: "1" }, {}],
   [
     "a prescription for a user of whom only the passport number is known",
@@ -546,7 +546,7 @@ it.each([
 
 it.each([
   [
-    "a prescription for the patient with its identity number",
+    "a prescription for the patient whose identity number it contains",
     "6",
     "anna1",
     { prescription_code: "050A1", user_idnumber: "ANN A1" },

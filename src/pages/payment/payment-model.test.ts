@@ -94,21 +94,24 @@ test.each<[string, string, string, Record<string, string>?]>([
 });
 
 test.each([
-  ["opens the phone app", "tretigli", "tretigli"],
-  ["opens the phone app", "tre.tigli+x-1", "tre.tigli+x-1"],
-  ["stays in the browser", "javascript", undefined],
-  ["stays in the browser", "JavaScript", undefined],
-  ["stays in the browser", "https", undefined],
-  ["stays in the browser", "1app", undefined],
-  ["stays in the browser", "app://x", undefined],
-  ["stays in the browser", undefined, undefined],
-])("after the payment, %s with the URL scheme %s", (_case, schemaUrl, expected) => {
-  const { KIV } = createPaymentKiv({ members: phoneAppMembers, query: { schemaUrl } });
-  expect(findPhoneAppScheme(KIV, "reservation")).toBe(expected);
-  expect(findPhoneAppScheme(KIV, "document")).toBe(expected);
-  const { return: returnUrl } = createPaymentModel(KIV, "12", "7", { ...appointment, ...RETURN_URLS }, "reservation");
-  expect(returnUrl.startsWith(expected ? `${expected}://?auth_mode=from_payment&` : "https:")).toBe(true);
-});
+  ["the phone app", "tretigli", "tretigli"],
+  ["the phone app", "tre.tigli+x-1", "tre.tigli+x-1"],
+  ["the website", "javascript", undefined],
+  ["the website", "JavaScript", undefined],
+  ["the website", "https", undefined],
+  ["the website", "1app", undefined],
+  ["the website", "app://x", undefined],
+  ["the website", undefined, undefined],
+])(
+  "after the payment, the patient returns to %s if the URL parameter schemaUrl is %o",
+  (_case, schemaUrl, expected) => {
+    const { KIV } = createPaymentKiv({ members: phoneAppMembers, query: { schemaUrl } });
+    expect(findPhoneAppScheme(KIV, "reservation")).toBe(expected);
+    expect(findPhoneAppScheme(KIV, "document")).toBe(expected);
+    const { return: returnUrl } = createPaymentModel(KIV, "12", "7", { ...appointment, ...RETURN_URLS }, "reservation");
+    expect(returnUrl.startsWith(expected ? `${expected}://?auth_mode=from_payment&` : "https:")).toBe(true);
+  },
+);
 
 test("shows the result on the page if there is no valid URL scheme of an app", () => {
   const { KIV } = createPaymentKiv({ members: { isAuthModeEnabled: () => true } });

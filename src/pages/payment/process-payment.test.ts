@@ -93,7 +93,7 @@ test.each([
     "No such visit Kiv Payment Of Another Account",
   ],
   ["there was no response", "7", "lost" as const, "Page Failed Title", "Kiv Payment Not Loaded"],
-])("shows the reason on a page that cannot open: %s", async (_, signedInUserId, reply, title, reason) => {
+])("explains why the payment page cannot be opened: %s", async (_, signedInUserId, reply, title, reason) => {
   const members = { pages: {}, getLoggedUserId: () => signedInUserId };
   const { alerts } = await openTestPaymentPage({ [STATUS_REQUEST]: [reply] }, createPaymentKiv({ members }));
   expect(document.querySelector("main h1")?.textContent?.trim()).toBe(t(title));

@@ -267,23 +267,23 @@ const withCoupon = {
 
 it.each<[string, ReservationFields, string]>([
   [
-    "what is to be paid at the clinic",
+    "the amount to be paid at the clinic",
     { online_activityPrice: "45", activityPrice: 50, payment_status: 0 },
     "€\u00a050",
   ],
-  ["what is to be paid online", { online_activityPrice: "45", activityPrice: 50, payment_required: 2 }, "€\u00a045"],
-  ["what was paid", { payment_status: "2", price_end: "40", activityPrice: 50 }, "€\u00a040"],
+  ["the amount to be paid online", { online_activityPrice: "45", activityPrice: 50, payment_required: 2 }, "€\u00a045"],
+  ["the amount that was paid", { payment_status: "2", price_end: "40", activityPrice: 50 }, "€\u00a040"],
   [
-    "the online price",
+    "the online price until the payment is confirmed",
     { payment_status: "1", price_end: "40", online_activityPrice: "45", activityPrice: 50 },
     "€\u00a045",
   ],
   ["the list price", { activityPrice: 50 }, "€\u00a050"],
-  ["the price without the coupon, if it can be paid at the clinic", { ...withCoupon, payment_status: 0 }, "€\u00a055"],
+  ["the price without the coupon if it can be paid at the clinic", { ...withCoupon, payment_status: 0 }, "€\u00a055"],
   ["the price that was paid at the front desk", { ...withCoupon, payment_status: 2, payment_mode: 5 }, "€\u00a045"],
-  ["the price with the coupon, if it must be paid in advance", { ...withCoupon, payment_required: 2 }, "€\u00a045"],
-  ["no price, if the insurance hides it", { activityPrice: 50, insurance_isHiddenPrice: 1 }, ""],
-])("shows the right price on a card: %s", (_, reservation, text) => {
+  ["the price with the coupon if it must be paid in advance", { ...withCoupon, payment_required: 2 }, "€\u00a045"],
+  ["no price if the insurance hides prices", { activityPrice: 50, insurance_isHiddenPrice: 1 }, ""],
+])("in the list, an appointment's card shows %s", (_, reservation, text) => {
   expect(getPriceText(createClinicKiv({ price: 1 }), reservation)).toBe(text);
 });
 

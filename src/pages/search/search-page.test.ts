@@ -185,8 +185,12 @@ test.each([
     "search/activity/query/areaid%3D2%26insuranceid%3D8",
     ["8"],
   ],
-  ["a link to another service deletes the added appointments", "search/activity/query/activityid%3D301", []],
-  ["a new search deletes the added appointments", "search", []],
+  [
+    "a link to another service removes the appointments that were added to the search",
+    "search/activity/query/activityid%3D301",
+    [],
+  ],
+  ["a new search removes the appointments that were added to the previous one", "search", []],
 ])("%s", (_, route, insurances) => {
   const openedPage = createSearchKiv(multipleSettings);
   openedPage.store.set("searchObjects", [{ activityid: "1", areaid: "2", insuranceid: "7" }]);
@@ -198,7 +202,7 @@ test.each([
   expect(openedPage.store.has("searchObjects")).toBe(insurances.length > 0);
 });
 
-test("a search for one appointment deletes the appointments that were added before", () => {
+test("a search for one appointment removes the appointments that were added to the previous search", () => {
   const changePage = vi.fn();
   const { KIV, store } = openRoute("search", multipleSettings, { changePage });
   store.set("searchObjects", [{}, {}]);

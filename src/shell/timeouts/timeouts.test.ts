@@ -225,9 +225,9 @@ test.each<[string, { page: string; expiredUserid?: string; isTyping?: boolean; s
     { page: "login", expiredUserid: "8" },
     true,
   ],
-  ["in which a visitor has opened another page stays unchanged", { page: "contactus" }, false],
+  ["in which a visitor has opened the contact page stays unchanged", { page: "contactus" }, false],
   [
-    "with another page is restarted if the same user's session had expired there",
+    "with the search page is restarted if the same user's session had expired there",
     { page: "search", expiredUserid: "7" },
     true,
   ],

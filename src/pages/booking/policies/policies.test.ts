@@ -170,7 +170,7 @@ it.each([
   );
 });
 
-it("adds only a card with the right length, and sends its date in the platform's format", async () => {
+it("adds a card only if the card number has the right length, and sends the expiry date in the platform's format", async () => {
   const { KIV, store, getCardsState, getFields, loadCards, chooseInsurer } = openCards({ dateFormat: "us" });
   await loadCards();
   chooseInsurer("50");

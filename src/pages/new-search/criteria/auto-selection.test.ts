@@ -22,11 +22,17 @@ const [firstItem, secondItem] = [createItem("1"), createItem("2")];
 test.each<[string, CriterionName, PreviousSelection | null, CriterionItem[], string | undefined]>([
   ["the only insurance", "insurances", null, [anyItem, firstItem], "1"],
   ["nothing if there are two insurances", "insurances", null, [anyItem, firstItem, secondItem], undefined],
-  ["the previous selection", "insurances", { id: "2" }, [anyItem, firstItem, secondItem], "2"],
+  ["the previous insurance", "insurances", { id: "2" }, [anyItem, firstItem, secondItem], "2"],
   ["the only insurance if the previous one is not available", "insurances", { id: "9" }, [anyItem, firstItem], "1"],
-  ["a day that is not in the list", "dates", { start_date: "01/02/2027" }, [firstItem], "01/02/2027"],
   [
-    "a time of day",
+    "the previous day, even if the list does not contain it",
+    "dates",
+    { start_date: "01/02/2027" },
+    [firstItem],
+    "01/02/2027",
+  ],
+  [
+    "the previous time of day",
     "times",
     { minTime: "780" },
     [
@@ -35,7 +41,7 @@ test.each<[string, CriterionName, PreviousSelection | null, CriterionItem[], str
     ],
     "2",
   ],
-])("selects %s", (_, name, previousSelection, data, expectedId) => {
+])("after a list has loaded, selects %s", (_, name, previousSelection, data, expectedId) => {
   expect(findItemToAutoSelect(createCriterion(name, previousSelection), data, null, createSettings())?.id).toBe(
     expectedId,
   );
@@ -88,7 +94,7 @@ test.each<[string, PreviousSelection | null, CriterionItem[], Partial<SearchSett
     undefined,
   ],
   [
-    "the previous selection",
+    "the previous location",
     { item: { id: "pd" }, subItem: { id: "2" } },
     [createProvince("vr", firstItem), createProvince("pd", secondItem, firstItem)],
     {},

@@ -26,7 +26,7 @@ test.each<[string, Partial<SearchSettings>, CriterionName, PreselectionFields, u
     { insuranceid: 7, insurance_tags: "North" },
     { id: "7", insurance_tags: "North" },
   ],
-  ["an insurance", {}, "insurances", { insuranceid: 7, insurance_tags: "North" }, { id: "7" }],
+  ["an insurance without its group", {}, "insurances", { insuranceid: 7, insurance_tags: "North" }, { id: "7" }],
   [
     "the first day of the previous slot list",
     {},
@@ -44,7 +44,7 @@ test.each<[string, Partial<SearchSettings>, CriterionName, PreselectionFields, u
     { areaid: ["4", "9"] },
     { type: "CART", values: [{ id: "4" }, { id: "9" }] },
   ],
-  ["no location by default", {}, "areas", {}, { type: "SIMPLE", values: [] }],
+  ["no location if the URL contains none", {}, "areas", {}, { type: "SIMPLE", values: [] }],
   [
     "a whole province",
     { locationCriterionName: "provinces_areas" },
@@ -60,34 +60,34 @@ test.each<[string, Partial<SearchSettings>, CriterionName, PreselectionFields, u
     { item: { id: "" }, subItem: { id: "3" } },
   ],
   [
-    "the patient's position",
+    "locations near the patient",
     {},
     "areas",
     { ...coordinates, searchByAddress: "0" },
     { type: "SIMPLE", values: [{ id: "CRITERION_LOCALIZATION_AREA", title: "KIV Near Me", ...coordinates }] },
   ],
   [
-    "the position of an address for operators",
+    "locations near an address, for operators",
     { isOperator: true, locationCriterionName: "regions_areas" },
     "regions_areas",
     coordinates,
     { id: "CRITERION_LOCALIZATION_AREA", title: "KIV Select Address", ...coordinates },
   ],
   [
-    "an address",
+    "the address that was searched last",
     {},
     "areas",
     { ...coordinates, searchByAddress: "1" },
     { values: [{ id: "CRITERION_ADDRESS_AREA", address: { ...coordinates, localization: "Via Roma 1" } }] },
   ],
   [
-    "no address if it is not the last one that was searched",
+    "no address if another address was searched last",
     {},
     "areas",
     { latitude: "1", longitude: "2", searchByAddress: "1" },
     { type: "SIMPLE", values: [] },
   ],
-])("preselects %s", (_, settings, name, preselection, expectedSelection) => {
+])("from the values of a URL, preselects %s", (_, settings, name, preselection, expectedSelection) => {
   const { criteria } = buildCriteria(settings, {
     preselection,
     lastAddress: { ...coordinates, localization: "Via Roma 1" },

@@ -45,7 +45,7 @@ test.each<[string, CriterionName, CriterionSelection, Case, string]>([
     "areas,resources,dates,times",
   ],
   [
-    "a service that can only be requested also hides an insurance that does not follow directly",
+    "a service that can only be requested also hides the insurance if it does not follow the service directly",
     "activities",
     createServiceItem({ kivBookability: 2 }),
     { settings: { insurancesOrder: 2 } },
@@ -213,7 +213,7 @@ test.each([
   expect(getHiddenCriteria("insurances", createItem("2"), { initialCriteria })).toBe(expectedNames);
 });
 
-test("a later insurance does not show the doctors again if the service hides them", () => {
+test("an insurance that is selected after the service does not show the doctors again if the service hides them", () => {
   const settings = { insurancesOrder: 2 };
   const initialCriteria = {
     activities: { selected: createServiceItem({ isHiddenResource: 1 }) },

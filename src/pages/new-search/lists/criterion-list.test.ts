@@ -93,7 +93,7 @@ test.each<[string, CriterionName, CriterionItem[], Partial<SearchSettings>, Part
     "Any Verona >Padova",
   ],
   [
-    "provinces as items if they can only be selected as a whole",
+    "provinces without their locations if the clinic offers no choice of location",
     "provinces_areas",
     provinces,
     { selectsWholeGroup: true },
@@ -110,7 +110,7 @@ test.each<[string, CriterionName, CriterionItem[], Partial<SearchSettings>, Part
   ],
   ["closed groups of insurance plans", "insurances", insurances, { insurancesGroupedByTags: 2 }, {}, "Any >Alfa >Beta"],
   [
-    "the insurances of the plan that contains the selected one",
+    "the insurances of the plan that contains the selected insurance",
     "insurances",
     insurances,
     { insurancesGroupedByTags: 2 },

@@ -238,34 +238,37 @@ describe("with grouped doctors", () => {
     });
 
   it.each([
-    ["from the doctor's page", "resourceid=31&resourceName=Dr. Rossi"],
-    ["from a link with the doctor's id", "resourceid=31"],
-    ["from a link with the group's id", "resource_consumerid=C1"],
-  ])("the group of a doctor %s stays selected, and is reported by name if it is not available", async (_, query) => {
-    const { openSearch, getRoute } = createGroupedClinic();
-    const page = await openSearch(`search/query/${encodeQuery(query)}`);
-    page.selectItem("activities", "101");
-    await page.waitForLists();
-    expect(page.getTitles().resources).toBe("Heart team");
-    expect(page.search.searchObject.toJSON()).toMatchObject({ resourceid: "", resource_consumerid: "C1" });
-    page.selectItem("activities", "201");
-    await page.waitForLists();
-    expect(page.search.searchObject.get("resource_consumerid")).toBe("");
-    const getUnavailableTitle = () =>
-      joinSelectionTitles(page.getCriterion("resources")?.unavailableSelection ?? { id: "" });
-    expect(getUnavailableTitle()).toBe("Heart team");
+    ["the doctor's id and name", "resourceid=31&resourceName=Dr. Rossi"],
+    ["the doctor's id", "resourceid=31"],
+    ["the group's id", "resource_consumerid=C1"],
+  ])(
+    "a link with %s selects the group, whose name is still shown when the group is not available",
+    async (_, query) => {
+      const { openSearch, getRoute } = createGroupedClinic();
+      const page = await openSearch(`search/query/${encodeQuery(query)}`);
+      page.selectItem("activities", "101");
+      await page.waitForLists();
+      expect(page.getTitles().resources).toBe("Heart team");
+      expect(page.search.searchObject.toJSON()).toMatchObject({ resourceid: "", resource_consumerid: "C1" });
+      page.selectItem("activities", "201");
+      await page.waitForLists();
+      expect(page.search.searchObject.get("resource_consumerid")).toBe("");
+      const getUnavailableTitle = () =>
+        joinSelectionTitles(page.getCriterion("resources")?.unavailableSelection ?? { id: "" });
+      expect(getUnavailableTitle()).toBe("Heart team");
 
-    const reopenedPage = await openSearch(getRoute());
-    await reopenedPage.waitForLists();
-    await vi.waitFor(() =>
-      expect(joinSelectionTitles(reopenedPage.getCriterion("resources")?.unavailableSelection ?? { id: "" })).toBe(
-        "Heart team",
-      ),
-    );
-    reopenedPage.selectItem("activities", "101");
-    await reopenedPage.waitForLists();
-    expect(reopenedPage.getTitles().resources).toBe("Heart team");
-  });
+      const reopenedPage = await openSearch(getRoute());
+      await reopenedPage.waitForLists();
+      await vi.waitFor(() =>
+        expect(joinSelectionTitles(reopenedPage.getCriterion("resources")?.unavailableSelection ?? { id: "" })).toBe(
+          "Heart team",
+        ),
+      );
+      reopenedPage.selectItem("activities", "101");
+      await reopenedPage.waitForLists();
+      expect(reopenedPage.getTitles().resources).toBe("Heart team");
+    },
+  );
 
   it("does not confuse a doctor with a group that has the same id", async () => {
     const { openSearch } = createGroupedClinic();

@@ -10,12 +10,12 @@ import { convertToCents, createTokenRequest, formatTypedExpiry, parseExpiry } fr
 import type { Paymill } from "./paymill/sdk.ts";
 import { getSignedFormName } from "./redsys/index.ts";
 
-it.each(paymentMethodNames)("has the code of each payment method that other pages offer: %s", async (method) => {
+it.each(paymentMethodNames)("loads the view of the payment method %s", async (method) => {
   const KIV = fakeKiv({ retryLoad: async (load: () => Promise<unknown>) => load().catch(() => undefined) });
   expect(await loadProvider(KIV, method)).toHaveProperty("ProviderView");
 });
 
-it("offers each payment method that has code", () => {
+it("every provider's folder belongs to a payment method that the app offers", () => {
   const folders = Object.keys(import.meta.glob("./*/index.ts")).map((path) => path.split("/")[1] ?? "");
   // PayPal is one method with two folders.
   const methods = new Set(folders.map((folder) => folder.replace(/^paypal-.*/, "paypal")));

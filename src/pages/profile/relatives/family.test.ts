@@ -100,12 +100,18 @@ it.each([
 );
 
 it.each([
-  ["the free slots that needed a patient", { anchorPage: "availabilities" }, "profile/family/new", 1, "anchor"],
-  ["the profile from the list of family members", {}, "profile/family/list", 1, "edit"],
-  ["the profile from the form for the first family member", {}, "profile/family/new", 0, "edit"],
-  ["the list from the form for another family member", {}, "profile/family/new", 1, "list"],
-  ["the list from a family member's data", {}, "profile/family/12", 1, "list"],
-])("going back opens %s", (_, storedValues, route, memberCount, expectedStep) => {
+  [
+    "a form that the slot list has opened leads to the slot list",
+    { anchorPage: "availabilities" },
+    "profile/family/new",
+    1,
+    "anchor",
+  ],
+  ["the list of family members leads to the profile", {}, "profile/family/list", 1, "edit"],
+  ["the form for the first family member leads to the profile", {}, "profile/family/new", 0, "edit"],
+  ["the form for another family member leads to the list", {}, "profile/family/new", 1, "list"],
+  ["a family member's data leads to the list", {}, "profile/family/12", 1, "list"],
+])("going back from %s", (_, storedValues, route, memberCount, expectedStep) => {
   const { KIV, steps } = createPageKiv(storedValues as Record<string, string>, { route, memberCount });
   leaveFamily(KIV);
   expect(steps).toEqual([[expectedStep]]);

@@ -170,7 +170,7 @@ test("ignores a list that was requested for an earlier selection", async () => {
   expect(getSelectedIds(KIV)).toMatchObject({ insuranceid: "i2", activityid: "" });
 });
 
-test("ignores a list if the selection was cleared in the meantime", async () => {
+test("ignores a list of locations that arrives after the service was cleared", async () => {
   const { KIV, respondToAll, takeRequest } = openSearch();
   await respondToAll();
   await selectItem(KIV, "TypologyActivity", "a3");
@@ -388,9 +388,9 @@ test.each(randomRuns)(
 );
 
 test.each([
-  ["loads no lists", {}, 0],
-  ["loads the list of services for a third appointment that was not added before a reload", { activityid: "a3" }, 1],
-])("with two added appointments, the search %s", async (_, criteria, requestCount) => {
+  ["loads no lists before a third one is started", {}, 0],
+  ["loads the list of services if the URL contains the service of a third one", { activityid: "a3" }, 1],
+])("a search to which two appointments were added %s", async (_, criteria, requestCount) => {
   const { KIV, requests, respondToAll } = openSearch(
     { ...everyCriterion, kivAllowMultipleReservations: 1 },
     { criteria, addedServiceIds: ["a1", "a2"], offers: [["i2", "a3", "south", "r2"]] },

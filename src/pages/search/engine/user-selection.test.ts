@@ -173,7 +173,7 @@ test.each<[EntryEntity, string, string, string, string, string]>([
     "north zoe",
   ],
 ])(
-  'a search by %s with "%s" changes after "%s" to "%s", and after "%s" to "%s"',
+  'keeps the available selections in a search by %s: "%s", then "%s" shows "%s", then "%s" shows "%s"',
   async (entity, firstSteps, changingSteps, expectedSearch, restoringSteps, expectedSearchAfterwards) => {
     for (const isReloaded of [false, true]) {
       const page = await openSearch(entity);
