@@ -18,7 +18,7 @@ const flakyTestReporter: Reporter = {
  * Matches errors of tests that have already failed: their page is closed while they are still waiting for one of its
  * events. These errors are ignored, because otherwise they would fail the run even if the retry succeeds.
  */
-const LEFTOVER_WAIT_ERROR = /Target page, context or browser has been closed|Timeout \d+ms exceeded/;
+const LEFTOVER_WAIT_ERROR = /Target page, context or browser has been closed|waitFor\w+: Timeout \d+ms exceeded/;
 
 export default defineConfig({
   test: {
