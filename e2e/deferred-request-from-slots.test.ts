@@ -3,7 +3,15 @@ import { expect, test } from "vitest";
 import { catalogue } from "../platform/demo/catalogue.ts";
 import { callBackRequests } from "../platform/resources/requests-to-clinic.ts";
 import { encodeQuery } from "../src/utilities/query.ts";
-import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, viewports } from "./setup.ts";
+import {
+  desktop,
+  expectAccessibleWithoutOverflow,
+  getByTestId,
+  phone,
+  setUpBrowserTests,
+  viewports,
+  waitForAnimations,
+} from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -192,7 +200,7 @@ test("staff have to choose the patient of a request, and the form is empty for t
   await refusalMessage.waitFor();
   // The form appears again together with the message.
   await getSendButton(page).waitFor();
-  await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))));
+  await waitForAnimations(page);
   expect(await refusalMessage.count()).toBe(1);
   await page.route(/_apprequest/, () => {}, { times: 1 });
   const sentRequest = page.waitForRequest(/_apprequest/);

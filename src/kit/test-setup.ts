@@ -7,7 +7,7 @@ globalThis.CSS ??= { escape: (text: string) => text.replace(/[^\w-]/g, "\\$&") }
 // Waits longer than Vitest's default of one second, because a busy machine needs more time to load code on demand.
 const { waitFor } = vi;
 vi.waitFor = (callback, options) =>
-  waitFor(callback, { timeout: 20_000, ...(typeof options === "number" ? { timeout: options } : options) });
+  waitFor(callback, typeof options === "number" ? options : { timeout: 20_000, ...options });
 
 // Loads all lazy components first, so that tests need not wait for them.
 beforeAll(async () => {

@@ -126,14 +126,6 @@ const noResult = { resolved: undefined };
 const rejected = { rejected: undefined };
 const handledException = { rejected: expect.any(HandledException) };
 const createResolved = (response: ResponseEnvelope | object) => ({ resolved: response });
-const describeResult = (result: unknown): string => {
-  if (result === PENDING) return "never settles";
-  if (result === noResponse) return "resolves to the error NO_ANSWER";
-  if (result === noResult) return "resolves to undefined";
-  if (result === rejected) return "rejects with undefined";
-  if (result === handledException) return "rejects with a HandledException";
-  return "rejected" in (result as object) ? "rejects with the response" : "resolves to the response";
-};
 const bypassCheckOptions = { bypassCheckResponse: true };
 const handlesNoResponseOptions = { handlesNoResponse: true };
 const rejectOptions = { preventThrowException: true };
@@ -267,22 +259,17 @@ describe("a request", () => {
   ];
   const cases = rows.flatMap(([situation, arrange, options, expectedResults]) =>
     (Object.keys(callers) as Caller[]).map(
-      (caller) =>
-        [
-          caller,
-          describeResult(expectedResults[caller]),
-          situation,
-          arrange,
-          options,
-          expectedResults[caller],
-        ] as const,
+      (caller) => [caller, situation, arrange, options, expectedResults[caller]] as const,
     ),
   );
 
-  it.each(cases)("the promise of %s %s %s", async (caller, _result, _situation, arrange, options, expectedResult) => {
-    arrange();
-    expect(await getResult(callers[caller](options))).toEqual(expectedResult);
-  });
+  it.each(cases)(
+    "gives the callers of %s the expected result %s",
+    async (caller, _, arrange, options, expectedResult) => {
+      arrange();
+      expect(await getResult(callers[caller](options))).toEqual(expectedResult);
+    },
+  );
 
   const sendRecoveryCode = () =>
     validateForgotOtp(KIV, "ana", { key: "", value: null }, "1", createRequestContext(KIV, { subjectName: "" }));

@@ -74,7 +74,7 @@ const dossierSlice = createSlice({
       delete episodes.data;
     },
     /** Clears the episodes when the user leaves the page, and ignores the response of a pending request. */
-    closeRecord({ episodes }) {
+    clearEpisodesAndIgnoreResponse({ episodes }) {
       episodes.request++;
       episodes.requesting = false;
       delete episodes.data;
@@ -105,7 +105,7 @@ export const {
   episodesReceived,
   episodesFailed,
   clearEpisodes,
-  closeRecord: clearEpisodesAndIgnoreResponse,
+  clearEpisodesAndIgnoreResponse,
   setEpisodeDocument,
   markDocumentOpened,
 } = dossierSlice.actions;

@@ -32,9 +32,9 @@ type ContextWithSettings = Pick<FormContext, "settings">;
 export const isRegistration = ({ settings }: ContextWithSettings): boolean =>
   REGISTRATION_VARIANTS.includes(settings.variant);
 export const isStaffForm = ({ settings }: ContextWithSettings): boolean => STAFF_VARIANTS.includes(settings.variant);
-/** Whether the user fills in the form for another person. The completion form does not count, even for a relative. */
-export const isAboutAnotherPerson = (context: ContextWithSettings): boolean =>
-  isStaffForm(context) || context.settings.variant === "relative";
+/** Whether the user fills in the form for a family member, including the form that completes missing data. */
+export const isAboutFamilyMember = ({ settings }: ContextWithSettings): boolean =>
+  settings.variant === "relative" || settings.isAboutFamilyMember === true;
 
 /** Whether the person is not registered yet. */
 export const isNewPerson = ({ user }: FormContext): boolean => empty(user.memberid || user.userid || user.id);

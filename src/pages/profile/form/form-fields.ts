@@ -1,7 +1,7 @@
 import { getFieldError } from "../validation/index.ts";
 import { createChannelFields, createConsentFields } from "./consent-fields.ts";
 import { createCustomFields } from "./custom-fields.ts";
-import { type FormContext, isAboutAnotherPerson } from "./field-policy.ts";
+import { type FormContext, isAboutFamilyMember, isStaffForm } from "./field-policy.ts";
 import { createPersonFields } from "./person-fields.ts";
 import type { FormField, FormSection } from "./types.ts";
 
@@ -46,7 +46,7 @@ export function getFormFields(context: FormContext): FormField[] {
     ...createCustomFields(context),
   ];
   // Turns the autofill off in forms about other people, because the browser would fill in the user's own data.
-  const hasAutofill = !isAboutAnotherPerson(context) && !settings.isAboutFamilyMember;
+  const hasAutofill = !isStaffForm(context) && !isAboutFamilyMember(context);
   return fields
     .map((field) => (hasAutofill ? field : { ...field, autoComplete: undefined }))
     .map((field) => (field.isLocked && isInvalidFromProvider(context, field) ? { ...field, isLocked: false } : field))

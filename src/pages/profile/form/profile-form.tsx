@@ -9,7 +9,7 @@ import { CalendarFeed } from "./calendar-feed.tsx";
 import { isShownAsText } from "./collapsible-fields.ts";
 import { FieldGroup, SECTION_TITLE_KEYS } from "./field-group.tsx";
 import { FieldInput } from "./field-input.tsx";
-import { isAboutAnotherPerson, isRegistration, isStaffForm } from "./field-policy.ts";
+import { isRegistration, isStaffForm } from "./field-policy.ts";
 import { SECTION_ORDER } from "./form-fields.ts";
 import { getInheritedText } from "./form-values.ts";
 import { goBackFromForm } from "./go-back-from-form.ts";
@@ -200,7 +200,7 @@ function FormButtons({ form, props }: { form: Form; props: ProfileFormProps }) {
         </button>
       )}
       {buttons}
-      {isAboutAnotherPerson(props) && (
+      {(isStaffForm(props) || settings.variant === "relative") && (
         <button
           type="button"
           className="qv-button qv-button--secondary"

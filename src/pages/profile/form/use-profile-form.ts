@@ -8,7 +8,7 @@ import { getMarkupText } from "../../../utilities/text.ts";
 import { useNewPassword } from "../password/index.tsx";
 import { getFieldError } from "../validation/index.ts";
 import { getCollapsibleFieldNames, isShownAsText } from "./collapsible-fields.ts";
-import { type FormContext, isRegistration, isStaffForm } from "./field-policy.ts";
+import { type FormContext, isAboutFamilyMember, isRegistration, isStaffForm } from "./field-policy.ts";
 import { getFormFields } from "./form-fields.ts";
 import { createSubmission, getInitialValues } from "./form-values.ts";
 import type { FieldErrors, FormField, FormHandle, FormValues, ProfileFormProps } from "./types.ts";
@@ -126,10 +126,9 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
 
   async function submit(): Promise<void> {
     if (isSubmitting.current) return;
-    const isFamilyMember = settings.variant === "relative" || settings.isAboutFamilyMember === true;
     const country = values.country ?? user.country;
     const checkOptions = {
-      isRelative: isFamilyMember,
+      isRelative: isAboutFamilyMember(context),
       isByStaff: isStaffForm(context),
       isRegistration: isRegistration(context),
       country,
