@@ -20,13 +20,14 @@ interface SentRequest {
 }
 
 /** "lost" simulates a broken connection. Only requests with `handlesNoResponse` get a response then. */
-type Reply = FakeResponse | "lost" | ((request: SentRequest) => FakeResponse | "lost" | Promise<FakeResponse | "lost">);
+type ConfiguredResponse =
+  FakeResponse | "lost" | ((request: SentRequest) => FakeResponse | "lost" | Promise<FakeResponse | "lost">);
 
 export const route = (id: string, query = "activityid%3D12") => `availabilities/query/${query}/summary/${id}`;
 
 /**
- * Creates a simulated app on the summary page. Tests set the responses in `replies`, by the beginning of method and
- * path, for example "GET reservations". The first matching key is used. `sent` contains all requests.
+ * Creates a simulated app on the summary page. Tests set the responses in `responses`, by the beginning of method and
+ * path, for example "GET reservations". The first matching key is used. `sentRequests` contains all requests.
  */
 export function createBookingKiv(
   settings: Record<string, unknown> = {},
@@ -34,14 +35,15 @@ export function createBookingKiv(
   userFields: Record<string, unknown> = {},
 ) {
   const sentRequests: SentRequest[] = [];
-  const responses: Record<string, Reply> = {};
+  const responses: Record<string, ConfiguredResponse> = {};
   const fields: Record<string, unknown> = { fname: "Ana", lname: "Rossi", email: "ana@demo.example", ...userFields };
   const state = { route: route("s1"), isLoggedIn: true };
-  const getReply = async (request: SentRequest): Promise<FakeResponse | "lost"> => {
+  const getResponse = async (request: SentRequest): Promise<FakeResponse | "lost"> => {
     const requestName = `${request.method} ${request.path}`;
     const name = Object.keys(responses).find((prefix) => requestName.startsWith(prefix));
-    const reply = name === undefined ? { result: "OK" as const, return: {} } : (responses[name] as Reply);
-    return typeof reply === "function" ? reply(request) : reply;
+    const response =
+      name === undefined ? { result: "OK" as const, return: {} } : (responses[name] as ConfiguredResponse);
+    return typeof response === "function" ? response(request) : response;
   };
   const getKiv = (): Kiv => slotHarness.KIV;
   const slotHarness: ReturnType<typeof fakeKivWithSlotList> = fakeKivWithSlotList(
@@ -78,7 +80,7 @@ export function createBookingKiv(
             data: (options.ajax?.data ?? {}) as Record<string, unknown>,
           };
           sentRequests.push(request);
-          void getReply(request).then((response) => {
+          void getResponse(request).then((response) => {
             if (response !== "lost") resolve(response);
             else if (options.handlesNoResponse) resolve({ result: "ERROR", exception: NO_RESPONSE_EXCEPTION });
           });

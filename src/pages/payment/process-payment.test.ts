@@ -49,10 +49,10 @@ const MINUTE_MS = 60_000;
 const advanceTime = (time = 0) => vi.advanceTimersByTimeAsync(time);
 
 async function openTestPaymentPage(
-  replies: ReturnType<typeof createPaymentKiv>["responses"] = {},
+  responses: ReturnType<typeof createPaymentKiv>["responses"] = {},
   app = createPaymentKiv(),
 ) {
-  Object.assign(app.responses, { [STATUS_REQUEST]: [createPaymentStatusResponse(0)] }, replies);
+  Object.assign(app.responses, { [STATUS_REQUEST]: [createPaymentStatusResponse(0)] }, responses);
   openPaymentPage(app.KIV, "reservation", "12", "7");
   await advanceTime();
   return { ...app, view: app.KIV.mainRegion.currentView as FakeView };
@@ -93,9 +93,9 @@ test.each([
     "No such visit Kiv Payment Of Another Account",
   ],
   ["there was no response", "7", "lost" as const, "Page Failed Title", "Kiv Payment Not Loaded"],
-])("explains why the payment page cannot be opened: %s", async (_, signedInUserId, reply, title, reason) => {
+])("explains why the payment page cannot be opened: %s", async (_, signedInUserId, response, title, reason) => {
   const members = { pages: {}, getLoggedUserId: () => signedInUserId };
-  const { alerts } = await openTestPaymentPage({ [STATUS_REQUEST]: [reply] }, createPaymentKiv({ members }));
+  const { alerts } = await openTestPaymentPage({ [STATUS_REQUEST]: [response] }, createPaymentKiv({ members }));
   expect(document.querySelector("main h1")?.textContent?.trim()).toBe(t(title));
   expect(alerts.map(({ msg }) => msg)).toEqual([reason]);
 });
@@ -524,8 +524,8 @@ test.each<[string, ResponseEnvelope | "lost" | undefined, number, string]>([
   ["the request is lost", "lost", 0, "Kiv Payment Not Received"],
 ])(
   "notifies a patient who has left the page before %s, without opening another page",
-  async (_, reply, paymentStatus, expectedText) => {
-    const app = await openTestPaymentPage({ [PAY_REQUEST]: [reply ?? createOkResponse()] });
+  async (_, response, paymentStatus, expectedText) => {
+    const app = await openTestPaymentPage({ [PAY_REQUEST]: [response ?? createOkResponse()] });
     const leavePage = () => {
       app.page.route = "reservations";
     };
@@ -538,11 +538,11 @@ test.each<[string, ResponseEnvelope | "lost" | undefined, number, string]>([
       return ajaxRest(options);
     }) as typeof ajaxRest;
     app.view.submitClicked();
-    if (!reply) leavePage();
+    if (!response) leavePage();
     await advanceTime(30 * MINUTE_MS);
     const msg = expect.stringMatching(new RegExp(`^Cardiology: Visit, .*: ${expectedText}$`));
     expect([app.getCalls("POST").length, app.openedPages, app.alerts]).toEqual([
-      reply ? 1 : 0,
+      response ? 1 : 0,
       [],
       [expect.objectContaining({ msg })],
     ]);

@@ -27,8 +27,8 @@ export const appointment: PayableRecord = {
 };
 
 /**
- * Creates an application on a payment page. `replies` contains the responses for each "METHOD path". They are used in
- * order, and the last one is repeated.
+ * Creates an application on a payment page. `responses` contains the responses for each "METHOD path". They are used
+ * in order, and the last one is repeated.
  */
 export function createPaymentKiv({
   settings = {},
@@ -98,9 +98,11 @@ export function createPaymentKiv({
       ajaxRest: async ({ searchPath = "", ajax }: RequestOptions) => {
         const call = `${ajax?.options?.method} ${searchPath}`;
         sentRequests.push({ call, data: (ajax?.data ?? {}) as Record<string, unknown> });
-        const remainingReplies = responses[call] ?? [];
-        const reply = remainingReplies.length > 1 ? remainingReplies.shift() : remainingReplies[0];
-        return reply === "lost" ? { result: "ERROR", exception: NO_RESPONSE_EXCEPTION } : (reply ?? { result: "OK" });
+        const remainingResponses = responses[call] ?? [];
+        const response = remainingResponses.length > 1 ? remainingResponses.shift() : remainingResponses[0];
+        return response === "lost"
+          ? { result: "ERROR", exception: NO_RESPONSE_EXCEPTION }
+          : (response ?? { result: "OK" });
       },
       ...members,
     },

@@ -49,15 +49,15 @@ const insurers = [
   { insuranceid: "52", insurance_title: "Aurora", card_auth_digit_number: 0, card_auth_image_upload: 2 },
 ];
 
-type Reply = ResponseEnvelope | Promise<ResponseEnvelope>;
-let replies: Record<string, Reply>;
+type FakeResponse = ResponseEnvelope | Promise<ResponseEnvelope>;
+let responses: Record<string, FakeResponse>;
 let sentRequests: { requestName: string; data: unknown }[];
 
 const createListResponse = (results: unknown[]): ResponseEnvelope => ({ result: "OK", return: { results } });
 
 beforeEach(() => {
   sentRequests = [];
-  replies = {
+  responses = {
     "GET users_policy_subscriptions": createListResponse([]),
     "GET insurances": createListResponse(insurers),
   };
@@ -73,7 +73,7 @@ function openCards({ bookedSlot = {}, querystring = {}, dateFormat = "eu", isMob
     ajaxRest: async ({ searchPath, ajax }: RequestOptions) => {
       const requestName = `${ajax?.options?.method} ${searchPath}`;
       sentRequests.push({ requestName, data: ajax?.data });
-      return replies[requestName] ?? { result: "OK", return: {} };
+      return responses[requestName] ?? { result: "OK", return: {} };
     },
   });
   KIV.commands.setHandler("KIV:alert", () => {});
@@ -96,7 +96,7 @@ it("lists the cards by insurer, ignoring case, and opens the form if there are n
   expect(getCardsState()).toMatchObject({ innerLoader: false, policyView: { type: POLICY_VIEW_INFO_ADD } });
 
   const titles = ["adige", "Zeta", "Salus", "Salus"];
-  replies["GET users_policy_subscriptions"] = createListResponse(
+  responses["GET users_policy_subscriptions"] = createListResponse(
     titles.map((title, index) => createCard(`${index}`, { insurance_title: title })),
   );
   const { getCardsState: getFilledState, loadCards: loadFilled } = openCards();
@@ -149,7 +149,7 @@ it.each([
   ["ignores an unknown insurer of a link", { querystring: { insuranceid: "7" } }, undefined, 3],
 ])("%s", async (_, setting, value, optionCount) => {
   const { KIV, store, getCardsState, getFields, loadCards } = openCards(setting);
-  replies["GET users_policy_subscriptions"] = createListResponse([
+  responses["GET users_policy_subscriptions"] = createListResponse([
     createCard("1", { insuranceid: "52", insurance_title: "Aurora" }),
   ]);
   await loadCards();
@@ -184,22 +184,22 @@ it("adds a card only if the card number has the right length, and sends the expi
   store.dispatch(fillField("number", "12345678"));
   expect(getFields().number.validation.error).toBe(false);
   const refusal = { result: "ERROR" as const, exception: "VELQUIN_USER_POLICY_SUBSCRIPTION_DUPLICATE" };
-  replies["POST users_policy_subscriptions"] = refusal;
+  responses["POST users_policy_subscriptions"] = refusal;
   await store.dispatch(addPolicy(KIV));
   expect(getCardsState()).toMatchObject({ error: { text: "KIV Duplicated User Policy" }, innerLoader: false });
   expect(getFields().number.value).toBe("12345678");
 
   // The list already contains a card with this number. The app must not treat it as the result of the previous attempt.
-  replies["GET users_policy_subscriptions"] = createListResponse([createCard("1")]);
+  responses["GET users_policy_subscriptions"] = createListResponse([createCard("1")]);
   await store.dispatch(addPolicy(KIV));
   expect(getCardsState()).toMatchObject({
     error: { text: "KIV Duplicated User Policy" },
     userPolicies: [{ number: "12345678" }],
   });
 
-  replies["GET users_policy_subscriptions"] = createListResponse([]);
+  responses["GET users_policy_subscriptions"] = createListResponse([]);
   store.dispatch(setUserInsuranceCards([]));
-  replies["POST users_policy_subscriptions"] = { result: "OK", return: "9" };
+  responses["POST users_policy_subscriptions"] = { result: "OK", return: "9" };
   await store.dispatch(addPolicy(KIV));
   expect(sentRequests.at(-1)?.data).toMatchObject({ userid: "5", insuranceid: "50", expiration: "31/03/2030" });
   expect(getCardsState()).toMatchObject({ selected: null, showDialog: true, policyView: { type: POLICY_VIEW_LIST } });
@@ -210,7 +210,7 @@ it("selects a card that was added or completed for the booking", async () => {
   const { KIV, store, getCardsState, loadCards } = openCards({
     bookedSlot: { ...slot, insurance_card_auth_image_upload: 2 },
   });
-  replies["GET users_policy_subscriptions"] = createListResponse([createCard("1", { card_auth_image_upload: 2 })]);
+  responses["GET users_policy_subscriptions"] = createListResponse([createCard("1", { card_auth_image_upload: 2 })]);
   await loadCards();
   store.dispatch(setPolicyViewType(KIV, POLICY_VIEW_INFO_UPDATE, "1"));
   store.dispatch(setPolicyViewType(KIV, POLICY_VIEW_STREAM, "1", POLICY_VIEW_INFO_UPDATE));
@@ -223,7 +223,7 @@ it("selects a card that was added or completed for the booking", async () => {
 
   store.dispatch(setPolicyViewType(KIV, POLICY_VIEW_INFO_ADD));
   store.dispatch(fillField("number", "87654321"));
-  replies["POST users_policy_subscriptions"] = { result: "OK", return: "9" };
+  responses["POST users_policy_subscriptions"] = { result: "OK", return: "9" };
   await store.dispatch(addPolicy(KIV));
   expect(getCardsState()).toMatchObject({ selected: { policy_subscriptionid: "9", number: "87654321" } });
 });
@@ -236,15 +236,15 @@ it("deletes a card and clears its selection", async () => {
     store.dispatch(setShowDeletePolicyConfirm(true, id));
     await store.dispatch(deletePolicy(KIV));
   };
-  replies["DELETE users_policy_subscriptions/1"] = { result: "ERROR" };
-  replies["GET users_policy_subscriptions"] = createListResponse([createCard("1"), createCard("2")]);
+  responses["DELETE users_policy_subscriptions/1"] = { result: "ERROR" };
+  responses["GET users_policy_subscriptions"] = createListResponse([createCard("1"), createCard("2")]);
   await deleteCard("1");
   expect(getCardsState()).toMatchObject({
     error: { text: "Something Went Wrong" },
     showDeletePolicyConfirm: { show: false },
   });
   expect(getCardsState().userPolicies).toHaveLength(2);
-  replies = {};
+  responses = {};
   await deleteCard("1");
   expect(getCardsState()).toMatchObject({ selected: null, policyView: { type: POLICY_VIEW_LIST } });
   await deleteCard("2");
@@ -271,11 +271,11 @@ describe("a change without a response", () => {
     const { KIV, store, getCardsState, getFields, loadCards } = openCards({ bookedSlot: slot });
     await loadCards();
     store.dispatch(fillField("number", "12345678"));
-    replies["POST users_policy_subscriptions"] = noResponse;
+    responses["POST users_policy_subscriptions"] = noResponse;
     const addingPromise = store.dispatch(addPolicy(KIV));
     // The platform stores the card only after the request has lost its response.
     await vi.advanceTimersByTimeAsync(0);
-    replies["GET users_policy_subscriptions"] = createListResponse(storedCards);
+    responses["GET users_policy_subscriptions"] = createListResponse(storedCards);
     await vi.advanceTimersByTimeAsync(5000);
     await addingPromise;
     expect(getCardsState()).toMatchObject(expected);
@@ -286,8 +286,8 @@ describe("a change without a response", () => {
     const { KIV, store, getCardsState } = openCards();
     store.dispatch(setUserInsuranceCards([createCard("1"), createCard("2")]));
     store.dispatch(setShowDeletePolicyConfirm(true, "1"));
-    replies["DELETE users_policy_subscriptions/1"] = noResponse;
-    replies["GET users_policy_subscriptions"] = createListResponse([createCard("2")]);
+    responses["DELETE users_policy_subscriptions/1"] = noResponse;
+    responses["GET users_policy_subscriptions"] = createListResponse([createCard("2")]);
     await store.dispatch(deletePolicy(KIV));
     expect(getCardsState()).toMatchObject({ error: null, userPolicies: [{ policy_subscriptionid: "2" }] });
   });
@@ -307,7 +307,7 @@ it("never shows one patient's cards for another patient, even if a response arri
     new Promise<ResponseEnvelope>((resolve) => {
       respond = resolve;
     });
-  replies["GET users_policy_subscriptions"] = createPendingResponse();
+  responses["GET users_policy_subscriptions"] = createPendingResponse();
   const loadingPromise = loadCards();
   store.dispatch(setPolicyUserId("6"));
   respond(cardsOfPreviousPatient);
@@ -317,7 +317,7 @@ it("never shows one patient's cards for another patient, even if a response arri
   store.dispatch(setPolicyUserId("5"));
   store.dispatch(fillField("name", { value: "50", label: "Salus" }));
   store.dispatch(fillField("number", "12345678"));
-  replies["POST users_policy_subscriptions"] = createPendingResponse();
+  responses["POST users_policy_subscriptions"] = createPendingResponse();
   const onAlert = vi.fn();
   KIV.commands.setHandler("KIV:alert", onAlert);
   const addingPromise = store.dispatch(addPolicy(KIV));
