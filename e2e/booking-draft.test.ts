@@ -157,7 +157,7 @@ test.each([
     await isVisibleOnScreen(patientName),
     await isVisibleOnScreen(insuranceWarning),
   ]).toEqual(["Teresa Rinaldi", true, true]);
-  // The fixed bar does not cover the last button of the page.
+  // Scrolls to the end of the page, where the fixed bar must not cover the last button.
   const lastButton = page.getByRole("button", { name: /^Write a note|^Your note/ });
   await page.mouse.move(150, 200);
   await page.mouse.wheel(0, 5000);

@@ -155,7 +155,7 @@ test("an unsaved note is kept for its doctor, a colleague can change a note, and
   await app.signIn(page, "doctor");
   await page.getByRole("button", { name: "Back to the agenda" }).click();
   await getByTestId(page, "agenda-appointment").filter({ hasText: "10:25" }).getByText("Note not saved").waitFor();
-  // In the second round, the appointment's page is already open.
+  // Starts to sign out twice: first from the agenda, then from the appointment's page.
   for (const isAlreadyOpen of [false, true]) {
     await getByTestId(page, "logged-user-menu").click();
     await getByTestId(page, "logout-button").click();

@@ -9,6 +9,7 @@ import {
   phone,
   setUpBrowserTests,
   viewports,
+  waitForAnimations,
 } from "./setup.ts";
 
 const app = setUpBrowserTests();
@@ -177,12 +178,12 @@ test.each([
     await page.keyboard.press("Escape");
     await dialog.waitFor({ state: "detached" });
 
-    // The survey does not open again for the next week, after the delay that the clinic has set.
+    // Shows the next week and waits for the clinic's delay. The survey must not open a second time.
     await page.getByRole("button", { name: "Next week" }).first().click();
     await page.getByText("11–17 February").first().waitFor();
     await getByTestId(page, "availabilities-slot-btn").first().waitFor();
     await app.advanceTime(5);
-    await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))));
+    await waitForAnimations(page);
     expect(await dialog.count()).toBe(0);
   },
 );

@@ -161,7 +161,7 @@ test.each([
   await page.waitForURL(/#search/);
   await expect.poll(() => getRemainingData(page)).not.toMatch(sessionPattern);
   expect(await getRemainingData(page)).not.toMatch(/lump|Petra|Lenz|1017/);
-  // The dialog is not shown again while nobody uses the kiosk.
+  // Expects no further dialog in the next ten minutes. The session has ended, and no new user has opened a page.
   await app.advanceTime(600);
   expect(await presenceDialog.count()).toBe(0);
 });
@@ -566,7 +566,7 @@ test.each(viewports)(
 
 test("a kiosk's last page says that an advance payment is still missing", async () => {
   const page = await bookPrepaid();
-  // The app has saved that the payment was started, although the patient returned without paying.
+  // Starts the payment and goes back without paying. The app has then saved that a payment was started.
   await page.getByRole("button", { name: /^Pay €/ }).click();
   await page.getByLabel("Card number").waitFor();
   await page.goBack();

@@ -28,7 +28,7 @@ test("the maintenance page replaces the whole app until the maintenance is over"
   await page.evaluate(removeHasRules);
   expect(await page.locator("#main-wrapper-content-region").isVisible()).toBe(false);
 
-  // The page checks again automatically, because nobody reloads a kiosk.
+  // The page must check again automatically, because a kiosk has no user who reloads the page.
   await app.advanceTime(61);
   expect(await notice.count()).toBe(1);
   app.platform.control({ maintenance: false });

@@ -207,7 +207,7 @@ test("an outdated URL shows a message or redirects, and the menu stays usable", 
       location.hash = hash;
     }, route);
   await page.getByRole("heading", { name: "Doctors", exact: true }).waitFor();
-  // The route lacks the id of what has to be paid.
+  // The route lacks the id of the appointment or document that must be paid.
   await openRoute("#payment");
   await page.getByRole("heading", { name: "This page is not available" }).waitFor();
   // Opens the page for the sign-in code, although no code was requested.

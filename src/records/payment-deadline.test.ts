@@ -41,7 +41,7 @@ it.each([
     { ...unpaidAppointment, ...todaysStart },
     "Monday Abbr 15 June, 14:00",
   ],
-  // The clinic will cancel this appointment soon.
+  // Shows no deadline that is already over. The clinic will cancel this appointment soon.
   ["a payment period that has ended", "1 hour", unpaidAppointment, undefined],
   ["a payment period with an unknown unit", "3 weeks", unpaidAppointment, undefined],
   ["no payment period", "", unpaidAppointment, undefined],

@@ -257,7 +257,7 @@ it.each([
   [5, "started, submitted, received, finished"],
   [3, "started, refunded, finished"],
   ["4", "started, refunded, finished"],
-  // An unknown status counts as paid, so that nobody pays twice.
+  // An unknown status counts as paid. Otherwise the patient might pay twice.
   [9, "started, submitted"],
 ])("a payment with the status %j counts as %s", (payment_status, expectedChecks) => {
   const checks = {

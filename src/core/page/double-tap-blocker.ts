@@ -49,8 +49,8 @@ export function runAfterDoubleTap(callback: () => void): () => void {
 }
 
 /**
- * Ignores the second tap after a dialog or a page has opened. Otherwise it would close the dialog, or press what has
- * appeared under the finger.
+ * Ignores the second tap after a dialog or a page has opened. Otherwise it would close the dialog, or press a button
+ * that has appeared under the finger.
  */
 export function blockDoubleTap(openedElement: HTMLElement, isPage = false): void {
   const tapArea = getDoubleTapArea();

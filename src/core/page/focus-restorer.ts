@@ -114,7 +114,7 @@ export function startFocusRestorer(KIV: Pick<Kiv, "on">): void {
   document.addEventListener("click", markMessagesAsRead, true);
 
   // Moves the focus to the new page after a choice from the menu. If the menu has already closed, the last used element
-  // tells what was chosen.
+  // shows which entry was chosen.
   KIV.on("route:action", () => {
     openedItemId = window.history.state?.listPosition?.openedItemId;
     const { activeElement } = document;
@@ -128,8 +128,8 @@ export function startFocusRestorer(KIV: Pick<Kiv, "on">): void {
   const isFocusOnBodyOrMain = () => [document.body, main].some((part) => part === document.activeElement);
   const restoreFocus = () => {
     if (isHidden(main)) return;
-    // While a dialog is open, the focus stays there. The page gets it when the dialog closes, because the dialog's
-    // opener may have gone.
+    // While a dialog is open, the focus stays in the dialog. When the dialog closes, the focus moves to the page,
+    // because the button that has opened the dialog may have gone.
     isFocusLost = Boolean(document.querySelector(DIALOG_SELECTOR));
     if (isFocusLost || !isFocusOnBodyOrMain()) return;
     if (main.querySelector(SPINNER_SELECTOR) || document.querySelector(`${PATIENT_STRIP_SELECTOR} > [aria-busy]`)) {

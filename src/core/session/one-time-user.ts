@@ -27,8 +27,8 @@ const WARNING_BEFORE_END_S = 60;
 const getUnixTime = () => Math.floor(getTimestamp());
 
 /**
- * Returns the alert for a one-time user whose session ends. If they have booked, it says what is still to be done, so
- * that they do not book again. Call this before the session is deleted.
+ * Returns the alert for a one-time user whose session ends. If they have booked, the alert names the next step, so that
+ * they do not book again. Call this before the session is deleted.
  */
 export const getOneTimeSessionEndAlert = (KIV: Kiv): AlertOptions =>
   KIV.localStorage.get("pendingOneTimeBookings")?.[0]?.alert ??

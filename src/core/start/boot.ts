@@ -121,7 +121,7 @@ export async function boot(KIV: Kiv, query: Query, shouldDownload = false): Prom
   leavePreviousUsersPage(KIV);
   const paymentAlert = getPaidAndSignedOutAlert(KIV);
   if (paymentAlert) KIV.localStorage.set("alert", paymentAlert);
-  // Opens the first page instead, because another user's account does not contain what was paid for.
+  // Opens the first page instead, because another user's account does not contain the paid appointment or document.
   if (paymentAlert && KIV.isLoggedIn()) {
     removeSecretFromUrl(PAYMENT_RESULT_PARAMETER);
     window.history.replaceState(window.history.state, "", "#");

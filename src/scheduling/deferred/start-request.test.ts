@@ -200,7 +200,7 @@ test("sends one request for each service, and retries only those that have faile
   const filledForm = { formValues, patientId: "1001" };
   const result = await sendDeferredRequestToClinic(KIV, requestForServices, filledForm);
   expect(result).toMatchObject({ kind: "refused", msg: "Busy" });
-  // The message names both services, so that nobody requests the first one again.
+  // The message names both services. Otherwise the user might request the first one again.
   expect(getDeferredRequestAlert(result)?.msg).toBe("Ugo Sartori (14/02/1983): Kiv Request Partly Sent Busy");
   expect(getDeferredRequestAlert({ ...result, kind: "unanswered" })).toMatchObject({
     msg: "Ugo Sartori (14/02/1983): Kiv Request Partly Unanswered",

@@ -163,8 +163,8 @@ function getBookedIds(KIV: Kiv, id: KioskLandingOptions["id"]): Id[] {
 export function showKioskLanding(KIV: Kiv, { done, id }: KioskLandingOptions): void {
   KIV.TM.unblockLoading();
   if (KIV.isKioskKiv()) savePaymentResultFromUrl(KIV);
-  // Opens the search if this is no kiosk, because the URL may have been copied to another device, or if nobody is
-  // signed in, because the payment provider may return after the session has ended.
+  // Opens the search unless a user is signed in at a kiosk. The URL may have been copied to another device, or the
+  // payment provider may return after the session has ended.
   if (!KIV.isKioskKiv() || !KIV.isLoggedIn()) {
     openSearchPage(KIV);
     return;

@@ -65,7 +65,7 @@ function SummaryAvatar({ slot }: { slot: Availability }) {
 
 export const SUMMARY_INFO_ELEMENT_ID = "qv-booked-visit";
 
-/** Shows what is being booked: doctor, time, location, insurance and price. */
+/** Shows the details of the booking: doctor, time, location, insurance and price. */
 export function SummaryInfo() {
   const KIV = useKiv();
   const slots = useAvailabilities((state) => state.selectedAvailabilities);

@@ -145,7 +145,7 @@ it("asks for the patient again if the family member was removed on another devic
   screen.getByText("User is required.");
   expect(getByE2eId("summary-book-btn")?.getAttribute("aria-disabled")).toBe("true");
   act(() => void store.dispatch(setBookingData({ userid: "5" })));
-  // With the only relative gone, it is obvious for whom the user books.
+  // The user has no family members any more, so the page does not have to name the patient.
   expect(screen.queryByText(/^Kiv Booked For/)).toBeNull();
 });
 

@@ -11,7 +11,10 @@ import "./dropdown_dossier.hbs";
 const ANIMATION_MS = 300;
 const genderKeys = declareTranslationKeys({ F: "Gender F", M: "Gender M" });
 
-/** Returns the person whose record is open first, then the others. Returns an empty list if there is nobody else. */
+/**
+ * Returns the person whose record is open first, then the others. Returns an empty list if the user can open only one
+ * record.
+ */
 export function prepareParentsDropdown(KIV: Kiv, userid: Id): DossierUserInfo[] {
   const people = getLoggedHealthRecordUser(KIV)._getDossierUsers();
   if (people.length < 2) return [];

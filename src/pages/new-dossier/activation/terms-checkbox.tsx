@@ -17,7 +17,7 @@ interface TermsCheckboxProps {
   onAccept(): Promise<boolean>;
 }
 
-/** Opens the terms in a dialog, so that nobody accepts them without seeing them. */
+/** Opens the terms in a dialog, because patients must see the terms before accepting them. */
 export function TermsCheckbox({ isAccepted, onAccept }: TermsCheckboxProps) {
   const KIV = useKiv();
   const userid = useDossier((state) => state.currentUserId);

@@ -649,7 +649,7 @@ it("the search for the next caller does not restore a doctor who was unavailable
   resetSelectedUser(page.search);
   page.close();
 
-  // The URL contains the insurance of the next patient.
+  // Opens the search again with the insurance of the next patient in the URL.
   const nextPage = await openSearch("search/query/insuranceid%3D7");
   nextPage.selectItem("activities", "101");
   await nextPage.waitForLists();

@@ -34,7 +34,7 @@ test.each([
 
 test.each([
   ["ERROR", [["Out of reach"]]],
-  // `checkAjaxResponse` has already shown an alert for an exception.
+  // Expects no second alert, because `checkAjaxResponse` has already shown one for the exception.
   ["EXCEPTION", []],
 ])("closes the dialog if the appointment cannot be fetched: %s", async (result, expectedAlerts) => {
   const { alert, onClose } = openDialog(async () => ({ result, msg: "Out of reach" }));

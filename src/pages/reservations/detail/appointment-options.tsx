@@ -86,7 +86,7 @@ export function ReceiptBlock({ reservation }: { reservation: ReservationFields }
   );
 }
 
-/** Shows how the patient can change an upcoming appointment, and explains what is not possible. */
+/** Shows how the patient can change an upcoming appointment, and explains which changes are not possible. */
 export function AppointmentOptions({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
   if (!isUpcoming(KIV, reservation) || isUnacceptedOffer(reservation)) return null;
