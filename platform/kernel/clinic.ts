@@ -1,5 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { type ClinicSettings, initialSettings } from "../demo/settings.ts";
+import type { Convention } from "./conventions.ts";
 import type { Fields } from "./fields.ts";
 import { type DateFormat, formatDate, parseDate, toWallSeconds, type WallSeconds } from "./time.ts";
 
@@ -21,6 +22,8 @@ export interface Clinic {
    * means no limit.
    */
   readonly sessionLimits: { idle: number; absolute: number };
+  /** Conventions that this platform does not offer. */
+  readonly disabledConventions: Set<Convention>;
   /**
    * Number of free slots in each week, for performance measurements. With 0, the slots are calculated from the doctors'
    * working hours.
@@ -48,6 +51,7 @@ export const createClinic = (host: string, clock: () => Date): Clinic => {
     startResponseOverrides: {},
     textOverrides: {},
     sessionLimits: { idle: 3600, absolute: 8 * 3600 },
+    disabledConventions: new Set(),
     slotsPerWeek: 0,
     now: () => currentClock(),
     unixSeconds: () => Math.floor(currentClock().getTime() / 1000),

@@ -4,6 +4,7 @@ import { setSlotsPerWeek } from "../demo/generated-slots.ts";
 import { setGeneratedDocumentCount } from "../demo/health-records.ts";
 import { people } from "../demo/people.ts";
 import type { Clinic } from "./clinic.ts";
+import { type Convention, switchConventions } from "./conventions.ts";
 import type { Fields } from "./fields.ts";
 import type { Envelope } from "./responses.ts";
 
@@ -62,6 +63,11 @@ export interface Control {
   searchBy?: FirstSearchCriterion;
   /** True shows the newer search page, false the classic one. */
   newSearch?: boolean;
+  /**
+   * Switches off what the platform offers beyond the required API, by its name in `conventions.ts`:
+   * {"appointmentDocuments": false}. True offers it again.
+   */
+  conventions?: Partial<Record<Convention, boolean>>;
   /** Adds simulated failures of matching calls. An empty list removes all of them, but does not end `maintenance`. */
   fail?: Failure[];
   /** True closes the platform for maintenance, false opens it again. */
@@ -95,7 +101,7 @@ export interface LoggedCall {
 }
 
 const controlNames = new Set(
-  "reset settings start wording people sessionLimits delay slotLoad services healthDocuments searchBy newSearch fail maintenance clock advance".split(
+  "reset settings start wording people sessionLimits delay slotLoad services healthDocuments searchBy newSearch conventions fail maintenance clock advance".split(
     " ",
   ),
 );
@@ -120,6 +126,7 @@ export const applyControl = (clinic: Clinic, control: Control): void => {
   applyFieldChanges(clinic.startResponseOverrides, control.start);
   applyFieldChanges(clinic.textOverrides, control.wording);
   Object.assign(clinic.sessionLimits, control.sessionLimits);
+  if (control.conventions) switchConventions(clinic, control.conventions);
   if (control.slotLoad !== undefined) setSlotsPerWeek(clinic, control.slotLoad);
   if (control.services !== undefined) setServiceCount(clinic, control.services);
   if (control.healthDocuments !== undefined) setGeneratedDocumentCount(clinic, control.healthDocuments);

@@ -1,6 +1,7 @@
 import { mayUseBackOffice, people } from "../demo/people.ts";
 import { findSession } from "../resources/sessions-store.ts";
 import type { Clinic } from "./clinic.ts";
+import { offersConvention } from "./conventions.ts";
 import type { Endpoint, EndpointCall } from "./endpoint.ts";
 import { type Fields, parseBody, parseForm, text } from "./fields.ts";
 import { appMistake, exception } from "./responses.ts";
@@ -117,6 +118,8 @@ export const dispatch = async (
   setSessionCookie: (sessionid: string) => void,
 ) => {
   const { endpoint, path } = findEndpoint(endpoints, incoming);
+  if (endpoint.convention && !offersConvention(clinic, endpoint.convention))
+    throw exception("HTTP_METHOD_NOT_IMPLEMENTED", `This platform does not offer "${endpoint.name}".`);
   const { data, query } = parseCallData(endpoint, incoming);
   const sessionid = endpoint.api === "function" ? text(query.sessionid) : incoming.bearer;
   const session = sessionid ? findSession(clinic, sessionid) : undefined;

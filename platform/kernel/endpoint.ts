@@ -1,6 +1,7 @@
 import type { Person } from "../demo/people.ts";
 import type { Session } from "../resources/sessions-store.ts";
 import type { Clinic } from "./clinic.ts";
+import type { Convention } from "./conventions.ts";
 import type { Fields } from "./fields.ts";
 import type { Envelope } from "./responses.ts";
 
@@ -47,6 +48,8 @@ interface AcceptedParameters {
   accepts?: SpaceSeparatedNames;
   /** Additional parameters that are accepted only in the URL, for requests with a body. */
   query?: SpaceSeparatedNames;
+  /** The convention to which the endpoint belongs. Without one, every platform has to offer the endpoint. */
+  convention?: Convention;
 }
 
 type EndpointResponse = Envelope | Response;
@@ -62,6 +65,7 @@ export interface Endpoint {
   audience: Audience;
   accepts: Set<string>;
   query: Set<string>;
+  convention: Convention | undefined;
   answer(call: EndpointCall): EndpointResponse | Promise<EndpointResponse>;
 }
 
@@ -86,6 +90,7 @@ const endpoint =
     audience,
     accepts: words(parameters.accepts),
     query: words(parameters.query),
+    convention: parameters.convention,
     // The cast is safe, because `dispatch` rejects requests without a user before it calls a handler that requires one.
     answer: handler as Endpoint["answer"],
   });

@@ -26,7 +26,7 @@ export const findAppointmentDocumentOwnerId = (clinic: Clinic, downloadid: strin
  * including health documents and results.
  */
 export const appointmentDocumentEndpoints: Endpoint[] = [
-  rest("GET", "reservations/:id/downloads", "signedIn", {}, (call) =>
+  rest("GET", "reservations/:id/downloads", "signedIn", { convention: "appointmentDocuments" }, (call) =>
     ok({ results: requireAppointment(call).documents.map(({ content: _, ...document }) => document) }),
   ),
 
@@ -50,14 +50,20 @@ export const appointmentDocumentEndpoints: Endpoint[] = [
     return ok(storedFields);
   }),
 
-  rest("DELETE", "reservations/:id/downloads/:downloadid", "signedIn", {}, (call) => {
-    const { documents } = requireAppointment(call);
-    const position = documents.findIndex(({ downloadid }) => downloadid === call.path.downloadid);
-    if (position < 0) throw refusal("This document is no longer there.");
-    documents.splice(position, 1);
-    removeFileFromHealthRecord(call.clinic, call.path.downloadid ?? "");
-    return ok();
-  }),
+  rest(
+    "DELETE",
+    "reservations/:id/downloads/:downloadid",
+    "signedIn",
+    { convention: "appointmentDocuments" },
+    (call) => {
+      const { documents } = requireAppointment(call);
+      const position = documents.findIndex(({ downloadid }) => downloadid === call.path.downloadid);
+      if (position < 0) throw refusal("This document is no longer there.");
+      documents.splice(position, 1);
+      removeFileFromHealthRecord(call.clinic, call.path.downloadid ?? "");
+      return ok();
+    },
+  ),
 
   service(
     "GET",
