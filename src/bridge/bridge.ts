@@ -7,7 +7,8 @@ import { createPhoneBridge } from "./phone-bridge.ts";
  */
 export interface Bridge {
   /**
-   * Data about the phone; undefined in a browser. The app adds `token` after the registration for push notifications.
+   * Data about the phone; undefined in a browser. Must always be the same object, because the app adds `token` to it
+   * after the registration for push notifications.
    */
   readonly device: DeviceData | undefined;
   /** Resolves when the plugins can be called. */
@@ -23,8 +24,8 @@ export interface Bridge {
 
   readonly secureHttp: {
     /**
-     * From now on, refuses connections to servers without the clinic's certificate. Rejects if the phone app cannot do
-     * this.
+     * From now on, refuses connections to servers without the clinic's certificate. This must include all requests of
+     * the web view, because the app sends patient data with `fetch`. Rejects if the phone app cannot do this.
      */
     trustPinnedCertificates(): Promise<void>;
   };
@@ -74,7 +75,10 @@ export interface InAppBrowser {
 }
 
 export interface InAppWindow {
-  /** "loadstart" has the URL of each page that begins to load. "exit" means that the window was closed. */
+  /**
+   * "loadstart" has the URL of each page that begins to load, also if its scheme is unknown to the phone, because a
+   * sign-in on another site ends with a link into the app. "exit" means that the window was closed.
+   */
   addEventListener(event: "loadstart" | "exit", listener: (event: { url?: string }) => void): void;
   close(): void;
 }
@@ -82,7 +86,7 @@ export interface InAppWindow {
 /** The system's browser inside the app. It has the user's existing sign-ins, and the app cannot read its content. */
 export interface SystemBrowserView {
   isAvailable(): Promise<boolean>;
-  /** Rejects if the URL cannot be shown. */
+  /** Resolves when the page is shown, not when the user closes it. Rejects if the URL cannot be shown. */
   open(url: string, options?: { barColor?: string; onClosed?: () => void }): Promise<void>;
   hide(): void;
 }
@@ -135,6 +139,8 @@ export interface CalendarEvent {
   notes?: string;
   startDate: Date | string;
   endDate: Date | string;
+  /** True for birthdays and holidays. Android's start and end of such an event are those of the day in UTC. */
+  allDay?: boolean;
 }
 
 export interface DeviceCalendarApi {

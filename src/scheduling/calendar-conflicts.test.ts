@@ -37,7 +37,12 @@ it.each([
   ["marks both slots that an event overlaps", createEvent("10:15:00", "11:00:00"), ["10:00", "10:30"]],
   ["marks a slot that contains an event", createEvent("11:10:00", "11:15:00"), ["11:00"]],
   ["marks no slot if an event ends when the slot begins", createEvent("09:00:00", "10:00:00"), []],
-  ["marks no slot for an event that lasts all day", createEvent("00:00:00", "23:59:59"), []],
+  ["marks no slot for an iPhone's holiday", createEvent("00:00:00", "23:59:59"), []],
+  [
+    "marks no slot for an Android phone's holiday, which begins at midnight in UTC",
+    { startDate: "2026-07-06 02:00:00", endDate: "2026-07-07 02:00:00", allDay: true },
+    [],
+  ],
 ])("%s", async (_, calendarEvent, expectedTimes) => {
   expect(await createPhone([calendarEvent]).findConflictTimes()).toEqual(expectedTimes);
 });

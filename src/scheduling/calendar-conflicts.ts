@@ -59,11 +59,12 @@ function convertToSlotTimestamp(time: Date | string): number {
 function getBusyTimes(events: readonly CalendarEvent[]): BusyTime[] {
   return (
     events
+      .filter(({ allDay }) => !allDay)
       .map(({ startDate, endDate }) => ({
         start: convertToSlotTimestamp(startDate),
         end: convertToSlotTimestamp(endDate),
       }))
-      // Ignores all-day events. Only these end in the last second of a minute.
+      // Ignores the all-day events of phones that do not set `allDay`. Only these end in the last second of a minute.
       .filter(({ end }) => end % 60 !== 59)
   );
 }

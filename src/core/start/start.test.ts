@@ -381,11 +381,15 @@ describe("the phone app", () => {
     expect(hasStarted).toBe(shouldContinue);
   });
 
-  test("refuses a rooted device before it sends a request", async () => {
+  test.each([
+    ["refuses a rooted device before it sends a request", async () => true, false],
+    ["starts if the check for a rooted device fails", () => Promise.reject(new Error("no response")), true],
+  ])("%s", async (_, isRooted, shouldStart) => {
     window.KIV_globals = { ...window.KIV_globals, fromMobileApp: true };
-    const bridge = { security: { isRooted: async () => true } };
-    const { requestedUrls, alert, hasStarted } = await start({ members: { bridge } });
-    expect([requestedUrls, alert.mock.calls.length, hasStarted]).toEqual([[], 1, false]);
+    const { requestedUrls, alert, hasStarted } = await start({ members: { bridge: { security: { isRooted } } } });
+    expect([requestedUrls.length, alert.mock.calls.length, hasStarted]).toEqual(
+      shouldStart ? [1, 0, true] : [0, 1, false],
+    );
   });
 });
 

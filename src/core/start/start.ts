@@ -173,7 +173,8 @@ export function createStartMembers(KIV: Kiv): StartMembers {
       const { deviceLang } = getDeviceLanguage(KIV);
       if (deviceLang) config.set({ lang: deviceLang });
     }
-    if (isMobileApp(true) && (await KIV.bridge.security.isRooted())) {
+    // Starts if the check fails, because only a phone that reports a rooted system must be refused.
+    if (isMobileApp(true) && (await KIV.bridge.security.isRooted().catch(() => false))) {
       showStartError(KIV, t("Device Not Secure"), {});
       return waitForever();
     }

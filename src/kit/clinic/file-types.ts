@@ -1,17 +1,40 @@
-/** Patients upload scans, photos and letters. Staff may also upload files from the clinic's other systems. */
-const PATIENT_FILE_EXTENSIONS = ["pdf", "jpg", "jpeg", "png"];
-const STAFF_FILE_EXTENSIONS = [...PATIENT_FILE_EXTENSIONS, "bmp", "tiff", "doc", "docx", "zip"];
+/** MIME types by file extension. Patients upload scans, photos and letters. */
+const PATIENT_FILE_TYPES: Readonly<Record<string, string>> = {
+  pdf: "application/pdf",
+  jpg: "image/jpeg",
+  jpeg: "image/jpeg",
+  png: "image/png",
+};
+/** Staff may also upload files from the clinic's other systems. */
+const STAFF_FILE_TYPES: typeof PATIENT_FILE_TYPES = {
+  ...PATIENT_FILE_TYPES,
+  bmp: "image/bmp",
+  tiff: "image/tiff",
+  doc: "application/msword",
+  docx: "application/vnd.openxmlformats-officedocument.wordprocessingml.document",
+  zip: "application/zip",
+};
 
-export const getSupportedExtensions = (isAdmin: boolean): readonly string[] =>
-  isAdmin ? STAFF_FILE_EXTENSIONS : PATIENT_FILE_EXTENSIONS;
+const getFileTypes = (isAdmin: boolean) => (isAdmin ? STAFF_FILE_TYPES : PATIENT_FILE_TYPES);
 
-/** Returns the `accept` attribute for a file input, such as ".pdf,.jpg". */
+export const getSupportedExtensions = (isAdmin: boolean): readonly string[] => Object.keys(getFileTypes(isAdmin));
+
+/**
+ * Returns the `accept` attribute for a file input, such as "application/pdf,.pdf". Lists the MIME types too, because
+ * Android's web view does not understand extensions, and would offer no file.
+ */
 export const getAcceptAttribute = (isAdmin: boolean): string =>
-  getSupportedExtensions(isAdmin)
-    .map((extension) => `.${extension}`)
+  Object.entries(getFileTypes(isAdmin))
+    .flatMap(([extension, mimeType]) => [mimeType, `.${extension}`])
     .join(",");
 
-/** Also returns false for an empty file, because such a file is usually still being downloaded. */
+/**
+ * Returns whether the file can be uploaded. Also checks the MIME type, because browsers offer all files of the accepted
+ * types, such as "scan.tif" or a photo without an extension. Returns false for an empty file, because such a file is
+ * usually still being downloaded.
+ */
 export const isFileSupported = (file: File, isAdmin: boolean): boolean =>
   file.size > 0 &&
-  getSupportedExtensions(isAdmin).some((extension) => file.name.toLowerCase().endsWith(`.${extension}`));
+  Object.entries(getFileTypes(isAdmin)).some(
+    ([extension, mimeType]) => file.type === mimeType || file.name.toLowerCase().endsWith(`.${extension}`),
+  );
