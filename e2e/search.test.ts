@@ -120,6 +120,32 @@ test("the search uses a typed address, or says that the address was not found", 
   await page.getByText("Distances are measured from Piazza dei Signori, 36100 Vicenza, Italy.").waitFor();
 });
 
+test("on a phone the search uses the phone's position, also after another address was typed and cleared", async () => {
+  const page = await app.open("", phone);
+  await page.context().grantPermissions(["geolocation"]);
+  await page.context().setGeolocation({ latitude: 45.44, longitude: 10.99 });
+  await page.evaluate(() => location.assign("#search"));
+  await chooseCriterion(page, criterionLabels.service, "Cardiology", "Cardiology visit");
+  await chooseCriterion(page, criterionLabels.location, "Search near an address");
+  const addressField = page.getByRole("textbox", { name: "Near which address?" });
+  const clearButton = page.getByRole("button", { name: "Clear", exact: true }).last();
+  const nearMeButton = page.getByRole("button", { name: "Near me" });
+  await expect.poll(() => addressField.inputValue()).toBe("37121 Verona, Italy");
+  await clearButton.click();
+  await addressField.fill("Piazza dei Signori");
+  await addressField.press("Tab");
+  await expect.poll(() => addressField.inputValue()).toMatch(/Vicenza/);
+  expect(await nearMeButton.isVisible()).toBe(false);
+  await clearButton.click();
+  await addressField.fill("Nowhere");
+  await expectAccessibleWithoutOverflow(page);
+  await nearMeButton.click();
+  await expect
+    .poll(() => getUrlCriteria(page))
+    .toMatchObject({ localization: "37121 Verona, Italy", latitude: "45.44" });
+  expect(await addressField.inputValue()).toBe("37121 Verona, Italy");
+});
+
 test("on a phone the search button stays inside its card in large text", async () => {
   const page = await app.open("#search", phone);
   await page.addStyleTag({ content: "html { font-size: 24px; }" });

@@ -70,6 +70,12 @@ export class NearbyView extends View {
         this.showAddress();
         this.addressInput?.focus();
       },
+      "click .js-near-me": () => {
+        widget.wasChangedByUser = false;
+        this.showError();
+        this.showAddress();
+        void this.selectDevicePosition();
+      },
       "input #google_place": () => {
         widget.wasChangedByUser = true;
         KIV.widgetUpdater.closeWarning();
@@ -86,9 +92,12 @@ export class NearbyView extends View {
   }
 
   showAddress(): void {
+    const { addressInput, KIV } = this;
     const { selectedLocalization } = this.widget;
-    if (this.addressInput) this.addressInput.value = selectedLocalization;
+    if (addressInput) addressInput.value = selectedLocalization;
+    const canUseDevicePosition = KIV.config.isMobile() && !addressInput?.disabled;
     this.find(".clear-hotdog")?.classList.toggle("qv-hide", !selectedLocalization);
+    this.find(".js-near-me")?.classList.toggle("qv-hide", Boolean(selectedLocalization) || !canUseDevicePosition);
   }
 
   /** Shows why the search cannot use the typed address. An empty text removes the message. */
