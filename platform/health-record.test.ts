@@ -65,14 +65,15 @@ describe("a health record", () => {
       content: `data:application/pdf;base64,${btoa("%PDF-1.4")}`,
       type: "3",
     };
-    const addedDocument = (await rest("POST", "reservations/7001/downloads", operatorSession, uploadedFile))
-      .return as Document;
-    expect(await (await fetchFile(await createFileQuery(annaSession, addedDocument.downloadid))).text()).toBe(
-      "%PDF-1.4",
-    );
+    await rest("POST", "reservations/7001/downloads", operatorSession, uploadedFile);
+    const { results } = (await rest("GET", "reservations/7001/downloads", operatorSession)).return as {
+      results: Document[];
+    };
+    const downloadid = results[0]?.downloadid ?? "";
+    expect(await (await fetchFile(await createFileQuery(annaSession, downloadid))).text()).toBe("%PDF-1.4");
     const isDocumentListed = async () => JSON.stringify(await fetchEpisodes(annaSession)).includes("scan.pdf");
     expect(await isDocumentListed()).toBe(true);
-    await rest("DELETE", `reservations/7001/downloads/${addedDocument.downloadid}`, operatorSession);
+    await rest("DELETE", `reservations/7001/downloads/${downloadid}`, operatorSession);
     expect(await isDocumentListed()).toBe(false);
   });
 

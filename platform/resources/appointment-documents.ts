@@ -46,8 +46,7 @@ export const appointmentDocumentEndpoints: Endpoint[] = [
         document,
       );
     }
-    const { content: _, ...storedFields } = document;
-    return ok(storedFields);
+    return ok();
   }),
 
   rest(

@@ -307,7 +307,6 @@ const createUnvariedAppointmentRecord = (clinic: Clinic, appointment: Appointmen
     ticket: "",
     sincro_on: 0,
     tags: "",
-    documents_number: appointment.documents.length,
     ...appointment.answers,
   };
 };

@@ -119,10 +119,14 @@ export const reservations: Endpoint[] = [
       const searchWords = text(data.search).toLowerCase().split(/\s+/).filter(Boolean);
       const columns = toTextList(data.orders).concat(toTextList(data.orderBy));
       const records = selection(call)
-        .map((appointment) => createAppointmentRecord(clinic, appointment, lang))
-        .map((record) =>
-          flag(data.return_consumerids) ? { ...record, resources_consumerids: [`C${record.resourceid}`] } : record,
-        )
+        .map((appointment): Fields => {
+          const record = createAppointmentRecord(clinic, appointment, lang);
+          return {
+            ...record,
+            ...(flag(data.return_consumerids) && { resources_consumerids: [`C${record.resourceid}`] }),
+            ...(flag(data.return_documents_number) && { documents_number: appointment.documents.length }),
+          };
+        })
         .filter((record) => !text(data.typologyid) || record.typologyid === text(data.typologyid))
         .filter((record) => {
           const searchableText = searchableFields

@@ -1,7 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { ChangeKind } from "../../core/page/change-tracker.ts";
 import { getResponseItems, type Id, type ResponseList } from "../../core/platform-data.ts";
-import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
 import { t } from "../../translations/translator.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 
@@ -30,19 +29,20 @@ export const getDistinctFilenames = (documents: readonly UploadedDocument[]): st
 export const getReservationDocumentsPath = (resid: Id | undefined, downloadid?: Id) =>
   `reservations/${encodePathSegment(resid)}/downloads${downloadid ? `/${encodePathSegment(downloadid)}` : ""}`;
 
-/** Fetches the documents of an appointment. Rejects if the platform returns an error or no response. */
-export async function fetchReservationDocuments(
-  KIV: Kiv,
-  resid: Id | undefined,
-  background: boolean,
-): Promise<UploadedDocument[]> {
+/** The message of the error if the platform does not offer the documents of appointments. */
+export const DOCUMENTS_NOT_OFFERED = "HTTP_METHOD_NOT_IMPLEMENTED";
+
+/**
+ * Fetches the documents of an appointment. Rejects if the platform returns an error or no response. Always runs in the
+ * background, because platforms need not offer this list, and their refusal would otherwise end the session.
+ */
+export async function fetchReservationDocuments(KIV: Kiv, resid: Id | undefined): Promise<UploadedDocument[]> {
   const response = await KIV.ajaxRest<ResponseList<UploadedDocument>>({
     searchPath: getReservationDocumentsPath(resid),
     ajax: { options: { method: "GET" } },
-    ...ALWAYS_SETTLE_OPTIONS,
-    background,
+    background: true,
   });
-  if (response.result !== "OK") throw new Error(response.msg);
+  if (response.result !== "OK") throw new Error(response.exception || response.msg);
   return getResponseItems(response.return);
 }
 
@@ -64,7 +64,7 @@ export const newDocumentChange: ChangeKind<NewDocumentCheckData, UploadedDocumen
   // Treats all changes with the same `subject` as the same change, because the subject contains the filename and size.
   isSameChange: () => true,
   async check(KIV, { resid, filename, existingIds }) {
-    const documents = await fetchReservationDocuments(KIV, resid, true);
+    const documents = await fetchReservationDocuments(KIV, resid);
     if (!existingIds) return {};
     const newDocument = documents.find(
       (document) => document.filename === filename && !existingIds.includes(String(document.downloadid)),
@@ -85,7 +85,7 @@ export const removedDocumentChange: ChangeKind<{ resid: Id; downloadid: Id }> = 
   name: "removedDocumentChange",
   invalidates: "documents",
   async check(KIV, { resid, downloadid }) {
-    const documents = await fetchReservationDocuments(KIV, resid, true);
+    const documents = await fetchReservationDocuments(KIV, resid);
     return { isMade: !documents.some((document) => String(document.downloadid) === String(downloadid)) };
   },
   getAlert: (_KIV, _data, { state }) =>

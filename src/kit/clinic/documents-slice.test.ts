@@ -59,8 +59,6 @@ test("the list of documents changes only if the platform accepts the request", a
   expect(getState().documents.apiStatus).toBe(ApiStatus.fulfilled);
   ajaxRest.mockResolvedValue({ result: "ERROR", msg: "No" });
   await silentRequest;
-  await store.dispatch(loadDocuments(KIV, { background: true }));
-  expect(ajaxRest).toHaveBeenLastCalledWith(expect.objectContaining({ background: true }));
   expect(getState().documents).toMatchObject({ apiStatus: ApiStatus.rejected, data: [{ downloadid: 1 }] });
 
   await store.dispatch(deleteDocument(KIV, { downloadid: 1 }));
@@ -149,7 +147,7 @@ test("uploads a file only once, even if the first response was lost and the file
   clinic.isResponseLost = false;
   await uploadFile(new File(["hello"], "letter.pdf", { lastModified: 6 }));
   expect([getState().addDocument.apiStatus, clinic.uploadCount]).toEqual([ApiStatus.fulfilled, 1]);
-  expect(getState().documents.data.map(({ downloadid }) => downloadid)).toEqual([1, 2]);
+  expect(getState().documents.data.map(({ filename }) => filename)).toEqual(["letter.pdf", "letter.pdf"]);
 });
 
 test("after a lost response, an older document with the same name is not mistaken for the new one", async () => {

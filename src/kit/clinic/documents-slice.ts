@@ -63,21 +63,12 @@ const readAsDataUrl = (file: File): Promise<string> =>
     reader.readAsDataURL(file);
   });
 
-interface LoadDocumentsOptions {
-  silent?: boolean;
-  /**
-   * Shows no alert, because the user has not asked for the list. An alert could cover the news that a payment has
-   * arrived.
-   */
-  background?: boolean;
-}
-
 export const loadDocuments = createPlatformThunk(
   "uploadDocument/loadDocuments",
-  async (KIV, { background = false }: LoadDocumentsOptions, state): Promise<{ documents: UploadedDocument[] }> => {
+  async (KIV, _options: { silent?: boolean }, state): Promise<{ documents: UploadedDocument[] }> => {
     const uploadState = getUploadedDocumentsState(state);
     if (isForBookingDraft(KIV, uploadState)) return { documents: uploadState.documents.data };
-    return { documents: await fetchReservationDocuments(KIV, uploadState.reservation?.resid, background) };
+    return { documents: await fetchReservationDocuments(KIV, uploadState.reservation?.resid) };
   },
 );
 
@@ -87,7 +78,7 @@ async function fetchExistingDocumentIds(KIV: Kiv, state: UploadedDocumentsState)
   const documents =
     apiStatus === ApiStatus.fulfilled
       ? data
-      : await fetchReservationDocuments(KIV, state.reservation?.resid, true).catch(() => undefined);
+      : await fetchReservationDocuments(KIV, state.reservation?.resid).catch(() => undefined);
   return documents?.map(({ downloadid }) => String(downloadid));
 }
 
@@ -117,19 +108,14 @@ export const addDocument = createPlatformThunk(
     // Leaves out the file's date, because an iPhone sets a new date each time the same picture is chosen.
     const subject = `document:${resid}:${filename}:${size}`;
     const existingIds = await fetchExistingDocumentIds(KIV, uploadState);
-    const {
-      state: changeState,
-      response,
-      currentRecord,
-      msg,
-    } = await submitChange(KIV, newDocumentChange, {
+    const { state: changeState, msg } = await submitChange(KIV, newDocumentChange, {
       subject,
       subjectName: getSubjectName(uploadState, filename),
       data: { resid, filename, existingIds },
       show: notifyIfFailed,
       send: async (requestContext, createdDocument) =>
         createdDocument
-          ? { result: "OK", return: createdDocument }
+          ? { result: "OK" }
           : uploadReservationDocument(KIV, createUploadBody(document), resid, requestContext),
     });
     if (changeState !== "made") throw new UserFacingError(msg ?? "");
@@ -139,8 +125,7 @@ export const addDocument = createPlatformThunk(
       const isSameFilename = otherSubject !== subject && otherSubject.startsWith(`document:${resid}:${filename}:`);
       if (kind === newDocumentChange.name && isSameFilename) untrackChange(KIV, otherSubject);
     }
-    const storedDocument = currentRecord ?? (response?.return as Partial<UploadedDocument> | undefined);
-    return { document: { ...document, content: undefined, ...storedDocument } };
+    return { document: { ...document, content: undefined } };
   },
 );
 

@@ -27,7 +27,7 @@ export interface ReceivedClinicSettings {
   checkin_reservation_additional_fields_configurations_by_instance?: SettingsByClinic<CheckinConfiguration>;
 }
 
-export type ListQuery = Partial<ReservationFilterFields> & { exclude_relatives?: 1 };
+export type ListQuery = Partial<ReservationFilterFields> & { exclude_relatives?: 1; return_documents_number?: true };
 
 const createRequestOptions = (method: RequestMethod, data: Record<string, unknown>) => ({
   ajax: { options: { method }, data },
@@ -45,6 +45,7 @@ export function getListQuery(KIV: Kiv, userid: Id | null): ListQuery {
   return {
     ...filter.load(query).getFiltersToSearch(KIV),
     userid: userid ?? undefined,
+    return_documents_number: true,
     ...(isSinglePerson && { exclude_relatives: 1 }),
   };
 }

@@ -5,7 +5,11 @@ import type { RefreshFunction } from "../../core/page/page-refresh.ts";
 import { pendingChanges } from "../../core/page/pending-changes.ts";
 import { type PageStore, StoreFactory } from "../../core/page/store-factory.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
-import { fetchReservationDocuments, getDistinctFilenames } from "../../kit/clinic/document-changes.ts";
+import {
+  DOCUMENTS_NOT_OFFERED,
+  fetchReservationDocuments,
+  getDistinctFilenames,
+} from "../../kit/clinic/document-changes.ts";
 import { UiDocumentUpload } from "../../kit/clinic/document-upload.tsx";
 import {
   addDocument,
@@ -63,19 +67,23 @@ function DocumentsSection(props: ReservationDocumentsWidgetProps) {
     props;
   const KIV = useKiv();
   const dispatch = useDocumentsDispatch();
-  const { data, apiStatus } = useDocumentsSelector((state) => state.uploadDocument.documents);
+  const { data, apiStatus, error } = useDocumentsSelector((state) => state.uploadDocument.documents);
+  const hasFailed = showDocuments && apiStatus === ApiStatus.rejected;
+  // Without a list, shows the number of documents that came with the appointment, and those that were just uploaded.
+  const isListOffered = !hasFailed || error !== DOCUMENTS_NOT_OFFERED;
+  const documentCount = toWholeNumber(reservation.documents_number);
   const filenames = getDistinctFilenames(data);
   const [uploadFieldKey, setUploadFieldKey] = useState(0);
 
   useEffect(() => {
     dispatch(setInitData({ mode, reservation: { resid: reservation.resid ?? undefined, patientName } }));
-    if (showDocuments) dispatch(loadDocuments(KIV, { background: true }));
+    if (showDocuments) dispatch(loadDocuments(KIV, {}));
   }, [KIV, dispatch, mode, reservation.resid, showDocuments, patientName]);
 
   /** Fetches documents that others have added. After an error, the current list stays. */
   const refresh: RefreshFunction = async (isLatest) => {
     if (!showDocuments) return true;
-    const documents = await fetchReservationDocuments(KIV, reservation.resid ?? undefined, true).catch(() => undefined);
+    const documents = await fetchReservationDocuments(KIV, reservation.resid ?? undefined).catch(() => undefined);
     if (documents && isLatest()) dispatch(loadDocuments.fulfilled({ documents }, "", {}));
     return documents !== undefined;
   };
@@ -116,8 +124,8 @@ function DocumentsSection(props: ReservationDocumentsWidgetProps) {
       hasUploadFailed.current = true;
       throw error;
     }
-    // Reloads a list that could not be fetched before, because the connection works again.
-    if (apiStatus === ApiStatus.rejected) dispatch(loadDocuments(KIV, { silent: true }));
+    // Fetches the new document's id, because users can open and remove the document only with this id.
+    if (showDocuments) await dispatch(loadDocuments(KIV, { silent: true }));
     // A new key replaces the upload field with an empty one for the next file.
     setUploadFieldKey(uploadFieldKey + 1);
   };
@@ -131,7 +139,10 @@ function DocumentsSection(props: ReservationDocumentsWidgetProps) {
           </UiText>
         )}
         {showDocuments && apiStatus === ApiStatus.pending && <UiSpinner />}
-        {showDocuments && apiStatus === ApiStatus.rejected && (
+        {!isListOffered && data.length === 0 && documentCount > 0 && (
+          <UiText size="medium">{t("KIV Documents Number", [documentCount])}</UiText>
+        )}
+        {hasFailed && isListOffered && (
           <UiNotice type="warning">
             {t("KIV Documents Not Loaded")}{" "}
             <UiButton type="text" onClick={() => dispatch(loadDocuments(KIV, {}))}>
@@ -141,7 +152,12 @@ function DocumentsSection(props: ReservationDocumentsWidgetProps) {
         )}
         {showDocuments &&
           data.map((document, index) => (
-            <DocumentRow key={document.downloadid} document={document} filename={filenames[index] ?? ""} />
+            <DocumentRow
+              key={document.downloadid}
+              document={document}
+              filename={filenames[index] ?? ""}
+              isReadOnly={!isListOffered}
+            />
           ))}
         {showUploadButton && (
           <UiDocumentUpload
@@ -161,7 +177,14 @@ function DocumentsSection(props: ReservationDocumentsWidgetProps) {
 const canDeleteDocument = (KIV: Kiv, { type }: UploadedDocument): boolean =>
   KIV.isAdminLoggedIn() || toWholeNumber(type) === KIV.constants.DOCUMENT_GENERIC;
 
-function DocumentRow({ document, filename }: { document: UploadedDocument; filename: string }) {
+interface DocumentRowProps {
+  document: UploadedDocument;
+  filename: string;
+  /** Shows only the name, because the document's id is unknown. */
+  isReadOnly: boolean;
+}
+
+function DocumentRow({ document, filename, isReadOnly }: DocumentRowProps) {
   const KIV = useKiv();
   const dispatch = useDocumentsDispatch();
   const [isConfirming, setIsConfirming] = useState(false);
@@ -186,11 +209,11 @@ function DocumentRow({ document, filename }: { document: UploadedDocument; filen
       <UiText
         size="medium"
         icon={{ name: "FileLinesLight", color: "primary" }}
-        onClick={KIV.isKioskKiv() ? undefined : openDocument}
+        onClick={isReadOnly || KIV.isKioskKiv() ? undefined : openDocument}
       >
         {filename}
       </UiText>
-      {canDeleteDocument(KIV, document) && (
+      {!isReadOnly && canDeleteDocument(KIV, document) && (
         <button
           type="button"
           className="qv-documents__delete"

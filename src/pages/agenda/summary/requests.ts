@@ -23,7 +23,7 @@ const send = <Value = unknown>(
 export const fetchAppointment = (KIV: Kiv, resid: Id, silent: boolean) =>
   fetchReservations(
     KIV,
-    { ...new ReservationFilter().getFiltersToSearch(KIV), resid },
+    { ...new ReservationFilter().getFiltersToSearch(KIV), resid, return_documents_number: true },
     silent ? background : ALWAYS_SETTLE_OPTIONS,
   );
 

@@ -1,0 +1,45 @@
+import { expect, test } from "vitest";
+import type { Convention } from "../platform/kernel/conventions.ts";
+import { desktop, phone, setUpBrowserTests } from "./setup.ts";
+
+const app = setUpBrowserTests();
+
+interface ConventionTest {
+  /** What users can still do on a platform that does not offer the convention. */
+  title: string;
+  run(): Promise<void>;
+}
+
+/** One test for each convention. It runs on a platform that offers all conventions except this one. */
+const conventionTests: Record<Convention, ConventionTest> = {
+  appointmentDocuments: {
+    title: "a patient adds a document to an appointment, and the patient and the doctor see how many there are",
+    async run() {
+      const letter = { name: "letter.pdf", mimeType: "application/pdf", buffer: Buffer.from("%PDF-1.4") };
+      const page = await app.open("#reservations", phone);
+      await app.signIn(page);
+      const appointment = page.getByRole("article").filter({ hasText: /Follow-up visit.*Anna Rinaldi/s });
+      await appointment.click();
+      await page.locator("input[type=file]").setInputFiles(letter);
+      await page.getByRole("dialog").getByRole("checkbox").click();
+      await page.getByRole("dialog").getByRole("button", { name: "Save" }).click();
+      await page.getByText("letter.pdf").waitFor();
+      expect(await page.getByText("could not be loaded").count()).toBe(0);
+      await page.reload();
+      await page.getByText("Documents for this appointment: 1").waitFor();
+
+      const resid = /print\/(\d+)/.exec(page.url())?.[1];
+      const doctorPage = await app.open("#login", desktop);
+      await app.signIn(doctorPage, "doctor");
+      await doctorPage.evaluate((id) => window.location.assign(`#agenda/${id}/summary`), resid);
+      await doctorPage.getByText("Documents for this appointment: 1").waitFor();
+    },
+  },
+};
+
+const testCases = Object.entries(conventionTests).map(([convention, details]) => ({ convention, ...details }));
+
+test.each(testCases)("without $convention: $title", async ({ convention, run }) => {
+  app.platform.control({ conventions: { [convention]: false } });
+  await run();
+});
