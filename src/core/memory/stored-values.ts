@@ -1,6 +1,7 @@
 import type { UploadedDocument } from "../../kit/clinic/documents-slice.ts";
 import type { RecentPatient } from "../../pages/booking/patient/staff-patient-choice.tsx";
-import type { InterruptedBooking, LastBooking, PendingBooking } from "../../pages/booking/saved-booking.ts";
+import type { PendingBooking } from "../../pages/booking/pending-bookings.ts";
+import type { InterruptedBooking, LastBooking } from "../../pages/booking/saved-booking.ts";
 import type { ContactStore } from "../../pages/contactus/store.ts";
 import type { SharedDocumentLink } from "../../pages/dossier/shared/show-shared-document.ts";
 import type { HomeStore } from "../../pages/home/store.ts";

@@ -4,7 +4,7 @@ import { getAppointmentNameWithTime } from "../../records/appointment-name.ts";
 import type { Availability } from "../../scheduling/slot.ts";
 import type { AvailabilitiesState } from "../../scheduling/store/index.ts";
 import { getServiceName } from "../../utilities/service-name.ts";
-import { getSearchedPatientName } from "./saved-booking.ts";
+import { getSearchedPatientName } from "./pending-bookings.ts";
 
 /** Whether the patient has opened another slot, whose summary waits for the result of the current booking. */
 let isNextSummaryWaiting = () => false;

@@ -9,13 +9,13 @@ import { t } from "../../translations/translator.ts";
 import { isSameStartTime } from "../../utilities/clock.ts";
 import { sleep } from "../../utilities/promises.ts";
 import { runWithWindowLock } from "../../utilities/window-lock.ts";
-import { type BookedReservation, fetchReservationsOfDay, type ReservationRequest } from "./requests.ts";
 import {
   getRequestedPatientId,
   isBookingPending,
   markBookingAsNotified,
   type PendingBooking,
-} from "./saved-booking.ts";
+} from "./pending-bookings.ts";
+import { type BookedReservation, fetchReservationsOfDay, type ReservationRequest } from "./requests.ts";
 
 /**
  * Whether the request has created this appointment. Compares the patient too, because the list may contain appointments

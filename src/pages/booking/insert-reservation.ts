@@ -30,19 +30,19 @@ import {
 } from "./check-booking.ts";
 import { isForOtherCaller } from "./patient/initial-patient.ts";
 import {
+  deletePendingBooking,
+  findSendingPageState,
+  getOrCreatePendingBooking,
+  isBookingPending,
+  savePendingBooking,
+} from "./pending-bookings.ts";
+import {
   type BookedReservation,
   type InsertResponse,
   postReservation,
   postReservations,
   type ReservationRequest,
 } from "./requests.ts";
-import {
-  deletePendingBooking,
-  findSendingPageState,
-  getOrCreatePendingBooking,
-  isBookingPending,
-  savePendingBooking,
-} from "./saved-booking.ts";
 
 /**
  * Resolves with the platform's response, or with undefined if there is none. Resolves with "withheld" if another user

@@ -3,7 +3,6 @@ import type { PageRoute } from "../../core/navigation/page-route.ts";
 import { returnsToSlots } from "../../core/navigation/return-route.ts";
 import type { Id } from "../../core/platform-data.ts";
 import type { UploadedDocument } from "../../kit/clinic/documents-slice.ts";
-import { addBirthdayToNameForStaff } from "../../records/user-fields.ts";
 import { getAreaConfiguration } from "../../scheduling/area-configuration.ts";
 import {
   deleteBookingDraft,
@@ -12,7 +11,7 @@ import {
   updateBookingDraft,
   updateBookingDraftCriteria,
 } from "../../scheduling/booking-draft.ts";
-import { type Availability, convertToPortalIds, getSlotFieldsToSend } from "../../scheduling/slot.ts";
+import type { Availability } from "../../scheduling/slot.ts";
 import { deleteStaffDraft, findStaffDraft, getStaffDraftKey, saveStaffDraft } from "../../scheduling/staff-drafts.ts";
 import {
   type AvailabilitiesState,
@@ -23,55 +22,26 @@ import {
   saveBookingHandOff,
 } from "../../scheduling/store/index.ts";
 import { openLazyPageFromList } from "../../shell/list-position.ts";
-import {
-  deleteAnsweredWebsiteRequest,
-  getWebsiteRequestKey,
-  isSameWebsiteRequest,
-  WEBSITE_REQUEST_ID_PARAMETERS,
-} from "../../staff/website-request.ts";
+import { deleteAnsweredWebsiteRequest } from "../../staff/website-request.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { formatNestedQuery } from "../../utilities/nested-query.ts";
 import { encodeQuery } from "../../utilities/query.ts";
 import { omitKeys, pickKeys } from "../../utilities/record-keys.ts";
 import { hasBookingFormValues } from "./patient/select-patient.ts";
+import { getSearchedPatientName } from "./pending-bookings.ts";
 import type { ReservationRequest } from "./requests.ts";
 import { canUseCoupon } from "./rules.ts";
+
+/**
+ * This file saves booking forms while the user visits another page. A form's values can be restored in any form for the
+ * same services.
+ */
 
 /** Returns the route of this booking's summary, even if the user has opened another page since. */
 function getSummaryRoute(KIV: Kiv, { id, querystring }: AvailabilitiesState): string {
   const route = KIV.getCurrentRoute() ?? "";
   if (route.endsWith(`/summary/${id}`)) return route;
   return `availabilities/query/${encodeQuery(formatNestedQuery(querystring))}/summary/${id}`;
-}
-
-/**
- * This file saves booking forms while the user visits another page, and bookings whose result is not known yet. A
- * form's values can be restored in any form for the same services.
- */
-
-/** A booking that was sent and whose result is not known yet. */
-export interface PendingBooking {
-  ownerid?: Id | undefined;
-  /** When the booking was sent, in milliseconds. */
-  sentAt?: number;
-  /** Id of the slot or solution. */
-  id: Id | null;
-  /**
-   * Whether the booking has probably failed, because the patient's list of appointments did not contain it or the
-   * session had expired.
-   */
-  isMissing?: boolean;
-  /**
-   * Whether the patient knows that the booking succeeded. The appointment then opens only if the user returns to the
-   * same slot.
-   */
-  isNotified?: boolean;
-  /** The patient's name, if staff have searched for the patient. */
-  patientName?: string | undefined;
-  /** Whether files have to be uploaded once the appointment exists. */
-  hasFiles?: boolean;
-  /** The requests without any texts that the patient has typed: only patient, service, time and website request. */
-  requests: Record<string, ReservationRequest>;
 }
 
 export interface LastBooking {
@@ -85,7 +55,6 @@ export interface LastBooking {
 
 const INTERRUPTED_BOOKING_STORAGE_KEY = "complete_profile_flow_params_to_add_reservation";
 const CAN_RESUME_STORAGE_KEY = "complete_profile_flow_proceed";
-const PENDING_BOOKINGS_STORAGE_KEY = "bookings_without_answer";
 const LAST_BOOKING_STORAGE_KEY = "last_availability_booked";
 
 /** Returns services, insurance and locations of the slots. They decide which values of a saved form can be restored. */
@@ -279,131 +248,6 @@ export function takeRequestsToResume(KIV: Kiv, id: Id): Record<string, Reservati
   const isThisPage = savedBooking?.page_route?.route?.endsWith(`/summary/${id}`) ?? false;
   const isRecent = Date.now() - (savedBooking?.clickedAt ?? 0) < RESUME_MAX_AGE_MS;
   return canResume && isThisPage && isRecent ? savedBooking?.data : undefined;
-}
-
-type SentRequests = Pick<AvailabilitiesState, "id" | "requests">;
-
-export const getRequestedPatientId = ({ requests }: Pick<SentRequests, "requests">) =>
-  Object.values(requests ?? {})[0]?.userid;
-
-const getPendingBookingKey = (sent: SentRequests): string => `${getRequestedPatientId(sent)}/${sent.id}`;
-
-/**
- * Returns the patient's name from the staff's patient search. After a reload, the name comes from the pending booking.
- */
-export function getSearchedPatientName(
-  KIV: Kiv,
-  { searchPatient, ...sent }: Pick<AvailabilitiesState, "id" | "requests" | "searchPatient">,
-): string | undefined {
-  const { selectedUser } = searchPatient;
-  if (selectedUser) return addBirthdayToNameForStaff(KIV, selectedUser.firstRow, selectedUser.raw.birthday);
-  return getPendingBookings(KIV).find(
-    (pendingBooking) => getPendingBookingKey(pendingBooking) === getPendingBookingKey(sent),
-  )?.patientName;
-}
-
-function createPendingBooking(KIV: Kiv, booking: AvailabilitiesState): PendingBooking {
-  const { id, requests, uploadDocument, selectedAvailabilities: slots } = booking;
-  const patientName = getSearchedPatientName(KIV, booking);
-  const requestEntries = Object.entries(requests ?? {}).map(([slotId, request]) => {
-    const slot = slots.find((slot) => slot.client_availabilityid === slotId);
-    return [
-      slotId,
-      { ...(slot && getSlotFieldsToSend(slot)), ...pickKeys(request, ["userid", ...WEBSITE_REQUEST_ID_PARAMETERS]) },
-    ];
-  });
-  return {
-    id,
-    requests: Object.fromEntries(requestEntries),
-    patientName,
-    hasFiles: uploadDocument.documents.data.length > 0,
-  };
-}
-
-/** After a day the platform no longer carries out old requests, so the list of appointments is complete. */
-const PENDING_BOOKING_MAX_AGE_MS = 24 * 3_600_000;
-
-const getAllPendingBookings = (KIV: Kiv): PendingBooking[] =>
-  (KIV.permanentLocalStorage.get(PENDING_BOOKINGS_STORAGE_KEY) ?? []).filter(
-    ({ sentAt = Date.now() }) => Date.now() - sentAt < PENDING_BOOKING_MAX_AGE_MS,
-  );
-
-/** Returns the signed-in user's pending bookings from all windows. */
-export const getPendingBookings = (KIV: Kiv): PendingBooking[] =>
-  getAllPendingBookings(KIV).filter(
-    (pendingBooking) => String(pendingBooking.ownerid) === String(KIV.getLoggedUserId()),
-  );
-
-/** Returns the saved pending booking, or creates one from the current state. */
-export const getOrCreatePendingBooking = (KIV: Kiv, booking: AvailabilitiesState): PendingBooking =>
-  getPendingBookings(KIV).find(
-    (pendingBooking) => getPendingBookingKey(pendingBooking) === getPendingBookingKey(booking),
-  ) ?? createPendingBooking(KIV, booking);
-
-/** Returns the store state of the page that sent the booking. Returns undefined if that page was reloaded since. */
-export const findSendingPageState = (KIV: Kiv, sent: SentRequests): AvailabilitiesState | undefined =>
-  KIV.localStorage.memory.get("bookingPages")?.[getPendingBookingKey(sent)];
-
-/**
- * Whether `sent` contains all these requests. Compares service, patient and time, because ids differ between searches
- * and insurances.
- */
-function areRequestsPartOf(KIV: Kiv, requested: Pick<SentRequests, "requests">, sent: SentRequests): boolean {
-  const getAppointmentKeys = ({ requests }: Pick<SentRequests, "requests">) =>
-    Object.values(requests ?? {}).map((request) =>
-      [request.userid, convertToPortalIds(KIV, request).activityid, request.start_date, request.startTime].join(),
-    );
-  return getAppointmentKeys(requested).every((appointmentKey) => getAppointmentKeys(sent).includes(appointmentKey));
-}
-
-/** Whether these appointments were already sent and have no known result yet. */
-export const isBookingPending = (KIV: Kiv, requested: Pick<SentRequests, "requests">): boolean =>
-  getPendingBookings(KIV).some((sent) => areRequestsPartOf(KIV, requested, sent));
-
-function updatePendingBookings(KIV: Kiv, sent: PendingBooking, isPending = true): void {
-  const otherBookings = getAllPendingBookings(KIV).filter(
-    (pendingBooking) =>
-      getPendingBookingKey(pendingBooking) !== getPendingBookingKey(sent) &&
-      !areRequestsPartOf(KIV, pendingBooking, sent),
-  );
-  KIV.permanentLocalStorage.set(PENDING_BOOKINGS_STORAGE_KEY, isPending ? [...otherBookings, sent] : otherBookings);
-}
-
-/**
- * Saves a booking until the platform responds. Otherwise the patient might book again after a reload or in another
- * window.
- */
-export function savePendingBooking(
-  KIV: Kiv,
-  booking: AvailabilitiesState,
-  { isMissing = false, ownerid = KIV.getLoggedUserId() }: Pick<PendingBooking, "isMissing" | "ownerid"> = {},
-): void {
-  updatePendingBookings(KIV, { ...createPendingBooking(KIV, booking), isMissing, ownerid, sentAt: Date.now() });
-  const { memory } = KIV.localStorage.findUserSection(ownerid) ?? {};
-  memory?.set("bookingPages", { ...memory.get("bookingPages"), [getPendingBookingKey(booking)]: booking });
-}
-
-export function deletePendingBooking(KIV: Kiv, { id, requests }: SentRequests): void {
-  updatePendingBookings(KIV, { id, requests: requests ?? {} }, false);
-  const { [getPendingBookingKey({ id, requests })]: _, ...otherStates } =
-    KIV.localStorage.memory.get("bookingPages") ?? {};
-  KIV.localStorage.memory.set("bookingPages", otherStates);
-}
-
-/**
- * Saves that an alert has told the user about this appointment, and closes the website request that the booking
- * answers.
- */
-export function markBookingAsNotified(KIV: Kiv, notifiedBooking: SentRequests): void {
-  const pendingBooking = getPendingBookings(KIV).find(
-    (storedBooking) => getPendingBookingKey(storedBooking) === getPendingBookingKey(notifiedBooking),
-  );
-  if (pendingBooking) updatePendingBookings(KIV, { ...pendingBooking, isNotified: true });
-  const [request] = Object.values(notifiedBooking.requests ?? {});
-  // Keeps the link's parameters if the patient has opened the link of another website request since.
-  const isOtherRequest =
-    getWebsiteRequestKey(KIV.querystring) !== "" && !isSameWebsiteRequest(KIV.querystring, request);
-  if (KIV.isAdminLoggedIn() || !isOtherRequest) deleteAnsweredWebsiteRequest(KIV, request);
 }
 
 /**

@@ -54,18 +54,15 @@ import {
   isForOtherCaller,
 } from "./patient/initial-patient.ts";
 import { fillPrescriptionCode, fillWebsiteRequestAnswers, switchPersonalFields } from "./patient/select-patient.ts";
-import { canUseCoupon, getInitialBookingMode, isPaymentCardMissing, isPaymentCompulsory } from "./rules.ts";
 import {
   deletePendingBooking,
-  findLastBooking,
   findSendingPageState,
   getPendingBookings,
   getRequestedPatientId,
   type PendingBooking,
-  restoreFormValues,
-  takeRequestsToResume,
-  takeSavedForm,
-} from "./saved-booking.ts";
+} from "./pending-bookings.ts";
+import { canUseCoupon, getInitialBookingMode, isPaymentCardMissing, isPaymentCompulsory } from "./rules.ts";
+import { findLastBooking, restoreFormValues, takeRequestsToResume, takeSavedForm } from "./saved-booking.ts";
 import { BookingSummary } from "./summary.tsx";
 import { scrollToFieldAndFocus } from "./validation.ts";
 
