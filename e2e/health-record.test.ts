@@ -8,6 +8,7 @@ import {
   newerRecordPageObject,
   versionsAndViewports,
 } from "./health-record.ts";
+import { simulatePhoneShell } from "./phone-shell.ts";
 import {
   desktop,
   expectAccessibleWithoutOverflow,
@@ -141,16 +142,8 @@ test.each(healthRecordPageObjects)(
 test("in the phone app face recognition replaces the code for the health record, but a renewed session needs the code once", async () => {
   activateRecords("1001");
   app.platform.control({ settings: { enableBiometricRecognition: 1 } });
-  const page = await app.open("#login", phone);
-  await page.addInitScript(() => {
-    // Prevents the page's own script from replacing these values.
-    const value = { fromMobileApp: true, dbName: "demo", hostname: window.location.host };
-    Object.defineProperty(window, "KIV_globals", { value });
-    const secureHttp = { trustPinnedCertificates: async () => {} };
-    const biometrics = { availableKind: async () => "face", verify: async () => true };
-    Object.assign(window, { KIV_shell: { isReady: true, secureHttp, biometrics } });
-  });
-  await page.goto(`${app.platform.url}/kiv/index.php${newerRecordPageObject.query}&dbName=demo#dossier`);
+  const page = await app.open("#maintenance", phone);
+  await page.goto(`${await simulatePhoneShell(page, app.platform)}${newerRecordPageObject.query}#dossier`);
   await app.signIn(page);
   await enterCode(page);
   await button(page, "Use face or fingerprint").click();

@@ -5,6 +5,7 @@ import { documents } from "../platform/providers/bills.ts";
 import { pending } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
 import { issueToken, tokenReasons } from "../platform/resources/tokens-store.ts";
+import { simulatePhoneShell } from "./phone-shell.ts";
 import { desktop, getByTestId, phone, setUpBrowserTests, waitForAnimations } from "./setup.ts";
 
 const app = setUpBrowserTests();
@@ -189,48 +190,22 @@ test("a link can contain the key of a message, which the app then shows", async 
   await page.getByText("That did not work. Please try again in a moment.").waitFor();
 });
 
-/** Simulates the page and the native shell of the phone app. Values that the phone stores survive a restart. */
-async function simulatePhoneShell(page: Page): Promise<void> {
-  await page.route(/index\.php/, async (route) => {
-    const response = await route.fetch();
-    const body = (await response.text()).replace("KIV_globals = {", 'KIV_globals = {"fromMobileApp":true,');
-    await route.fulfill({ response, body });
-  });
-  await page.context().addInitScript(() => {
-    Object.assign(window, {
-      KIV_shell: {
-        isReady: true,
-        secureHttp: { trustPinnedCertificates: async () => {} },
-        credentials: {
-          get: async (name: string) => localStorage[`phone.${name}`],
-          set: async (name: string, secret: string) => Object.assign(localStorage, { [`phone.${name}`]: secret }),
-          remove: async (name: string) => localStorage.removeItem(`phone.${name}`),
-        },
-        push: {
-          register(_: unknown, callbacks: { notification(notification: object): void }) {
-            Object.assign(window, { notify: callbacks.notification });
-            if (sessionStorage.tapped) callbacks.notification(JSON.parse(sessionStorage.tapped));
-          },
-        },
-      },
-    });
-  });
-}
-
 test("a notification that starts the phone app opens its page", async () => {
-  const page = await app.open("#login", phone);
+  const page = await app.open("#maintenance", phone);
+  const phoneAppUrl = await simulatePhoneShell(page, app.platform);
+  await page.goto(`${phoneAppUrl}#login`);
   await app.signIn(page);
   await page.waitForURL(({ hash }) => !hash.startsWith("#login"));
   await page.evaluate(() => {
-    sessionStorage.tapped = JSON.stringify({ additionalData: { custom: { kiv: { forcePage: "reservations" } } } });
+    const notification = { additionalData: { custom: { kiv: { forcePage: "reservations" } } } };
+    sessionStorage.tappedNotification = JSON.stringify(notification);
   });
-  await simulatePhoneShell(page);
   // Delays the code of the first page, so that the notification arrives before this page is shown.
   await page.route(/assets\/.*search.*\.js/, async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 1000));
     await route.continue();
   });
-  await page.goto(`${app.platform.url}/kiv/index.php?dbName=demo`);
+  await page.goto(`${phoneAppUrl}?`);
   await page.waitForURL(/#reservations/);
   await page.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
   await page.waitForLoadState("networkidle");
@@ -239,8 +214,7 @@ test("a notification that starts the phone app opens its page", async () => {
 
 test("the phone app stays signed in for days, and a notification shows the appointment's current status", async () => {
   const page = await app.open("#maintenance", phone);
-  await simulatePhoneShell(page);
-  await page.goto(`${app.platform.url}/kiv/index.php?dbName=demo#login`);
+  await page.goto(`${await simulatePhoneShell(page, app.platform)}#login`);
   await app.signIn(page);
   await page.evaluate(() => location.assign("#availabilities/query/activityid%3D102%26insuranceid%3D1"));
   await getByTestId(page, "availabilities-slot-btn").last().click();
@@ -295,8 +269,7 @@ test("the phone app stays signed in for days, and a notification shows the appoi
 
 test("when the session expires in the phone app, unsaved text is kept, and an appointment can still be cancelled", async () => {
   const page = await app.open("#maintenance", phone);
-  await simulatePhoneShell(page);
-  await page.goto(`${app.platform.url}/kiv/index.php?dbName=demo#login`);
+  await page.goto(`${await simulatePhoneShell(page, app.platform)}#login`);
   await app.signIn(page);
   await page.evaluate(() => location.assign("#contactus"));
   const message = page.getByRole("main").getByRole("textbox").last();
@@ -667,8 +640,8 @@ test.each([
 
 test("the phone app reports the next morning that a booking without a response was not made", async () => {
   const page = await app.open("#maintenance", phone);
-  await simulatePhoneShell(page);
-  await page.goto(`${app.platform.url}/kiv/index.php?dbName=demo#login`);
+  const phoneAppUrl = await simulatePhoneShell(page, app.platform);
+  await page.goto(`${phoneAppUrl}#login`);
   await app.signIn(page);
   await page.evaluate(() => location.assign("#availabilities/query/activityid%3D102%26insuranceid%3D1"));
   await getByTestId(page, "availabilities-slot-btn").last().click();
@@ -681,8 +654,7 @@ test("the phone app reports the next morning that a booking without a response w
   await page.close();
   await app.advanceTime(9 * 3600);
   const newPage = await context.newPage();
-  await simulatePhoneShell(newPage);
-  await newPage.goto(`${app.platform.url}/kiv/index.php?dbName=demo`);
+  await newPage.goto(phoneAppUrl);
   await newPage.getByText(/^Leo Rinaldi, General medicine: Follow-up visit, .* Nothing has been booked/).waitFor();
 });
 
