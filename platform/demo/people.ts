@@ -196,7 +196,6 @@ const createStaff = (): Person[] => [
     is_admin: 3,
     position: "resource",
     password: demoPassword,
-    is_allowed_to_access_my_reservations_page: 1,
     is_operator_allowed_view_resource_agenda: 1,
     is_allowed_to_access_sensitive_data: 1,
     is_operator_allowed_to_manager_dossier_and_privacy: 1,

@@ -2,6 +2,7 @@ import { usesNewerPage } from "../core/config/newer-pages.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { Page, PageTable } from "../core/navigation/page-table.ts";
 import type { WidgetImports } from "../core/page/widgets.ts";
+import { canOpenAgenda } from "../core/session/staff-rights.ts";
 import { getPageGlobals } from "../core/start/globals.ts";
 import { loadPageTranslations } from "../translations/translator.ts";
 import { empty } from "../utilities/index.ts";
@@ -15,7 +16,6 @@ import {
   isHealthRecordEnabled,
   isProfileHidden,
   shouldOfferSignIn,
-  shouldOpenAgenda,
 } from "./menu-links.ts";
 
 /** Loads the newer search page with its own translations. */
@@ -78,7 +78,7 @@ export const pages: PageTable = {
     links: [
       {
         config: "myReservations",
-        isLinkShown: (KIV) => canOpenOwnAppointments(KIV) && !shouldOpenAgenda(KIV),
+        isLinkShown: (KIV) => canOpenOwnAppointments(KIV) && !canOpenAgenda(KIV),
         menus: ["main"],
         position: 30,
         label: "Appointments",
@@ -112,7 +112,7 @@ export const pages: PageTable = {
     links: [
       {
         config: "myReservations",
-        isLinkShown: (KIV) => canOpenOwnAppointments(KIV) && shouldOpenAgenda(KIV),
+        isLinkShown: (KIV) => canOpenOwnAppointments(KIV) && canOpenAgenda(KIV),
         menus: ["main"],
         position: 30,
         label: "Appointments",

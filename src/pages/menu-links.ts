@@ -11,10 +11,6 @@ declare module "../core/config/instance-settings.ts" {
   }
 }
 
-/** Staff who may see the clinic's appointments get the agenda instead of their own appointments. */
-export const shouldOpenAgenda = (KIV: Kiv): boolean =>
-  KIV.isAdminLoggedIn() && !empty(KIV.getLoggedUserDataField("is_allowed_to_access_my_reservations_page"));
-
 export const isHealthRecordEnabled = (KIV: Kiv): boolean => KIV.config.isSettingOn("personalHealthRecord");
 
 export const canSeeProfile = (KIV: Kiv): boolean => KIV.TM.isMenuPageVisibileForUserRole("profile");

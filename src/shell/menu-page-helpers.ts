@@ -1,5 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
 import { type Flag, isFlagOn } from "../core/platform-data.ts";
+import { canOpenAgenda } from "../core/session/staff-rights.ts";
 import { t } from "../translations/translator.ts";
 import { empty } from "../utilities/index.ts";
 
@@ -48,10 +49,7 @@ export function createMenuPageHelpers(KIV: Kiv): MenuPageHelpers {
     isMenuPageVisibileForUserRole(key) {
       const entry = getMenuPageConfig(key);
       if (!entry) return false;
-      const isAppointmentsPageForbidden =
-        key === "myReservations" &&
-        KIV.isAdminLoggedIn() &&
-        empty(KIV.getLoggedUserDataField("is_allowed_to_access_my_reservations_page"));
+      const isAppointmentsPageForbidden = key === "myReservations" && KIV.isAdminLoggedIn() && !canOpenAgenda(KIV);
       return !isAppointmentsPageForbidden && !empty(entry[getVisibilityField(key)]);
     },
     getMenuPageTitle: (key, defaultKey) => getMenuPageConfig(key)?.title || t(defaultKey),

@@ -198,7 +198,7 @@ test.each([
   ["operator", ["search"]],
   ["operatorWithAppointments", ["search", "myReservations"]],
   ["doctor", ["talkToDoctor"]],
-  ["doctorAsOperator", ["search", "talkToDoctor"]],
+  ["doctorAsOperator", ["search", "talkToDoctor", "myReservations"]],
 ] as const)("the menu shows the role %s only the pages %o", (role, pages) => {
   const returnFalse = () => false;
   const members = {

@@ -1,6 +1,10 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
+import { agendaGuard } from "../../pages/agenda/agenda-guard.ts";
 import { pages } from "../../pages/index.ts";
+import { patientsGuard } from "../../pages/patients/patients-guard.ts";
+import { reservationsGuard } from "../../pages/reservations/reservations-guard.ts";
 import { registerUserRecords, type UserFields } from "../../records/user.ts";
+import { createMenuPageHelpers } from "../../shell/menu-page-helpers.ts";
 import type { Kiv } from "../kiv.ts";
 import { createSessionMembers } from "../session/sessions.ts";
 import { fakeKiv } from "../testing.ts";
@@ -27,19 +31,37 @@ const createFakeStore = (values: Record<string, unknown> = {}) => {
   };
 };
 
+type PageGuards = Record<string, (KIV: Kiv) => boolean>;
+
+/** Pages with their own check, which runs after the route guard. */
+const appointmentPageGuards: PageGuards = {
+  agenda: agendaGuard,
+  patients: patientsGuard,
+  reservations: reservationsGuard,
+};
+
+const menuKeys = Object.values(pages).flatMap(({ menu = {} }) => Object.keys(menu));
+const createMenu = (hiddenKeys: string[]) =>
+  Object.fromEntries(
+    menuKeys
+      .filter((key) => !hiddenKeys.includes(key))
+      .map((key) => [key, { visible: 1, visibleForOperator: 1, visibleForBaseResource: 1 }]),
+  );
+
 /** Creates an app with a user. Page changes only save the new route. */
 function createApp({ settings = {}, hiddenMenuKeys = [], user, sharedValues }: AppOptions) {
   let currentRoute = { page: "search", route: "search" };
+  const allSettings: Record<string, unknown> = { desktopMenuConfiguration: createMenu(hiddenMenuKeys), ...settings };
   const KIV: Kiv = fakeKiv({
     pages,
     config: {
-      getInstanceConfig: (name: string) => settings[name],
+      getInstanceConfig: (name: string) => allSettings[name],
       get: () => undefined,
       areCookiesEnabled: () => true,
+      isMobile: () => false,
     },
     localStorage: createFakeStore(),
     permanentLocalStorage: createFakeStore(sharedValues),
-    TM: { isMenuPageVisibileForUserRole: (key: string) => !hiddenMenuKeys.includes(key) },
   });
   registerUserRecords(KIV);
   Object.assign(
@@ -49,6 +71,7 @@ function createApp({ settings = {}, hiddenMenuKeys = [], user, sharedValues }: A
     createSessionMembers(KIV),
     createGuardMembers(KIV),
     {
+      TM: createMenuPageHelpers(KIV),
       state: { loggedUser: KIV.request("user:entity:new") },
       getCurrentPage: () => currentRoute.page,
       getCurrentRoute: () => currentRoute.route,
@@ -61,12 +84,13 @@ function createApp({ settings = {}, hiddenMenuKeys = [], user, sharedValues }: A
   KIV.commands.setHandlers({ "KIV:alert": vi.fn(), "KIV:alert:danger": vi.fn() });
 
   /** Follows redirects until a page may be shown. Returns undefined if that never happens. */
-  const followRedirects = (page: string, route = page): string | undefined => {
+  const followRedirects = (page: string, route = page, pageGuards: PageGuards = {}): string | undefined => {
     currentRoute = { page, route };
     for (let step = 0; step < 6; step += 1) {
       const previousRoute = currentRoute;
-      if (currentRoute.page === "404" || KIV.routeGuard(currentRoute.page, currentRoute.route))
-        return currentRoute.route;
+      const { page, route } = currentRoute;
+      const isShown = page === "404" || (KIV.routeGuard(page, route) && (pageGuards[page]?.(KIV) ?? true));
+      if (isShown) return route;
       if (previousRoute.page === currentRoute.page && previousRoute.route === currentRoute.route) return undefined;
     }
     return undefined;
@@ -92,9 +116,20 @@ describe("with any combination of settings, the route guard", () => {
     "a patient with an expired password": { is_admin: 0, pwd_expired: 1 },
     "an operator": { is_admin: 4 },
     "an operator with an expired password": { is_admin: 4, pwd_expired: 1, phone: "600" },
-    "a doctor": { is_admin: 4, position: "resource", phone: "600" },
+    "an operator with the agenda": { is_admin: 4, is_allowed_to_access_my_reservations_page: 1 },
+    "a doctor": { is_admin: 3, position: "resource", phone: "600" },
+    "a doctor with an operator's rights": { is_admin: 4, position: "resource", phone: "600" },
   };
-  const routes = ["search", "patients", "reservations", "profile", "login/otp", "login/vcode", "profile/expired"];
+  const routes = [
+    "search",
+    "patients",
+    "reservations",
+    "agenda",
+    "profile",
+    "login/otp",
+    "login/vcode",
+    "profile/expired",
+  ];
 
   test.each(Object.entries(users))("never redirects %s endlessly", (_name, user) => {
     const endlessRedirects: unknown[] = [];
@@ -107,7 +142,7 @@ describe("with any combination of settings, the route guard", () => {
           sharedValues: { loginCodePending: true },
         });
         for (const route of routes) {
-          if (followRedirects(route.split("/")[0] ?? "", route) === undefined)
+          if (followRedirects(route.split("/")[0] ?? "", route, appointmentPageGuards) === undefined)
             endlessRedirects.push({ settings, hiddenMenuKeys, route });
         }
       }

@@ -184,7 +184,13 @@ export function createGuardMembers(KIV: Kiv): GuardMembers {
   return {
     ...createProfileCheckMembers(KIV),
     getPageConfigMapping: () => getMenuAccessRules(KIV.pages),
-    getFirstActivePage: () => getLinkHome(KIV) ?? findFirstVisiblePage(KIV.pages, isVisible),
+    getFirstActivePage: () =>
+      getLinkHome(KIV) ??
+      findFirstVisiblePage(
+        KIV.pages,
+        // Skips the list for cancelling appointments if staff are signed in, because it redirects them to other pages.
+        (menuKey) => isVisible(menuKey) && !(menuKey === "cancelReservations" && KIV.isAdminLoggedIn()),
+      ),
     canNavigateToPage: (page, route = "") => isAllowedByMenu(KIV.pages, page, route, isVisible),
     checkLoginFirstWhiteListPages: (page, route = "") => canOpenBeforeSignIn(KIV.pages, page, route),
     getKivPageUrl: createPageUrlBuilder(KIV),

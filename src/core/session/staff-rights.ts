@@ -28,6 +28,11 @@ export const STAFF_RIGHT_FIELDS = [
 
 export type StaffRight = (typeof STAFF_RIGHT_FIELDS)[number];
 
+/** Whether the user may see the clinic's appointments. Doctors always may, because the agenda is their start page. */
+export const canOpenAgenda = (KIV: Kiv): boolean =>
+  KIV.isAdminLoggedIn() &&
+  (KIV.isResourceLoggedIn() || !empty(KIV.getLoggedUserDataField("is_allowed_to_access_my_reservations_page")));
+
 /**
  * Whether the user must fill in the required fields. Staff may leave them empty unless the clinic demands otherwise.
  */

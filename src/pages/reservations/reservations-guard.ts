@@ -1,5 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { getClinicSignInRoute } from "../../core/session/insurer-portal.ts";
+import { canOpenAgenda } from "../../core/session/staff-rights.ts";
 import { hasAppointmentListPage } from "../../records/appointment-list.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
@@ -17,9 +18,14 @@ export function reservationsGuard(KIV: Kiv): boolean {
     return false;
   }
   if (KIV.isAdminLoggedIn()) {
-    // Redirects staff who follow a patient's link to the staff's page for the same patient and appointment.
     const [, userid] = /\/userid\/([^/]+)/.exec(route) ?? [];
     const [, resid] = /\/print\/([^/]+)/.exec(route) ?? [];
+    // Redirects doctors, and operators without the patients page, to the same appointment in the agenda.
+    if (!KIV.TM.isMenuPageVisibileForUserRole("patients") && canOpenAgenda(KIV)) {
+      KIV.changePage("agenda", resid && `agenda/${resid}/summary`);
+      return false;
+    }
+    // Redirects staff who follow a patient's link to the staff's page for the same patient and appointment.
     const routeParts = ["patients", userid && `user/${userid}`, resid && `print/${resid}`];
     KIV.changePage("patients", routeParts.filter(Boolean).join("/"));
     return false;

@@ -104,8 +104,18 @@ it.each([
   ["lets a visitor who has just booked open the appointment", { bookedReservation: { resid: "7" } }, undefined],
   [
     "redirects an operator to the patients' page",
-    { isLoggedIn: yes, isAdminLoggedIn: yes, route: "reservations/userid/5/print/7/fromPage/home" },
+    {
+      isLoggedIn: yes,
+      isAdminLoggedIn: yes,
+      visibleMenu: "patients",
+      route: "reservations/userid/5/print/7/fromPage/home",
+    },
     ["patients", "patients/user/5/print/7"],
+  ],
+  [
+    "redirects a doctor to the appointment in the agenda",
+    { isLoggedIn: yes, isAdminLoggedIn: yes, isResourceLoggedIn: yes },
+    ["agenda", "agenda/7/summary"],
   ],
   ["lets a patient open the appointment", { isLoggedIn: yes }, undefined],
   [
@@ -137,6 +147,7 @@ interface GuardOptions {
   route?: string;
   isLoggedIn?: () => boolean;
   isAdminLoggedIn?: () => boolean;
+  isResourceLoggedIn?: () => boolean;
 }
 
 const createClinicKiv = (settings: Record<string, unknown> = {}, members: object = {}) =>

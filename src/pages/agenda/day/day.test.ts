@@ -163,10 +163,10 @@ test.each([
   ],
   [
     "redirects a patient to the appointment's own page",
-    { getLoggedUserDataField: () => undefined },
+    { isAdminLoggedIn: no },
     ["reservations", "reservations/print/7"],
   ],
-  ["lets a doctor open the page", {}, undefined],
+  ["lets a doctor without any permission open the page", { getLoggedUserDataField: () => undefined }, undefined],
 ])("%s", (_, members, expectedPageChange) => {
   const changePage = vi.fn();
   expect(agendaGuard(createClinicKiv({ changePage, getCurrentRoute: () => "agenda/7/summary", ...members }))).toBe(
