@@ -109,6 +109,20 @@ test.each([
   },
 );
 
+test.each([
+  ["if the patient may store cards", true, {}, true],
+  ["unless the patient is not certified and may not store cards", false, {}, false],
+  ["unless the clinic stores no cards", true, { data_5: "1" }, false],
+])("offers to store the card on Redsys' page, %s", (_case, isUserCertified, payment_data, expected) => {
+  const { KIV } = createPaymentKiv({ members: { getLoggedUser: () => ({ isUserCertified: () => isUserCertified }) } });
+  KIV.config.isExternalUserAllowed = () => false;
+  const model = { ...appointment, payment_data };
+  const payment_model = { method: "redsys" };
+  expect(getPaymentTemplateData(KIV, { payment_model, model, isCompletePayment: true }).canRedsysSavePayment).toBe(
+    expected,
+  );
+});
+
 test("removes scripts from the clinic's payment terms", () => {
   expect(getShownData({ textPaymentTerm: '<b onclick="x()">Terms</b><script>x()</script>' }).textPaymentTerm).toBe(
     "<b>Terms</b>",

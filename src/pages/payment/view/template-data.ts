@@ -128,12 +128,13 @@ function getRecordTemplateData(
   KIV: Kiv,
   entity: PayableRecord,
   { payment_model, type }: PaymentViewOptions,
+  canStoreCard: boolean,
 ): Partial<PaymentTemplateData> {
   const terms = empty(entity.textPaymentTerm) ? t("Pay Terms Text") : String(entity.textPaymentTerm);
   return {
     isCompletePayment: true,
     ...(payment_model.method === constants.PAYMENT_METHOD_REDSYS && {
-      canRedsysSavePayment: canStoreCards(KIV) && empty(entity.payment_data?.data_5),
+      canRedsysSavePayment: canStoreCard && empty(entity.payment_data?.data_5),
     }),
     ...(toWholeNumber(entity.payment_required) === constants.FIELD_COMPULSORY && { payment_required: true }),
     payLabel: t("Pay Now: amount", [formatPrice(KIV, payment_model.amount)]),
@@ -147,13 +148,14 @@ function getRecordTemplateData(
 
 export function getPaymentTemplateData(KIV: Kiv, options: PaymentViewOptions): PaymentTemplateData {
   const isDuringBooking = getBookingDraft(KIV, "selected") !== undefined;
+  const canStoreCard =
+    canStoreCards(KIV) &&
+    (KIV.getLoggedUser().isUserCertified() || KIV.config.isExternalUserAllowed(KIV, "payments", "savingMethod"));
   return {
     ...options.payment_model,
-    hideSaveMethodCheckbox:
-      !canStoreCards(KIV) ||
-      (!KIV.getLoggedUser().isUserCertified() && !KIV.config.isExternalUserAllowed(KIV, "payments", "savingMethod")),
+    hideSaveMethodCheckbox: !canStoreCard,
     ...(options.isCompletePayment && options.model
-      ? getRecordTemplateData(KIV, options.model, options)
+      ? getRecordTemplateData(KIV, options.model, options, canStoreCard)
       : isDuringBooking && { showBackToSummaryButton: true, paymentMethodMandatoryFlow: true }),
   };
 }
