@@ -1,6 +1,7 @@
 import { expect, it, vi } from "vitest";
 import { fakeKiv } from "../../../core/testing.ts";
 import { paymentMethodNames } from "../../../services/payment-methods.ts";
+import type { PaymentModel } from "../payment-types.ts";
 import { getQueryFields } from "./form-post/conekta-data.ts";
 import { showAppointmentsWhenClosed } from "./form-post/in-app-payment.ts";
 import { parseCheckoutResult } from "./getnet/index.ts";
@@ -20,6 +21,18 @@ it("every provider's folder belongs to a payment method that the app offers", ()
   // PayPal is one method with two folders.
   const methods = new Set(folders.map((folder) => folder.replace(/^paypal-.*/, "paypal")));
   expect([...methods].filter((method) => !paymentMethodNames.includes(method))).toEqual([]);
+});
+
+it.each([
+  ["transbank", "token_ws"],
+  ["ingenico", "SHASIGN"],
+])("finds the form fields of %s in the record that is paid, or in a separate record", async (method, name) => {
+  const KIV = fakeKiv({ retryLoad: async (load: () => Promise<unknown>) => load().catch(() => undefined) });
+  const provider = await loadProvider(KIV, method);
+  for (const entity of [{ [name]: "signed" }, { [`${method}_data`]: { [name]: "signed" } }])
+    expect(
+      provider?.ProviderUtilities.completePaymentModel(KIV, {} as PaymentModel, entity, null, "request"),
+    ).toHaveProperty(name, "signed");
 });
 
 it.each([

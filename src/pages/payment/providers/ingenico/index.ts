@@ -10,6 +10,7 @@ const FIELD_NAMES =
   );
 
 interface IngenicoPayableRecord extends PayableRecord {
+  /** Contains the form fields if the platform keeps them in a separate record. */
   ingenico_data?: Record<string, string | undefined> | null;
 }
 
@@ -27,9 +28,9 @@ export default {
   ProviderView: { View: IngenicoView },
   ProviderUtilities: {
     ...FORM_POST_UTILITIES,
-    completePaymentModel: (_KIV, model, { ingenico_data }: IngenicoPayableRecord) => ({
-      ...model,
-      ...Object.fromEntries(FIELD_NAMES.map((name) => [name, ingenico_data?.[name] ?? ""])),
-    }),
+    completePaymentModel(_KIV, model, { ingenico_data, ...entity }: IngenicoPayableRecord) {
+      const fields: Record<string, unknown> = { ...entity, ...ingenico_data };
+      return { ...model, ...Object.fromEntries(FIELD_NAMES.map((name) => [name, fields[name] ?? ""])) };
+    },
   },
 } satisfies ProviderModule;

@@ -4,6 +4,8 @@ import { FORM_POST_UTILITIES, FormPostView } from "../form-post/form-post-view.t
 import "./transbank.hbs";
 
 interface TransbankPayableRecord extends PayableRecord {
+  token_ws?: string;
+  /** Contains the token if the platform keeps it in a separate record. */
   transbank_data?: { token_ws?: string } | null;
 }
 
@@ -17,9 +19,10 @@ export default {
   ProviderView: { View: TransbankView },
   ProviderUtilities: {
     ...FORM_POST_UTILITIES,
-    completePaymentModel: (_KIV, model, { transbank_data }: TransbankPayableRecord) => ({
+    completePaymentModel: (_KIV, model, { token_ws = "", transbank_data }: TransbankPayableRecord) => ({
       ...model,
-      token_ws: transbank_data?.token_ws ?? "",
+      token_ws,
+      ...transbank_data,
     }),
   },
 } satisfies ProviderModule;
