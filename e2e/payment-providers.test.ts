@@ -87,6 +87,36 @@ describe("cards", () => {
     expect(storedData).not.toMatch(/4000 ?0000|once-/);
   });
 
+  it("the card form can be loaded again after parts of it were missing", async () => {
+    const page = await app.open("#login", phone);
+    await app.signIn(page, "petra.lenz");
+    for (const match of ["three-d-secure", "card-field.css"]) app.platform.control({ fail: [{ match }] });
+    await page.evaluate(() => location.assign("#payment/pay/7202/userid/1017"));
+    await button(page, /4417/).click();
+    await button(page, "Load the card form again").click();
+    await button(page, "Load the card form again").click();
+    await page.getByLabel("Name on the card").fill("Petra Lenz");
+    await enterCardInProviderFrames(page, ACCEPTED_CARD);
+    await expectAccessibleWithoutOverflow(page);
+    await button(page, "Continue").click();
+    await page.getByText(/1000/).waitFor();
+  });
+
+  it("a card is refused if the browser blocks the bank's question", async () => {
+    const page = await app.open("#login");
+    await app.signIn(page, "petra.lenz");
+    app.platform.control({ fail: [{ match: "songbird" }] });
+    await page.evaluate(() => location.assign("#payment/pay/7202/userid/1017"));
+    await button(page, /4417/).click();
+    await page.getByLabel("Name on the card").fill("Petra Lenz");
+    await enterCardInProviderFrames(page, CHALLENGED_CARD);
+    await button(page, "Continue").click();
+    await page.getByText(/Your bank did not confirm this card/).waitFor();
+    await enterCardInProviderFrames(page, ACCEPTED_CARD);
+    await button(page, "Continue").click();
+    await page.getByText(/1000/).waitFor();
+  });
+
   it("a card is entered in the app's own fields and can be stored", async () => {
     const page = await openPayment("7203");
     await button(page, /4417/).click();
@@ -235,9 +265,12 @@ describe("a payment form that the provider's script shows", () => {
     };
     await pay(REFUSED_CARD);
     await page.getByText(/refused this card/).waitFor();
-    await pay(CHALLENGED_CARD);
-    await page.getByLabel(/Code/).fill(BANK_CODE);
-    await button(page, "Confirm").click();
+    for (const code of ["000000", BANK_CODE]) {
+      await pay(CHALLENGED_CARD);
+      await page.getByLabel(/Code/).fill(code);
+      await button(page, "Confirm").click();
+      if (code !== BANK_CODE) await page.getByText(/could not confirm that this is you/).waitFor();
+    }
     await expectPaid(page, "7209");
   });
 
@@ -250,6 +283,19 @@ describe("a payment form that the provider's script shows", () => {
       if (number === REFUSED_CARD) await page.getByText(/refused this card/).waitFor();
     }
     await expectPaid(page, "7210");
+  });
+
+  it("leaves no cookie with the patient's data when a person at a kiosk reloads the page or signs out", async () => {
+    const page = await app.open("?kiosk=7#payment/pay/7210/userid/1017");
+    await app.signIn(page, "petra.lenz");
+    const readCookies = () => page.evaluate(() => decodeURIComponent(document.cookie));
+    for (const leavePage of [() => page.reload(), () => button(page, "Sign out").click()]) {
+      await button(page, PAY_BUTTON_NAME).click();
+      await page.getByLabel("Card number").waitFor();
+      expect(await readCookies()).toContain("Petra");
+      await leavePage();
+      await expect.poll(readCookies).not.toContain("Petra");
+    }
   });
 
   it("can be closed and opened again", async () => {

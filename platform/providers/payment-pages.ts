@@ -108,13 +108,14 @@ export const addProviderPages = (router: Hono<{ Bindings: HttpBindings }>, state
   const sendScript = async (context: Context, name: string) => {
     const failureResponse = await delayOrFail(context);
     if (failureResponse) return failureResponse;
-    const code = await readFile(join(import.meta.dirname, "scripts", name), "utf8").catch(() => "");
+    const file = join(import.meta.dirname, "scripts", name.replace(".min.", "."));
+    const code = await readFile(file, "utf8").catch(() => "");
     const type = name.endsWith(".css") ? "text/css" : "text/javascript";
     return code ? context.body(code, 200, { "content-type": `${type}; charset=utf-8` }) : context.notFound();
   };
 
   router.get("/loader.js", (context) => sendScript(context, "getnet.js"));
-  router.get("/providers/scripts/:name{[a-z-]+\\.(js|css)}", (context) =>
+  router.get("/providers/scripts/:name{([a-z-]+/)?[a-z-]+(\\.min)?\\.(js|css)}", (context) =>
     sendScript(context, context.req.param("name")),
   );
 

@@ -20,7 +20,7 @@ export const getPrescriptionScripts = (host: string) => {
 export const getPaymentScripts = (host: string) => {
   const getScript = createScriptGetter(host);
   return {
-    braintree: getScript("braintree.js"),
+    braintree: getScript("braintree/"),
     "braintree-paypal": getScript("paypal.js"),
     paymill: getScript("paymill.js"),
     adyen: getScript("adyen.js"),

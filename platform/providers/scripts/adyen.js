@@ -26,6 +26,17 @@
 
     mount(selector) {
       this.place = document.querySelector(selector);
+      this.drawCardForm();
+      return this;
+    }
+
+    // After the bank's question, the place stays empty until the page asks for the card form.
+    setStatus(status) {
+      if (status === "ready" && !this.place.hasChildNodes()) this.drawCardForm();
+      return this;
+    }
+
+    drawCardForm() {
       const { card } = this.options.paymentMethodsConfiguration;
       const { value, currency } = this.configuration.amount;
       const amount = (value / 100).toLocaleString("en", { style: "currency", currency });
@@ -36,7 +47,6 @@
          <button name="way" value="wallet" formnovalidate>Pay with the demo wallet</button>`,
         (entries) => this.submit(entries),
       );
-      return this;
     }
 
     async submit({ way, number, expiry, holder }) {
@@ -66,8 +76,7 @@
         `<h3>Your bank</h3>${field("Code that we have sent you", "code")}<button>Confirm</button>`,
         async ({ code }) => {
           const { token = "" } = await send("confirmations", { token: action.token, code });
-          // Enables the form again, so that the patient can enter another card after a refusal.
-          this.mount(`#${this.place.id}`);
+          this.place.replaceChildren();
           this.options.onAdditionalDetails({ data: { details: { token } } }, this);
         },
       );

@@ -16,6 +16,10 @@
       form.addEventListener("submit", (event) => event.preventDefault());
       document.getElementById(options.placeholder).replaceChildren(form);
       update();
+      const { payerFirstName, payerLastName, payerEmail, payerPhone } = options;
+      const payer = JSON.stringify({ payerFirstName, payerLastName, payerEmail, payerPhone });
+      // biome-ignore lint/suspicious/noDocumentCookie: the script never deletes this cookie, so the page has to.
+      document.cookie = `paypalplus_session=${encodeURIComponent(payer)}`;
       this.doContinue = async () => {
         try {
           const response = await fetch(`${home}/providers/cards`, {
@@ -24,7 +28,11 @@
           });
           const answer = await response.json();
           if (answer.error) options.onError?.(answer.error);
-          else options.onContinue?.("", answer.token, "", "");
+          else {
+            // Reports the payment twice, and only the second time with the payer.
+            options.onContinue?.("", undefined);
+            options.onContinue?.("", answer.token);
+          }
         } catch (error) {
           options.onError?.(error);
         }

@@ -98,9 +98,12 @@ class AdyenView extends ProviderScriptView {
     this.trigger("form:submit", { external_payment: this.external_payment, ...data, ...this.paymentModel });
   }
 
-  /** Continues a payment that needs another step. After any other error, the form stays open for another attempt. */
+  /** Continues a payment that needs another step. After any other error, shows the form for another attempt. */
   handleDropinError({ exception, return: value }: ResponseEnvelope): void {
-    if (exception !== PAYMENT_STEP_REQUIRED_CODE) return;
+    if (exception !== PAYMENT_STEP_REQUIRED_CODE) {
+      this.dropIn?.setStatus("ready");
+      return;
+    }
     const { KIV } = this;
     const action = (value as { results?: NextAction } | undefined)?.results;
     const page = action?.type === "redirect" && isSafeExternalUrl(KIV, action.url) ? action.url : undefined;

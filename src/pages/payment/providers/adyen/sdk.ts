@@ -11,6 +11,8 @@ export interface DropIn {
   mount(selector: string): unknown;
   /** Continues the payment with the step that the platform has returned, such as a confirmation by the bank. */
   handleAction(action: unknown): void;
+  /** Shows the card form again. It disappears when the bank asks the patient. */
+  setStatus(status: "ready"): unknown;
 }
 
 interface DropInOptions {

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../../core/kiv.ts";
 import { t } from "../../../../translations/translator.ts";
-import { type FieldsState, type HostedFields, loadBraintreeSdk, type ThreeDSecure } from "./sdk.ts";
+import { type FieldsState, type HostedFields, loadBraintreePart, type ThreeDSecure } from "./sdk.ts";
 
 export interface TokenizedCard {
   nonce: string;
@@ -52,10 +52,16 @@ export class CardFields {
   }
 
   static async create(KIV: Kiv, options: CardFieldsOptions): Promise<CardFields> {
-    const service = await loadBraintreeSdk(KIV);
-    const client = await service.client.create({ authorization: options.token });
+    const [clients, fields, bankChecks] = await Promise.all([
+      loadBraintreePart(KIV, "client"),
+      loadBraintreePart(KIV, "hostedFields"),
+      options.requiresBankCheck ? loadBraintreePart(KIV, "threeDSecure") : undefined,
+    ]);
+    const client = await clients.create({ authorization: options.token });
+    // Removes the frames of a failed attempt, because the provider's script refuses elements that contain such frames.
+    for (const container of options.root.querySelectorAll(".qv-payment__hosted")) container.replaceChildren();
     const [hostedFields, threeDSecure] = await Promise.all([
-      service.hostedFields.create({
+      fields.create({
         client,
         styles: getFieldStyles(),
         fields: {
@@ -64,7 +70,7 @@ export class CardFields {
           expirationDate: { selector: "#card-expiry", placeholder: t("Pay Card Expire Example") },
         },
       }),
-      options.requiresBankCheck ? service.threeDSecure.create({ client, version: 2 }) : undefined,
+      bankChecks?.create({ client, version: 2 }),
     ]);
     return new CardFields(KIV, client, hostedFields, threeDSecure, options);
   }
@@ -95,7 +101,14 @@ export class CardFields {
 
   private async verify(threeDSecure: ThreeDSecure, card: { amount: string; nonce: string; bin: string }) {
     try {
-      const result = await threeDSecure.verifyCard({ ...card, onLookupComplete: (_data, next) => next() });
+      const result = await threeDSecure.verifyCard({
+        ...card,
+        onLookupComplete({ requiresUserAuthentication }, next) {
+          // Refuses the card if the script for the bank's question is blocked. Otherwise the patient would wait forever.
+          if (requiresUserAuthentication && !window.Cardinal) threeDSecure.cancelVerifyCard().catch(() => {});
+          else next();
+        },
+      });
       return result.liabilityShifted ? result.nonce : undefined;
     } catch (error) {
       this.KIV.log(`card verification: ${error}`);

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../../core/kiv.ts";
 import type { CardFields } from "./card-fields.ts";
-import { loadBraintreeSdk, loadPaypalButton } from "./sdk.ts";
+import { loadBraintreePart, loadPaypalButton } from "./sdk.ts";
 
 interface PaypalButtonOptions {
   isTest: boolean;
@@ -15,10 +15,11 @@ export async function showPaypalButton(
   { client }: CardFields,
   options: PaypalButtonOptions,
 ): Promise<string | undefined> {
-  const service = await loadBraintreeSdk(KIV);
   const [deviceCollector, checkout, button] = await Promise.all([
-    service.dataCollector.create({ client, paypal: true }).catch(() => undefined),
-    service.paypalCheckout.create({ client }),
+    loadBraintreePart(KIV, "dataCollector")
+      .then((collectors) => collectors.create({ client, paypal: true }))
+      .catch(() => undefined),
+    loadBraintreePart(KIV, "paypalCheckout").then((checkouts) => checkouts.create({ client })),
     loadPaypalButton(KIV),
   ]);
   await button.render(

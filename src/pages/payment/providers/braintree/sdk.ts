@@ -1,5 +1,5 @@
 import type { Kiv } from "../../../../core/kiv.ts";
-import { loadPaymentMethodScript } from "../../payment-method-script.ts";
+import { loadExternalScript, loadPaymentMethodScript } from "../../payment-method-script.ts";
 
 /** The functions of the provider's scripts that the app uses. */
 
@@ -23,8 +23,11 @@ export interface ThreeDSecure {
     amount: string;
     nonce: string;
     bin: string;
-    onLookupComplete: (data: unknown, next: () => void) => void;
+    /** Called before the bank asks the card holder. `next` continues the check. */
+    onLookupComplete: (data: { requiresUserAuthentication?: boolean }, next: () => void) => void;
   }): Promise<{ nonce?: string; liabilityShifted?: boolean }>;
+  /** Makes the running check fail. */
+  cancelVerifyCard(): Promise<unknown>;
   teardown(): Promise<void>;
 }
 
@@ -70,31 +73,42 @@ interface PaypalButton {
 
 declare global {
   interface Window {
-    braintree?: BraintreeSdk;
+    braintree?: Partial<BraintreeSdk>;
+    /** The script with which `ThreeDSecure` shows the bank's question. The provider loads the script itself. */
+    Cardinal?: unknown;
     paypal?: { Button: PaypalButton };
   }
 }
 
-const BRAINTREE_SCRIPT_NAME = "braintree";
+const DEFAULT_SCRIPTS_URL = "https://js.braintreegateway.com/web/3.144.0/js/";
+/** An old version, because newer ones have no `paypal.Button`. */
+const DEFAULT_PAYPAL_BUTTON_URL = "https://www.paypalobjects.com/api/checkout.js";
+
+const SCRIPT_FILES: Record<keyof BraintreeSdk, string> = {
+  client: "client.min.js",
+  hostedFields: "hosted-fields.min.js",
+  threeDSecure: "three-d-secure.min.js",
+  dataCollector: "data-collector.min.js",
+  paypalCheckout: "paypal-checkout.min.js",
+};
 
 /**
- * Loads the provider's scripts once. If there are several, the settings list them as `braintree`, `braintree-fields`
- * and so on, in loading order.
+ * Loads a part of the provider's script, unless it is already loaded. All parts must have the same version, so the
+ * clinic's settings contain only the URL of their folder.
  */
-export async function loadBraintreeSdk(KIV: Kiv): Promise<BraintreeSdk> {
-  if (!window.braintree?.hostedFields) {
-    const scriptNames = Object.keys(KIV.config.getInstanceConfig("paymentScripts") ?? {});
-    const partNames = scriptNames.filter(
-      (name) => name.startsWith(`${BRAINTREE_SCRIPT_NAME}-`) && name !== `${BRAINTREE_SCRIPT_NAME}-paypal`,
-    );
-    for (const name of [BRAINTREE_SCRIPT_NAME, ...partNames]) await loadPaymentMethodScript(KIV, name);
-  }
-  if (!window.braintree) throw new Error("The card service did not start");
-  return window.braintree;
+export async function loadBraintreePart<Name extends keyof BraintreeSdk>(
+  KIV: Kiv,
+  name: Name,
+): Promise<BraintreeSdk[Name]> {
+  const folderUrl = KIV.config.getInstanceConfig("paymentScripts")?.braintree?.src ?? DEFAULT_SCRIPTS_URL;
+  if (!window.braintree?.[name]) await loadExternalScript(KIV, `${folderUrl}${SCRIPT_FILES[name]}`);
+  const part = window.braintree?.[name];
+  if (!part) throw new Error(`The card service did not start: ${name}`);
+  return part;
 }
 
 export async function loadPaypalButton(KIV: Kiv): Promise<PaypalButton> {
-  if (!window.paypal) await loadPaymentMethodScript(KIV, `${BRAINTREE_SCRIPT_NAME}-paypal`);
+  if (!window.paypal) await loadPaymentMethodScript(KIV, "braintree-paypal", DEFAULT_PAYPAL_BUTTON_URL);
   if (!window.paypal) throw new Error("The PayPal button did not start");
   return window.paypal.Button;
 }

@@ -38,8 +38,10 @@ declare global {
   }
 }
 
+const DEFAULT_SCRIPT_URL = "https://bridge.paymill.com/";
+
 export async function loadPaymillSdk(KIV: Kiv): Promise<Paymill> {
-  if (!window.paymill) await loadPaymentMethodScript(KIV, "paymill");
+  if (!window.paymill) await loadPaymentMethodScript(KIV, "paymill", DEFAULT_SCRIPT_URL);
   if (!window.paymill) throw new Error("The card script did not start");
   return window.paymill;
 }

@@ -1,7 +1,7 @@
 import type { PayableRecord } from "../../payment-types.ts";
 import { DEFAULT_PROVIDER_UTILITIES, POST_TO_PLATFORM, type ProviderModule } from "../../provider-contract.ts";
 import { ProviderScriptView } from "../form-post/provider-script-view.ts";
-import { loadPaymentWallClass, type PaymentWall } from "./sdk.ts";
+import { deletePayerCookie, loadPaymentWallClass, type PaymentWall } from "./sdk.ts";
 import "./ppplus.hbs";
 
 interface PpplusPayableRecord extends PayableRecord {
@@ -29,6 +29,9 @@ const FIELD_BY_WALL_OPTION = {
   mode: "mode",
 };
 
+// Also deletes the cookie when the browser leaves or reloads the app, because the view is not destroyed then.
+window.addEventListener("pagehide", deletePayerCookie);
+
 class PpplusView extends ProviderScriptView {
   override template = "ppplus";
   ppp: PaymentWall | null = null;
@@ -37,6 +40,10 @@ class PpplusView extends ProviderScriptView {
 
   override events() {
     return { [`click #${PAY_BUTTON_ID}`]: () => this.doPayment(), ...super.events() };
+  }
+
+  override onDestroy(): void {
+    deletePayerCookie();
   }
 
   protected async open(): Promise<void> {
@@ -55,7 +62,7 @@ class PpplusView extends ProviderScriptView {
       onLoad: () => {
         KIV.TM.updateVisibility({ hide: [loader], show: this.findAll(".js-ppplus-pay-buttons") });
       },
-      onContinue: (_approval: unknown, payerid: string) => this.submit(payerid),
+      onContinue: (_approval: unknown, payerid?: string) => this.submit(payerid),
       onError: () => {
         if (!this.isDestroyed && !this.isSubmitted) this.trigger("form:iframe:submit", "error");
       },
@@ -70,8 +77,9 @@ class PpplusView extends ProviderScriptView {
     return (this.paymentModel.ppplus_data ?? {}) as Record<string, unknown>;
   }
 
-  private submit(payerid: string): void {
-    if (this.isDestroyed || this.isSubmitted) return;
+  private submit(payerid: string | undefined): void {
+    // Ignores calls without a payer, because the payment wall may call `onContinue` again with one.
+    if (!payerid || this.isDestroyed || this.isSubmitted) return;
     this.isSubmitted = true;
     this.trigger("form:submit", { paymentid: this.preparedData.paymentid, payerid });
   }

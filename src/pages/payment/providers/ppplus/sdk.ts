@@ -1,3 +1,4 @@
+import Cookies from "js-cookie";
 import type { Kiv } from "../../../../core/kiv.ts";
 import { loadPaymentMethodScript } from "../../payment-method-script.ts";
 
@@ -22,3 +23,6 @@ export async function loadPaymentWallClass(KIV: Kiv): Promise<PaymentWallClass> 
   if (!wall) throw new Error("The payment wall did not start");
   return wall;
 }
+
+/** Deletes the cookie in which the payment wall stores the patient's name, email and phone number. */
+export const deletePayerCookie = (): void => Cookies.remove("paypalplus_session", { path: "" });

@@ -1,0 +1,81 @@
+// Simulates the card fields. Each is in a separate frame, whose look is loaded from the provider.
+(() => {
+  const stylesUrl = new URL("card-field.css", document.currentScript.src);
+
+  const tests = {
+    number: { complete: /^(\d ?){12,19}$/, possible: /^[\d ]{0,24}$/ },
+    expirationDate: { complete: /^(0[1-9]|1[0-2]) ?\/ ?(20)?\d\d$/, possible: /^[\d /]{0,9}$/ },
+    cvv: { complete: /^\d{3,4}$/, possible: /^\d{0,4}$/ },
+  };
+  const labels = { number: "Card number", expirationDate: "Expiry date", cvv: "Security code" };
+
+  const createFrame = (name, { selector }) => {
+    const container = document.querySelector(selector);
+    if (!container) throw new Error(`There is no place for the field ${name}.`);
+    if (container.querySelector("iframe")) throw new Error(`The place for the field ${name} already has a frame.`);
+    const frame = document.createElement("iframe");
+    frame.title = labels[name];
+    frame.style.cssText = "border:0;width:100%;height:100%;display:block";
+    container.append(frame);
+    return frame;
+  };
+
+  const create = async ({ client, styles = {}, fields }) => {
+    const listeners = {};
+    const inputs = {};
+    const stateOf = (name) => ({
+      isValid: tests[name].complete.test(inputs[name].value),
+      isPotentiallyValid: tests[name].possible.test(inputs[name].value),
+      isEmpty: !inputs[name].value,
+      container: document.querySelector(fields[name].selector),
+    });
+    const getState = () => ({ fields: Object.fromEntries(Object.keys(fields).map((name) => [name, stateOf(name)])) });
+
+    const frames = Object.entries(fields).map(([name, field]) => [name, createFrame(name, field)]);
+    // If the frames do not load, they stay in the page.
+    const response = await fetch(stylesUrl);
+    if (!response.ok) throw new Error("The card fields did not load.");
+    const frameStyles = await response.text();
+
+    for (const [name, frame] of frames) {
+      const container = frame.parentElement;
+      const page = frame.contentDocument;
+      page.documentElement.lang = "en";
+      page.title = labels[name];
+      page.head.append(Object.assign(page.createElement("style"), { textContent: frameStyles }));
+      const input = page.createElement("input");
+      input.setAttribute("aria-label", labels[name]);
+      input.inputMode = "numeric";
+      input.placeholder = fields[name].placeholder ?? "";
+      for (const [property, value] of Object.entries(styles.input ?? {})) input.style.setProperty(property, value);
+      page.body.append(input);
+      input.addEventListener("input", () => listeners.validityChange?.({ emittedBy: name, ...getState() }));
+      const mark = ({ type }) => container.classList.toggle("braintree-hosted-fields-focused", type === "focus");
+      input.addEventListener("focus", mark);
+      input.addEventListener("blur", mark);
+      inputs[name] = input;
+    }
+    return {
+      on: (event, listener) => {
+        listeners[event] = listener;
+      },
+      getState,
+      tokenize: async () => {
+        const number = inputs.number.value;
+        const answer = await client.request("cards", { number, expiry: inputs.expirationDate.value });
+        if (answer.error) throw new Error(answer.error);
+        const bin = number.replace(/\D/g, "").slice(0, 6);
+        return { nonce: answer.token, details: { bin, cardType: answer.card_type, lastFour: answer.last_four } };
+      },
+      clear: (name) => {
+        inputs[name].value = "";
+        listeners.validityChange?.({ emittedBy: name, ...getState() });
+      },
+      setAttribute: ({ field, attribute, value }) => inputs[field].setAttribute(attribute, value),
+      teardown: async () => {
+        for (const [, frame] of frames) frame.remove();
+      },
+    };
+  };
+  window.braintree = { ...window.braintree, hostedFields: { create } };
+})();
