@@ -245,6 +245,22 @@ test("after a payment for an appointment that was cancelled meanwhile, a message
   await page.getByText(/your payment has not been refunded/).waitFor();
 });
 
+test("the phone app opens the provider's page of a payment request in another browser, and then shows the result", async () => {
+  const page = await app.open("?forceMobileApp=1&dbName=demo#payment/request/8102/userid/1017", phone);
+  await app.signIn(page, PETRA_USER_NAME);
+  for (const isPaid of [false, true]) {
+    const newPage = page.context().waitForEvent("page");
+    await getPayButton(page).click();
+    const providerPage = await newPage;
+    await providerPage.getByRole("heading", { name: "Demo payment page" }).waitFor();
+    if (isPaid) await getPayButton(providerPage).click();
+    await providerPage.waitForURL(isPaid ? /kiv\/index/ : /providers/);
+    await providerPage.close();
+    if (!isPaid) await page.getByText(/If you have already paid/).waitFor();
+  }
+  await page.getByRole("heading", { name: "Payment received. Thank you." }).waitFor();
+});
+
 test("the phone app opens the clinic's payment page and returns to the appointment", async () => {
   const page = await app.open("?forceMobileApp=1&dbName=demo#login", phone);
   await page.route("**/customers/demo.js", (route) =>

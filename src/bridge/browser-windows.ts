@@ -14,7 +14,7 @@ function submitDataUrlForm(base64Page: string, openedWindow: Window): void {
     .querySelector("form");
   if (!sourceForm) return;
   const form = openedWindow.document.createElement("form");
-  form.method = "post";
+  form.method = sourceForm.method;
   form.action = sourceForm.action;
   for (const { name, value } of sourceForm.querySelectorAll<HTMLInputElement>("input, textarea")) {
     const field = openedWindow.document.createElement("input");

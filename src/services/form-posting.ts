@@ -53,8 +53,7 @@ export function openUrlInNewTabWithPostParameters(url: string, fields: Record<st
  */
 export function submitInAppBrowser(KIV: Kiv, form: HTMLFormElement): InAppWindow {
   const copy = document.createElement("form");
-  for (const name of ["id", "action"]) copy.setAttribute(name, form.getAttribute(name) ?? "");
-  copy.setAttribute("method", "post");
+  for (const name of ["id", "action", "method"]) copy.setAttribute(name, form.getAttribute(name) ?? "");
   copy.setAttribute("type", "hidden");
   copy.innerHTML = form.innerHTML;
   // Declares the encoding. Otherwise the browser would send accents and non-Latin scripts incorrectly.

@@ -122,7 +122,7 @@ export function getRedirectUrl(KIV: Kiv, key: string, result: "paid" | "unpaid")
   const requiredParams = KIV.isAdminLoggedIn() ? [PAYMENT_RESULT_PARAMETER, "userid"] : [PAYMENT_RESULT_PARAMETER];
   const getOwnUrl = () =>
     createReturnUrl(
-      KIV.getKivPageUrl({ page: "index" }, { [PAYMENT_RESULT_PARAMETER]: `${result}/${key}` }),
+      KIV.getKivPageUrl({ page: "index" }, { [PAYMENT_RESULT_PARAMETER]: `${result}/${key}` }, [], true),
       requiredParams,
     );
   const isFramed = isWebUrl(parentUrl);

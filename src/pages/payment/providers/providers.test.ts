@@ -3,7 +3,7 @@ import { fakeKiv } from "../../../core/testing.ts";
 import { paymentMethodNames } from "../../../services/payment-methods.ts";
 import type { PaymentModel } from "../payment-types.ts";
 import { getQueryFields } from "./form-post/conekta-data.ts";
-import { showAppointmentsWhenClosed } from "./form-post/in-app-payment.ts";
+import { openPageWhenClosed } from "./form-post/in-app-payment.ts";
 import { parseCheckoutResult } from "./getnet/index.ts";
 import { loadProvider } from "./index.ts";
 import { findCardBrand } from "./paymill/card-brand.ts";
@@ -144,22 +144,22 @@ it("converts the query of a redirect URL to form fields", () => {
   expect(getQueryFields(undefined)).toEqual([]);
 });
 
-it("returns to the appointments once after the phone app's payment window is closed", () => {
+it("opens the next page once after the phone app's payment window is closed", () => {
   for (const closingEvent of ["exit", "loadstart"] as const) {
     const listeners: Record<string, (event: { url?: string }) => void> = {};
-    const changePage = vi.fn();
+    const openNextPage = vi.fn();
     const inAppWindow = {
       addEventListener: (name: string, listener: (event: { url?: string }) => void) => {
         listeners[name] = listener;
       },
       close: () => listeners.exit?.({}),
     };
-    showAppointmentsWhenClosed(fakeKiv({ changePage }), inAppWindow, "closing://");
+    openPageWhenClosed(inAppWindow, "closing://", openNextPage);
     listeners.loadstart?.({ url: "https://pay.example/" });
     listeners.loadstart?.({});
-    expect(changePage).not.toHaveBeenCalled();
+    expect(openNextPage).not.toHaveBeenCalled();
     listeners[closingEvent]?.({ url: "https://pay.example/?next=closing://end" });
     listeners.exit?.({});
-    expect(changePage.mock.calls).toEqual([["reservations"]]);
+    expect(openNextPage).toHaveBeenCalledOnce();
   }
 });

@@ -148,13 +148,10 @@ export abstract class Pay extends View {
   }
 
   /** Submits a form that opens the provider's own page. Does nothing if the page has already submitted a payment. */
-  protected openProviderPage(
-    form: HTMLFormElement | null,
-    send = (preparedForm: HTMLFormElement) => this.submitForm(preparedForm),
-  ): void {
+  protected openProviderPage(form: HTMLFormElement | null): void {
     if (!form || !this.checkProviderUrl(form) || !this.progress.advance("openProvider")) return;
     this.trigger("payment:handOver");
-    send(form);
+    this.submitForm(form);
   }
 
   /**
@@ -167,7 +164,7 @@ export abstract class Pay extends View {
     return isSafe;
   }
 
-  private submitForm(form: HTMLFormElement): void {
+  protected submitForm(form: HTMLFormElement): void {
     this.KIV.TM.blockLoading();
     HTMLFormElement.prototype.submit.call(form);
   }

@@ -268,10 +268,10 @@ test("does not submit a form without a valid provider URL, and tells the patient
     override template = "payment-page";
     override submitClicked() {
       this.progress.step = "provider";
-      this.openProviderPage(this.find<HTMLFormElement>("form"), sendForm);
+      this.openProviderPage(this.find<HTMLFormElement>("form"));
     }
+    override submitForm = vi.fn();
   }
-  const sendForm = vi.fn();
   const app = createPaymentKiv();
   const view = new Page(app.KIV, { payment_model: {} });
   app.KIV.mainRegion.show(view, "never ages");
@@ -280,5 +280,5 @@ test("does not submit a form without a valid provider URL, and tells the patient
     view.find("form")?.setAttribute("action", action);
     view.submitClicked();
   }
-  expect([sendForm.mock.calls.length, app.alerts.length]).toEqual([1, 3]);
+  expect([view.submitForm.mock.calls.length, app.alerts.length]).toEqual([1, 3]);
 });

@@ -11,7 +11,7 @@ import {
   type ProviderModule,
 } from "../../provider-contract.ts";
 import { getQueryFields } from "../form-post/conekta-data.ts";
-import { showAppointmentsWhenClosed } from "../form-post/in-app-payment.ts";
+import { openPageWhenClosed } from "../form-post/in-app-payment.ts";
 import { ProviderScriptView } from "../form-post/provider-script-view.ts";
 import { createDropIn, type DropIn, type DropInState } from "./sdk.ts";
 import "./adyen.hbs";
@@ -109,7 +109,7 @@ class AdyenView extends ProviderScriptView {
     const page = action?.type === "redirect" && isSafeExternalUrl(KIV, action.url) ? action.url : undefined;
     if (page && isMobileApp()) {
       const inAppWindow = KIV.bridge.inAppBrowser.open(page, "_blank", "location=no");
-      showAppointmentsWhenClosed(KIV, inAppWindow, CLOSING_URL);
+      openPageWhenClosed(inAppWindow, CLOSING_URL, () => KIV.changePage("reservations"));
     } else if (page && window.parent !== window) {
       openInParentPage(page, action);
     } else {

@@ -1,9 +1,8 @@
 import { submitInAppBrowser } from "../../../../services/form-posting.ts";
-import { isMobileApp } from "../../../../utilities/browser.ts";
 import type { PayableRecord } from "../../payment-types.ts";
 import type { ProviderModule } from "../../provider-contract.ts";
 import { FORM_POST_UTILITIES, FormPostView } from "../form-post/form-post-view.ts";
-import { showAppointmentsWhenClosed } from "../form-post/in-app-payment.ts";
+import { openPageWhenClosed } from "../form-post/in-app-payment.ts";
 import "./cartasi.hbs";
 
 interface CartasiPayableRecord extends PayableRecord {
@@ -17,14 +16,9 @@ class CartasiView extends FormPostView {
   override template = "cartasi";
   protected readonly formId = "cartasiForm";
 
-  override async submitClicked(): Promise<void> {
-    const { KIV, form } = this;
-    if (!(await this.prepareForPayment())) return;
-    if (!isMobileApp()) this.openProviderPage(form);
-    else
-      this.openProviderPage(form, (preparedForm) =>
-        showAppointmentsWhenClosed(KIV, submitInAppBrowser(KIV, preparedForm), CLOSING_URL),
-      );
+  protected override submitOnPhone(form: HTMLFormElement): void {
+    const { KIV } = this;
+    openPageWhenClosed(submitInAppBrowser(KIV, form), CLOSING_URL, () => KIV.changePage("reservations"));
   }
 }
 

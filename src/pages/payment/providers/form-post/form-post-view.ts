@@ -1,4 +1,8 @@
+import { PAYMENT_RESULT_PARAMETER } from "../../../../core/session/payment-return.ts";
+import { submitInAppBrowser } from "../../../../services/form-posting.ts";
+import { isMobileApp } from "../../../../utilities/browser.ts";
 import { DEFAULT_PROVIDER_UTILITIES } from "../../provider-contract.ts";
+import { openPageWhenClosed } from "./in-app-payment.ts";
 import { PayViewWithoutCardEditor } from "./pay-view-without-card-editor.ts";
 
 /** Payment on the provider's own page. The pay button submits a hidden form with the data from the platform. */
@@ -11,6 +15,23 @@ export abstract class FormPostView extends PayViewWithoutCardEditor {
 
   override async submitClicked(): Promise<void> {
     if (await this.prepareForPayment()) this.openProviderPage(this.form);
+  }
+
+  protected override submitForm(form: HTMLFormElement): void {
+    if (isMobileApp()) this.submitOnPhone(form);
+    else super.submitForm(form);
+  }
+
+  /**
+   * Opens the provider's page in a browser above the phone app, because the provider cannot return the patient to the
+   * app's own web view. Afterwards reloads the payment page, which shows whether the payment has arrived.
+   */
+  protected submitOnPhone(form: HTMLFormElement): void {
+    const { KIV } = this;
+    const route = KIV.getCurrentRoute();
+    openPageWhenClosed(submitInAppBrowser(KIV, form), `${PAYMENT_RESULT_PARAMETER}=`, () =>
+      KIV.changePage("payment", route, { force: true }),
+    );
   }
 }
 

@@ -1,20 +1,19 @@
 import type { InAppWindow } from "../../../../bridge/bridge.ts";
-import type { Kiv } from "../../../../core/kiv.ts";
 
 /**
- * Returns to the appointments when the payment window of the phone app is closed: by the patient, or because it opens
- * `closingUrl`. The list of appointments then fetches the result of the payment.
+ * Opens the next page when the payment window of the phone app is closed: by the patient, or because it opens a URL
+ * that contains `closingUrl`.
  */
-export function showAppointmentsWhenClosed(KIV: Kiv, inAppWindow: InAppWindow, closingUrl: string): void {
+export function openPageWhenClosed(inAppWindow: InAppWindow, closingUrl: string, openNextPage: () => void): void {
   let isClosed = false;
-  const closeAndReturn = () => {
+  const closeAndContinue = () => {
     if (isClosed) return;
     isClosed = true;
     inAppWindow.close();
-    KIV.changePage("reservations");
+    openNextPage();
   };
-  inAppWindow.addEventListener("exit", closeAndReturn);
+  inAppWindow.addEventListener("exit", closeAndContinue);
   inAppWindow.addEventListener("loadstart", ({ url }) => {
-    if (url?.includes(closingUrl)) closeAndReturn();
+    if (url?.includes(closingUrl)) closeAndContinue();
   });
 }
