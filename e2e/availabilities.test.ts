@@ -19,11 +19,7 @@ async function openSlotList(criteria: string, viewport = desktop): Promise<Page>
   return page;
 }
 
-async function openSlotListAsUser(
-  userName: "patient" | "operator",
-  criteria: string,
-  viewport = desktop,
-): Promise<Page> {
+async function openSlotListAsUser(userName: string, criteria: string, viewport = desktop): Promise<Page> {
   const page = await app.open("#login", viewport);
   await app.signIn(page, userName);
   await page.waitForURL(({ hash }) => !hash.startsWith("#login"));
@@ -122,7 +118,8 @@ test('on a phone "Next day" shows a doctor\'s next days, even after a week witho
 
 test("a slot that somebody else has just chosen is refused, and disappears when the list is updated", async () => {
   const criteria = "activityid=501&resourceid=305";
-  const [fastPage, slowPage] = [await openSlotListAsUser("patient", criteria), await openSlotList(criteria)];
+  const fastPage = await openSlotListAsUser("patient", criteria);
+  const slowPage = await openSlotListAsUser("jacopo.villa", criteria);
   const takenSlotId = await getSlotButtons(fastPage).first().getAttribute("value");
   await getSlotButtons(fastPage).first().click();
   await fastPage.waitForURL(/summary/);

@@ -241,13 +241,13 @@ export const booking: Endpoint[] = [
         : bookAppointments(call, list(call.data.availabilities).filter(isRecord)),
   ),
 
-  rest("POST", "availabilities/_lock", "anyone", { accepts: `availabilities ${bookingFields}` }, (call) => {
+  // Refuses visitors, because a lock belongs to a session. Also refuses a second lock for the same session.
+  rest("POST", "availabilities/_lock", "signedIn", { accepts: `availabilities ${bookingFields}` }, (call) => {
     const { clinic, data, session } = call;
     const slots = data.availabilities === undefined ? [data] : list(data.availabilities).filter(isRecord);
     const requestedSlots = slots.map((slot) => parseSlotRecord(clinic, slot).time);
-    if (!requestedSlots.every((slot) => isSlotFree(clinic, slot, session))) throw createSlotTakenRefusal();
-    // Locks the slots only for signed-in users, because a lock belongs to a session and visitors have none.
-    if (session) for (const slot of requestedSlots) lockSlot(clinic, slot, session.sessionid);
+    if (!requestedSlots.every((slot) => isSlotFree(clinic, slot))) throw createSlotTakenRefusal();
+    for (const slot of requestedSlots) lockSlot(clinic, slot, session.sessionid);
     return ok();
   }),
 ];

@@ -123,6 +123,19 @@ export function makeSlotIdsUnique(slots: readonly Availability[]): void {
   for (const slot of slotsWithSharedId) slot.id = `${slot.id}-${getSlotKey(slot)}`;
 }
 
+/** The fields that tell whether two slots need the same doctor at the same time. */
+export type SlotTime = Pick<Availability, "id" | "resourceid" | "start_datetime_timestamp" | "end_datetime_timestamp">;
+
+/**
+ * Whether both are the same slot, or need the same doctor at the same time. Some clinics do not send the doctor's id.
+ */
+export const areSlotsConflicting = (slot: SlotTime, otherSlot: SlotTime): boolean =>
+  String(slot.id) === String(otherSlot.id) ||
+  (!empty(slot.resourceid) &&
+    String(slot.resourceid) === String(otherSlot.resourceid) &&
+    slot.start_datetime_timestamp < otherSlot.end_datetime_timestamp &&
+    otherSlot.start_datetime_timestamp < slot.end_datetime_timestamp);
+
 /** Whether patients see the location instead of the doctor. */
 export const isHiddenResource = (KIV: Kiv, slot: Partial<Availability>): boolean =>
   !empty(slot.insurance_isHiddenResource) ||

@@ -16,7 +16,7 @@ import type { UserFields } from "../../records/user-fields.ts";
 import type { ChosenSlot, SavedBookingForm } from "../../scheduling/booking-draft.ts";
 import type { BookingDraftCriteria, CriteriaFields } from "../../scheduling/criteria.ts";
 import type { DeferredRequestDraft } from "../../scheduling/deferred/request-draft.ts";
-import type { Availability, SlotResponse, Solution } from "../../scheduling/slot.ts";
+import type { Availability, SlotResponse, SlotTime, Solution } from "../../scheduling/slot.ts";
 import type { AvailabilitiesState } from "../../scheduling/store/index.ts";
 import type { AreaSearchState } from "../../scheduling/store/state.ts";
 import type { DeferredRequest } from "../../services/deferred-requests.ts";
@@ -93,6 +93,8 @@ interface UserWindowValues extends Record<`${string}ForcedVisibility`, unknown>,
 
   conflictWithDeviceCalendarDialog: boolean;
   KIVShowSurveyCriteria: { activityid?: unknown };
+  /** The slots that this window has locked for its user (`src/scheduling/store/select-slot.ts`). */
+  lockedSlots: SlotTime[];
 
   /**
    * Scripts of clinics may set these values. The next booking form uses them as its first waiting-list choice and note,

@@ -2,7 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { getReservationStartDate } from "../../records/reservation-status.ts";
 import { updateBookingDraft } from "../../scheduling/booking-draft.ts";
-import { type Availability, getSlotsOfEntry, type Solution } from "../../scheduling/slot.ts";
+import { type Availability, areSlotsConflicting, getSlotsOfEntry, type Solution } from "../../scheduling/slot.ts";
 import {
   type AvailabilitiesStore,
   fetchAvailabilities,
@@ -18,7 +18,6 @@ import {
   setMultipleData,
   setView,
 } from "../../scheduling/store/index.ts";
-import { empty } from "../../utilities/emptiness.ts";
 import { isSummaryShown } from "./rules.ts";
 
 /** Storage keys in which the chosen slot is passed to the sign-in page. */
@@ -56,16 +55,6 @@ export async function findOrFetchChosenSlots(KIV: Kiv, store: AvailabilitiesStor
     ? getSlotsOfEntry(selectedEntry)
     : store.dispatch(fetchTranslatedSlots(KIV, getSlotsOfEntry(selectedEntry)));
 }
-
-/**
- * Whether both are the same slot, or need the same doctor at the same time. Some clinics do not send the doctor's id.
- */
-const areSlotsConflicting = (slot: Availability, otherSlot: Availability): boolean =>
-  String(slot.id) === String(otherSlot.id) ||
-  (!empty(slot.resourceid) &&
-    String(slot.resourceid) === String(otherSlot.resourceid) &&
-    slot.start_datetime_timestamp < otherSlot.end_datetime_timestamp &&
-    otherSlot.start_datetime_timestamp < slot.end_datetime_timestamp);
 
 /**
  * Removes booked slots, and slots that conflict with them, from the search results. The user may have gone back to the

@@ -4,7 +4,13 @@ import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
 import { lockAvailability } from "../../records/reservation-requests.ts";
 import { saveListPosition } from "../../shell/list-position.ts";
 import { newFetchRetryAttempts } from "../search-responses.ts";
-import { type Availability, getSlotFieldsToSend, type Solution } from "../slot.ts";
+import {
+  type Availability,
+  areSlotsConflicting,
+  getSlotFieldsToSend,
+  getSlotsOfEntry,
+  type Solution,
+} from "../slot.ts";
 import { saveChosenSlotById } from "./chosen-slot.ts";
 import type { StoreThunk } from "./hooks.ts";
 import { setRetryDialogShown, setSlotLockedDialogShown, updateRescheduling, updateSlotList } from "./list-fields.ts";
@@ -12,6 +18,30 @@ import { repeatSearch, searchWeek } from "./search-slots.ts";
 import { findSlotOrSolution, getShownSearch, isRescheduling, isStateOfCurrentStore } from "./selectors.ts";
 
 const isSolution = (entry: Availability | Solution): entry is Solution => "solutionid" in entry;
+
+/** The number of locked slots that are remembered, because staff choose many slots each day. */
+const MAX_SAVED_LOCKS = 50;
+
+/**
+ * Returns the slots that need a lock. Returns none for visitors, because a lock belongs to a session. Leaves out slots
+ * that this window has already locked, because the platform may refuse a second lock.
+ */
+function findSlotsToLock(KIV: Kiv, slots: readonly Availability[]): Availability[] {
+  if (!KIV.isLoggedIn()) return [];
+  const lockedSlots = KIV.localStorage.get("lockedSlots") ?? [];
+  return slots.filter((slot) => !lockedSlots.some((lockedSlot) => areSlotsConflicting(lockedSlot, slot)));
+}
+
+function saveLockedSlots(KIV: Kiv, slots: readonly Availability[], ownerId: Id | undefined): void {
+  const store = KIV.localStorage.findUserSection(ownerId);
+  const newLocks = slots.map(({ id, resourceid, start_datetime_timestamp, end_datetime_timestamp }) => ({
+    id,
+    resourceid,
+    start_datetime_timestamp,
+    end_datetime_timestamp,
+  }));
+  store?.set("lockedSlots", [...(store.get("lockedSlots") ?? []), ...newLocks].slice(-MAX_SAVED_LOCKS));
+}
 
 /**
  * Locks the slot, or all slots of a solution, and opens the booking summary. When rescheduling, opens the dialog that
@@ -40,8 +70,10 @@ export const selectAvailability =
     // If this user's booking of the slot is already being sent, opens the summary without a new lock, because the
     // platform would refuse the lock.
     if (String(state.id) === String(id) && ["sending", "unknown"].includes(state.bookingStep)) return openSummary();
+    const slotsToLock = findSlotsToLock(KIV, getSlotsOfEntry(chosenEntry));
+    if (slotsToLock.length === 0) return openSummary();
     const lockedFields = isSolution(chosenEntry)
-      ? { availabilities: chosenEntry.availabilities.map(getSlotFieldsToSend) }
+      ? { availabilities: slotsToLock.map(getSlotFieldsToSend) }
       : getSlotFieldsToSend(chosenEntry);
     const [ownerId, listRoute] = [KIV.getLoggedUserId(), KIV.getCurrentRoute()];
     // After an exception the user has been notified, and can choose another slot in the list.
@@ -53,7 +85,11 @@ export const selectAvailability =
       expiredSessionStore.set("anchorPageRoute", `${listRoute}/summary/${id}`);
       return;
     }
-    if (!response || !isStateOfCurrentStore(KIV, getState())) return;
+    if (!response) return;
+    // If the response is lost, the platform may have locked the slots.
+    if (response.result === "OK" || response.exception === NO_RESPONSE_EXCEPTION)
+      saveLockedSlots(KIV, slotsToLock, ownerId);
+    if (!isStateOfCurrentStore(KIV, getState())) return;
     if (response.result === "OK") openSummary();
     else if (response.exception !== NO_RESPONSE_EXCEPTION) dispatch(setSlotLockedDialogShown(true));
   };

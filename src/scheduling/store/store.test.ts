@@ -368,6 +368,12 @@ describe("a chosen slot", () => {
     expect(takenSlotApp.pageStore.getState().lockRequestErrorDialog).toBe(true);
     expect(takenSlotApp.trigger).not.toHaveBeenCalled();
 
+    void freeSlotApp.pageStore.dispatch(store.selectAvailability(freeSlotApp.KIV, slot.id));
+    expect(freeSlotApp.trigger, "without a second lock").toHaveBeenCalledTimes(2);
+
+    const visitorApp = await chooseSlot({}, { isLoggedIn: () => false });
+    expect(visitorApp.trigger, "without a lock").toHaveBeenCalledWith("availabilities:summary", slot.id);
+
     const leftApp = await chooseSlot();
     leftApp.KIV.AvailabilitiesApp.onStop?.();
     await leftApp.takeNextRequest().respond({ result: "OK" });
