@@ -392,15 +392,17 @@ test.each(viewports)(
     // The URL still names the clinic's page, as after an external sign-in from a frame.
     const parentParameter = `parent_location=${encodeURIComponent("https://clinic.example/")}`;
     const personalParameters = "login_custom_0=secret&email=anna@demo.example";
-    const page = await app.open(`?insuranceid=5&${personalParameters}&${parentParameter}#reservations`, viewport);
+    const clinicParameters = "insuranceid=5&permanentAlert=Closed+on+Friday";
+    const page = await app.open(`?${clinicParameters}&${personalParameters}&${parentParameter}#reservations`, viewport);
     await getButton(page, "Sign in with SPID").click();
     await getButton(page, "demo-identity").click();
     await getButton(page, "Go on as Anna Rinaldi").waitFor();
     expect(page.url()).not.toMatch(/secret|anna/);
     await getButton(page, "Go on as Anna Rinaldi").click();
     await waitForHeading(page, "Appointments");
-    // The criteria in the link still apply to every search.
+    // The criteria in the link still apply to every search, and the clinic's message is still shown.
     expect(page.url()).toContain("insuranceid=5");
+    await page.getByText("Closed on Friday").waitFor();
   },
 );
 

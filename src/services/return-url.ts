@@ -6,7 +6,7 @@ const APP_START_PARAMETERS =
   "dbName lang areaid province customHomeVary member_name member_code kiosk loginFirst otufirst otupost kivLauncher " +
   "new_launcher dontLetKivIframeBecomeParentOnMobile fromApp fromLanzadera adminHideElements mobileapp schemaUrl " +
   "pay_payment_request forceMobileApp forceHomeBottomBar forceTemplate kivAllowMultipleReservations enableNewSearch " +
-  "enableNewDossier enableNewPatientShow nocache auth_mode";
+  "enableNewDossier enableNewPatientShow nocache auth_mode permanentAlert banner template";
 
 /** Parameters by which a clinic's website finds the page that contains the app, such as `page_id`. */
 const pages = "page_id pageid p page id Itemid option view L tabid";

@@ -46,6 +46,7 @@ describe("createReturnUrl", () => {
   const clinicPage = encodeURIComponent(`${page}?p=3&email=ana@demo.example#downloads/AB12`);
   it.each([
     ["?doLogin=true&username=ana&password=p&oauthSession=s&lang=it&kiosk=7", "?lang=it&kiosk=7"],
+    ["?template=province&banner=Closed&permanentAlert=Come", "?template=province&banner=Closed&permanentAlert=Come"],
     ["?result_code=AB12&user_idnumber=RNL&activityid=205&newsletter=ana@demo.example", ""],
     [`?kivIframeReturnPage=${clinicPage}`, `?kivIframeReturnPage=${encodeURIComponent(`${page}?p=3`)}`],
     ["?parent_location=javascript:alert(1)#downloads/AB12", ""],
