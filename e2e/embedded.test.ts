@@ -2,7 +2,7 @@ import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
-import { getByTestId, phone, setUpBrowserTests, viewports } from "./setup.ts";
+import { desktop, getByTestId, phone, setUpBrowserTests, viewports } from "./setup.ts";
 
 const app = setUpBrowserTests({ partitionsStorage: true });
 
@@ -349,28 +349,40 @@ test.each([
     }),
 );
 
-test("on another site's page the frame is as high as the app, also after choosing a centre", () =>
-  runOnOtherSite(async (siteUrl) => {
-    const page = await app.open("#maintenance", phone);
-    await page.goto(`${siteUrl}?lang=it#find_instances`);
-    const frame = page.frameLocator("iframe");
-    const getFrameHeightDifference = async () => {
-      const [contentBox, iframeBox] = [
-        await frame.locator("body").boundingBox(),
-        await page.locator("iframe").boundingBox(),
-      ];
-      // The frame is at least as high as the window, so that the clinic's page can always scroll to its top.
-      return Math.abs(Math.max(contentBox?.height ?? 0, phone.height) - (iframeBox?.height ?? Number.NaN));
-    };
-    await frame.getByRole("link", { name: "Tre Tigli Padova" }).click();
-    await frame.getByRole("button", { name: /^Quale prestazione/ }).waitFor();
-    await expect.poll(getFrameHeightDifference).toBeLessThan(3);
-    await page.goto(`${siteUrl}?lang=it&again=1#prices`);
-    await frame.locator("iframe").waitFor();
-    await expect
-      .poll(async () => (await page.locator("iframe").boundingBox())?.height)
-      .toBeGreaterThan(phone.height * 0.8);
-  }));
+test.each([
+  ["that passes its URL to the frame", true, phone],
+  // On a phone the page would scroll inside the frame, because the app does not know the clinic's page.
+  ["that does not pass its URL", false, desktop],
+])(
+  "on another site's page %s the frame is as high as the app, also after choosing a centre",
+  (_, passesUrl, viewport) =>
+    runOnOtherSite(async (siteUrl) => {
+      const page = await app.open("#maintenance", viewport);
+      await page.goto(`${siteUrl}?lang=it#find_instances`);
+      const frame = page.frameLocator("iframe");
+      const getFrameHeightDifference = async () => {
+        const [contentBox, iframeBox] = [
+          await frame.locator("body").boundingBox(),
+          await page.locator("iframe").boundingBox(),
+        ];
+        // The frame is at least as high as the window, so that the clinic's page can always scroll to its top.
+        return Math.abs(Math.max(contentBox?.height ?? 0, viewport.height) - (iframeBox?.height ?? Number.NaN));
+      };
+      await frame.getByRole("link", { name: "Tre Tigli Padova" }).click();
+      await frame.getByRole("button", { name: /^Quale prestazione/ }).waitFor();
+      await expect.poll(getFrameHeightDifference).toBeLessThan(3);
+      await frame.locator("body").evaluate(() => window.location.assign("#find_doctor"));
+      await expect
+        .poll(async () => (await page.locator("iframe").boundingBox())?.height)
+        .toBeGreaterThan(viewport.height * 1.2);
+      await expect.poll(getFrameHeightDifference).toBeLessThan(3);
+      await page.goto(`${siteUrl}?lang=it&again=1#prices`);
+      await frame.locator("iframe").waitFor();
+      await expect
+        .poll(async () => (await page.locator("iframe").boundingBox())?.height)
+        .toBeGreaterThan(viewport.height * 0.8);
+    }, passesUrl),
+);
 
 test("if the clinic's page does not pass its URL to the frame, the payment provider returns to the app without a frame", () =>
   runOnOtherSite(async (siteUrl) => {

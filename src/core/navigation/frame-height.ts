@@ -11,6 +11,10 @@ interface DropdownChange {
 
 /** Reports the app's height to the parent page whenever it changes. */
 export function reportFrameHeightChanges(KIV: Kiv): void {
+  // Fixes the page's minimum height, because the page would otherwise grow with the frame, and the frame with the page.
+  // After a reload the frame may already be higher than the screen.
+  const minHeight = Math.min(window.innerHeight, window.screen.height);
+  document.documentElement.style.setProperty("--window-height", `${minHeight}px`);
   const reportHeight = debounce(() => KIV.TM.resizeFrameForSearch(), DEBOUNCE_MS);
   new MutationObserver(reportHeight).observe(document.body, { childList: true, subtree: true });
   let { innerWidth: width, innerHeight: height } = window;

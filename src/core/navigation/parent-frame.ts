@@ -92,8 +92,9 @@ export function createParentFrameMembers(KIV: Kiv): ParentFrameMembers {
   const getParentLocation = () => KIV.querystring.parent_location;
 
   const getParentOrigin = () => {
-    const url = getParentLocation() || (isFramed() ? document.referrer : location.href);
-    return parseUrl(url)?.origin;
+    // Older versions of Firefox only know the referrer, which is the app itself after the app has reloaded its page.
+    const getFramingUrl = () => location.ancestorOrigins?.[0] ?? document.referrer;
+    return parseUrl(getParentLocation() || (isFramed() ? getFramingUrl() : location.href))?.origin;
   };
 
   const sendMessageToParentFrame = (message: ParentFrameMessage) => {
