@@ -8,6 +8,6 @@ export async function showSanitizedMarkup(element: Element | null, markup: strin
   if (!element) return;
   element.textContent = getMarkupText(markup);
   if (!markup.includes("<")) return;
-  const { sanitizeMarkup } = await import("../kit/sanitize-markup.ts");
-  element.innerHTML = sanitizeMarkup(markup).__html;
+  const { sanitizeClinicMarkup } = await import("../kit/sanitize-markup.ts");
+  element.innerHTML = sanitizeClinicMarkup(markup).__html;
 }

@@ -56,7 +56,7 @@ export function UiConsentCheckbox(props: UiConsentCheckboxProps) {
       {error && <FieldError id={errorId}>{error}</FieldError>}
       <UiDialog open={open} label={placeholder} onClose={() => setOpen(false)}>
         {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
-        {dialogContent && <UiText size="medium" dangerouslySetInnerHTML={dialogContent} />}
+        {dialogContent && <UiText size="medium" isClinicText dangerouslySetInnerHTML={dialogContent} />}
       </UiDialog>
     </div>
   );

@@ -87,7 +87,7 @@ export function UiSurveyField(props: UiSurveyFieldProps) {
     <UiFlexBox gap="small">
       <FieldTitle isRequired={isRequired}>{title}</FieldTitle>
       {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
-      {description && <UiText size="medium" color="text_light" dangerouslySetInnerHTML={description} />}
+      {description && <UiText size="medium" color="text_light" isClinicText dangerouslySetInnerHTML={description} />}
       <div role="status">
         {completed ? (
           <UiActionRow icon="CheckSolid">{t("KIV Summary Survey Completed")}</UiActionRow>

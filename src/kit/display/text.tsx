@@ -14,6 +14,8 @@ export interface UiTextProps {
   color?: UiColor;
   /** HTML to show instead of the children. */
   dangerouslySetInnerHTML?: string;
+  /** True if only the clinic writes the HTML. It may then contain maps and films. */
+  isClinicText?: boolean;
   icon?: { name: UiIconName | ""; color?: UiColor };
   size?: UiFontSize;
   weight?: UiFontWeight;
@@ -70,7 +72,7 @@ export function UiText(props: UiTextProps) {
         icon?.name && <UiIcon name={icon.name} color={icon.color} size={size} e2eid={e2eid && `${e2eid}-icon`} />
       )}
       {dangerouslySetInnerHTML && /[<&]/.test(dangerouslySetInnerHTML) ? (
-        <LazyMarkup {...text} markup={dangerouslySetInnerHTML} />
+        <LazyMarkup {...text} markup={dangerouslySetInnerHTML} isClinicText={props.isClinicText} />
       ) : (
         <div {...text}>{onClick ? content : renderTextWithPhoneLink(content)}</div>
       )}

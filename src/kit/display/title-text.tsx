@@ -10,7 +10,7 @@ export const UiTitleText = ({ title = "", text = "" }: { title?: string; text?: 
     </UiText>
     <div className="ui-title-text">
       {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
-      {text && <UiText size="medium" color="text_light" dangerouslySetInnerHTML={text} />}
+      {text && <UiText size="medium" color="text_light" isClinicText dangerouslySetInnerHTML={text} />}
     </div>
   </UiFlexBox>
 );

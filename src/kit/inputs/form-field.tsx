@@ -25,7 +25,7 @@ export function UiFormField({ title, description, isRequired, children }: UiForm
         {description && (
           <div id={fieldIds.descriptionId}>
             {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
-            <UiText size="medium" color="text_light" dangerouslySetInnerHTML={description} />
+            <UiText size="medium" color="text_light" isClinicText dangerouslySetInnerHTML={description} />
           </div>
         )}
       </UiFlexBox>

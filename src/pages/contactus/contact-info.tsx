@@ -16,7 +16,7 @@ function Custom() {
       <h1 className="qv-card__title">{KIV.TM.getMenuPageTitle("info", t("Menu info"))}</h1>
       {description ? (
         // biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup
-        <UiText size="medium" dangerouslySetInnerHTML={description} />
+        <UiText size="medium" isClinicText dangerouslySetInnerHTML={description} />
       ) : (
         <UiText size="medium">{phone}</UiText>
       )}

@@ -21,7 +21,7 @@ function FirstAccess() {
   return (
     <div className="qv-card qv-card--narrow qv-stack">
       {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
-      <UiText size="medium" dangerouslySetInnerHTML={t("App Intro Custom Description")} />
+      <UiText size="medium" isClinicText dangerouslySetInnerHTML={t("App Intro Custom Description")} />
       <button type="button" id="accept_first_access" className="qv-button qv-button--primary" onClick={accept}>
         {t("Access")}
       </button>

@@ -71,7 +71,7 @@ const Announcement = ({ title, markup }: { title: string; markup?: string | null
   <UiTitledSection title={title}>
     <div className="qv-announcement">
       {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
-      <UiText dangerouslySetInnerHTML={markup ?? ""} />
+      <UiText isClinicText dangerouslySetInnerHTML={markup ?? ""} />
     </div>
   </UiTitledSection>
 );

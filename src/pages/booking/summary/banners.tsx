@@ -45,7 +45,7 @@ export function SummaryBanners() {
   return getBannerTexts(KIV, slot).map(({ markup, isWarning }) => (
     <div key={markup} className={`qv-alert qv-summary__banner${isWarning ? " qv-alert--warning" : ""}`}>
       {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
-      <UiText size="medium" dangerouslySetInnerHTML={markup} />
+      <UiText size="medium" isClinicText dangerouslySetInnerHTML={markup} />
     </div>
   ));
 }

@@ -36,7 +36,7 @@ export function SummaryLoadingAdvertising() {
     <div className="qv-summary-loading">
       {!empty(title) && <h2>{title}</h2>}
       {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
-      {!empty(text) && <UiText size="medium" dangerouslySetInnerHTML={text} />}
+      {!empty(text) && <UiText size="medium" isClinicText dangerouslySetInnerHTML={text} />}
       {!empty(image) && <img src={image} alt="" />}
       {!empty(link) && (
         <a href={externalLinkProtocolValidator(KIV, link) ?? undefined} target="_blank" rel="noopener">

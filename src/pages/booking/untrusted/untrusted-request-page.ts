@@ -2,7 +2,7 @@ import { formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import { formatPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { showFailedPage } from "../../../core/navigation/page-problem.ts";
-import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
+import { sanitizeClinicMarkup } from "../../../kit/sanitize-markup.ts";
 import { type Availability, isHiddenArea, isHiddenResource } from "../../../scheduling/slot.ts";
 import { clearFoundSlots, hasSearchFailed, loadAvailabilitiesSearch } from "../../../scheduling/store/index.ts";
 import { View } from "../../../screen/index.ts";
@@ -50,7 +50,7 @@ class UntrustedRequestView extends View {
         picture: isMobile ? getImageUrl(slot) : "",
         isPriceHidden: isMobile && arePricesShown && !empty(slot.insurance_isHiddenPrice),
         priceInfo: isMobile && empty(slot.insurance_isHiddenPrice) ? slot.activityPriceInfo : "",
-        description: sanitizeMarkup(slot.description ?? "").__html,
+        description: sanitizeClinicMarkup(slot.description ?? "").__html,
       })),
     };
   }

@@ -8,7 +8,7 @@ import {
   UiListItem,
   useKiv,
 } from "../../../kit/index.ts";
-import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
+import { sanitizeClinicMarkup } from "../../../kit/sanitize-markup.ts";
 import { openSearchForNewBooking } from "../../../scheduling/booking-draft.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -158,7 +158,7 @@ function DoctorTabs({ doctor: { resourceid, cv_text, privacy_review } }: { docto
         >
           {name === "cv" ? (
             // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized
-            <div dangerouslySetInnerHTML={sanitizeMarkup(cv_text ?? "")} />
+            <div dangerouslySetInnerHTML={sanitizeClinicMarkup(cv_text ?? "")} />
           ) : (
             <Reviews resourceid={resourceid ?? ""} onNoReviews={onNoReviews} />
           )}

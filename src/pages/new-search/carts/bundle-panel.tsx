@@ -1,6 +1,6 @@
 import { formatPrice, type PriceOrDescription } from "../../../core/formats/money.ts";
 import { UiButton, UiIcon } from "../../../kit/index.ts";
-import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
+import { sanitizeClinicMarkup } from "../../../kit/sanitize-markup.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { toWholeNumber } from "../../../utilities/numbers.ts";
@@ -46,8 +46,11 @@ export function BundlePanel({ criterion }: { criterion: Criterion }) {
   return (
     <CartList criterion={criterion} heading={heading} title={t("KIV Bundle Cart Includes")} rows={rows}>
       {!empty(bundle?.description) && (
-        // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized
-        <div className="criterion-card__notice" dangerouslySetInnerHTML={sanitizeMarkup(bundle?.description ?? "")} />
+        <div
+          className="criterion-card__notice"
+          // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized
+          dangerouslySetInnerHTML={sanitizeClinicMarkup(bundle?.description ?? "")}
+        />
       )}
       <div className="cart-add">
         <UiButton type="text" icon="XmarkSolid" onClick={() => clearServices(search)} e2eid="bundle-delete">

@@ -4,7 +4,7 @@ import { canShowPrice, isFreeOfCharge } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Flag } from "../../../core/platform-data.ts";
 import { createNoteHtml } from "../../../kit/clinic/create-note-html.ts";
-import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
+import { sanitizeClinicMarkup } from "../../../kit/sanitize-markup.ts";
 import { CUSTOM_BUTTON_NAMES, getCustomButtonLabel } from "../../../records/custom-buttons.ts";
 import { markAppointmentIfPaidOnDevice } from "../../../records/mark-if-paid-on-device.ts";
 import { getPaymentDeadlineSentence } from "../../../records/payment-deadline.ts";
@@ -46,7 +46,7 @@ declare module "../../../core/config/instance-settings.ts" {
 }
 
 const sanitizeNotice = (markup?: string | null): string =>
-  markup && !empty(markup) ? sanitizeMarkup(markup).__html : "";
+  markup && !empty(markup) ? sanitizeClinicMarkup(markup).__html : "";
 
 /** Returns the clinic's notices as sanitized HTML. The screen and the printed page have different texts. */
 function getNoticeValues(KIV: Kiv, reservation: ReservationFields) {

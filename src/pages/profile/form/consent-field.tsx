@@ -1,6 +1,6 @@
 import { useId, useState } from "react";
 import { useKiv } from "../../../kit/index.ts";
-import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
+import { sanitizeClinicMarkup, sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
 import { ContentDialog } from "../../../shell/components/index.ts";
 import { getPrivacyPolicyUrl, isPrivacyPolicyExternal, PrivacyPolicyDialog } from "../../../shell/privacy/index.ts";
 import { t } from "../../../translations/translator.ts";
@@ -64,7 +64,7 @@ export function PolicyLink({ link: { label, target } }: { link: ConsentLink }) {
           fullScreen={KIV.config.isMobile()}
         >
           {/* biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized */}
-          <div dangerouslySetInnerHTML={sanitizeMarkup(target.text)} />
+          <div dangerouslySetInnerHTML={sanitizeClinicMarkup(target.text)} />
         </ContentDialog>
       )}
     </>

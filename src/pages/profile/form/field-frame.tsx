@@ -1,6 +1,6 @@
 import { type ReactNode, useId } from "react";
 import { renderTextWithPhoneLink } from "../../../kit/index.ts";
-import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
+import { sanitizeClinicMarkup } from "../../../kit/sanitize-markup.ts";
 
 interface FieldAttributes {
   id: string;
@@ -53,8 +53,12 @@ export function FieldFrame(props: FieldFrameProps) {
         </span>
       )}
       {description && (
-        // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized
-        <div id={`${id}about`} className="qv-profile__hint" dangerouslySetInnerHTML={sanitizeMarkup(description)} />
+        <div
+          id={`${id}about`}
+          className="qv-profile__hint"
+          // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized
+          dangerouslySetInnerHTML={sanitizeClinicMarkup(description)}
+        />
       )}
     </>
   );

@@ -87,7 +87,7 @@ export function AppointmentNotices({ reservation }: { reservation: ReservationFi
       {notices.map(({ text, onClick }) => (
         <UiNotice key={text} customClass="qv-customer-alert" onClick={onClick}>
           {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
-          <UiText size="medium" dangerouslySetInnerHTML={text} />
+          <UiText size="medium" isClinicText dangerouslySetInnerHTML={text} />
         </UiNotice>
       ))}
     </UiFlexBox>

@@ -76,7 +76,7 @@ function ListNotices({ isCancelList }: { isCancelList: boolean }) {
       !empty(notice) && (
         <div key={notice} className="qv-alert qv-customer-alert">
           {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
-          <UiText size="medium" dangerouslySetInnerHTML={notice} />
+          <UiText size="medium" isClinicText dangerouslySetInnerHTML={notice} />
         </div>
       ),
   );
