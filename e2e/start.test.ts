@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { expectAccessibleWithoutOverflow, phone, setUpBrowserTests, viewports } from "./setup.ts";
+import { expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, viewports } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -112,6 +112,27 @@ test("a session from another site is accepted, but the sign-in code is still req
   const otherWindow = await app.open(`?oauthSession=${sessionid}`, phone);
   await otherWindow.waitForURL(/#login\/otp/);
   await otherWindow.getByRole("main").getByRole("heading").first().waitFor();
+});
+
+test("if the platform sets a session cookie that scripts cannot change, users stay signed in until they sign out", async () => {
+  app.platform.control({ setsSessionCookie: true });
+  const page = await app.open("#login");
+  for (const [userName, name] of [
+    ["patient", "Anna"],
+    ["petra.lenz", "Petra"],
+  ]) {
+    await app.signIn(page, userName);
+    for (const url of ["#profile/edit", "?lang=it#profile/edit", "?lang=en#profile/edit"]) {
+      await page.goto("about:blank");
+      await page.goto(`${app.platform.url}/kiv/index.php${url}`);
+      await page.getByRole("main").getByText(`${name} `).first().waitFor();
+    }
+    await getByTestId(page, "logged-user-menu").click();
+    await getByTestId(page, "logout-button").click();
+    await page.locator("input[type=password]").waitFor();
+    await page.reload();
+    await page.locator("input[type=password]").waitFor();
+  }
 });
 
 test("the patient's language is kept in a new window", async () => {

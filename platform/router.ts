@@ -84,9 +84,10 @@ export const createPlatformRouter = (state: PlatformState, options: PlatformOpti
         bearer: /^Bearer (.+)$/.exec(context.req.header("authorization") ?? "")?.[1] ?? "",
         cookieSessionId: getCookie(context, "sessionid") ?? "",
       };
-      // Not HttpOnly, because the app's own script deletes this cookie when a session ends.
-      const setSessionCookie = (id: string) =>
-        context.header("set-cookie", `sessionid=${id}; Path=/; SameSite=Lax${id ? "" : "; Max-Age=0"}`);
+      const setSessionCookie = (id: string) => {
+        if (!state.clinic.setsSessionCookie) return;
+        context.header("set-cookie", `sessionid=${id}; Path=/; HttpOnly; SameSite=Lax${id ? "" : "; Max-Age=0"}`);
+      };
       const endpointResponse = await dispatch(state.clinic, endpoints, incomingCall, setSessionCookie);
       if (endpointResponse instanceof Response) {
         if (isLostResponse(endpointResponse))

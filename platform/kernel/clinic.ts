@@ -22,6 +22,11 @@ export interface Clinic {
    * means no limit.
    */
   readonly sessionLimits: { idle: number; absolute: number };
+  /**
+   * Whether the platform sets and deletes the session cookie itself, and hides it from scripts. Otherwise only the app
+   * sets the cookie.
+   */
+  setsSessionCookie: boolean;
   /** Conventions that this platform does not offer. */
   readonly disabledConventions: Set<Convention>;
   /**
@@ -51,6 +56,7 @@ export const createClinic = (host: string, clock: () => Date): Clinic => {
     startResponseOverrides: {},
     textOverrides: {},
     sessionLimits: { idle: 3600, absolute: 8 * 3600 },
+    setsSessionCookie: false,
     disabledConventions: new Set(),
     slotsPerWeek: 0,
     now: () => currentClock(),

@@ -46,6 +46,8 @@ export interface Control {
   people?: Record<string, Fields>;
   /** Seconds until a session expires; 0 means no limit. Applies to sessions that are opened or extended later. */
   sessionLimits?: { idle?: number; absolute?: number };
+  /** True lets the platform set and delete the session cookie itself, and hides it from scripts. */
+  setsSessionCookie?: boolean;
   /** Delay of every platform call, and of the providers' scripts and pages, in milliseconds. */
   delay?: number;
   /**
@@ -101,7 +103,7 @@ export interface LoggedCall {
 }
 
 const controlNames = new Set(
-  "reset settings start wording people sessionLimits delay slotLoad services healthDocuments searchBy newSearch conventions fail maintenance clock advance".split(
+  "reset settings start wording people sessionLimits setsSessionCookie delay slotLoad services healthDocuments searchBy newSearch conventions fail maintenance clock advance".split(
     " ",
   ),
 );
@@ -126,6 +128,7 @@ export const applyControl = (clinic: Clinic, control: Control): void => {
   applyFieldChanges(clinic.startResponseOverrides, control.start);
   applyFieldChanges(clinic.textOverrides, control.wording);
   Object.assign(clinic.sessionLimits, control.sessionLimits);
+  clinic.setsSessionCookie = control.setsSessionCookie ?? clinic.setsSessionCookie;
   if (control.conventions) switchConventions(clinic, control.conventions);
   if (control.slotLoad !== undefined) setSlotsPerWeek(clinic, control.slotLoad);
   if (control.services !== undefined) setServiceCount(clinic, control.services);

@@ -22,7 +22,7 @@ export interface EndpointCall {
   person: Person | undefined;
   /** Session id from the browser's cookie. The start request contains no other session id. */
   cookieSessionId: string;
-  /** Sends the session cookie to the browser; an empty id deletes the cookie. */
+  /** Sends the session cookie to the browser if this platform sets it; an empty id deletes the cookie. */
   setSessionCookie(sessionid: string): void;
 }
 

@@ -1,4 +1,4 @@
-import { formatBirthday, getFullName, mayUseBackOffice, type Person, relativesOf } from "../demo/people.ts";
+import { formatBirthday, getFullName, type Person, relativesOf } from "../demo/people.ts";
 import { staffRightNames } from "../demo/rights.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Fields, flag, text } from "../kernel/fields.ts";
@@ -109,10 +109,10 @@ export const createUserRecord = (clinic: Clinic, person: Person, auth_mode = "")
     user_payment_info: person.user_payment_info ?? cardStorageFields,
     issues: person.segments_info ?? [],
     segments_info: person.segments_info ?? [],
-    ...(mayUseBackOffice(person) ? createRightsFields(person) : {}),
   });
 };
 
+/** Creates the rights of staff, which only the response to a sign-in contains. */
 export const createRightsFields = (person: Person): Fields =>
   varyPersonFieldForms(person.id, Object.fromEntries(staffRightNames.map((name) => [name, Number(person[name] ?? 0)])));
 

@@ -364,9 +364,7 @@ export function loginModule(KIV: Kiv): LoginModule {
       }
       if (isSessionOver) expireSession(KIV);
       else KIV.resetSession({ isForAllClinics: true });
-      // Deletes the cookies, because the platform may still have the session. Its cookie would open the session at the
-      // next start.
-      if (!isEnded) KIV.resetSessionCookies();
+      KIV.resetSessionCookies();
       // Opens the sign-in page again if it is already open, so that it shows the alert. A failed request may have
       // opened the page without an alert.
       const force = Boolean(alert) && KIV.getCurrentPage() === "login";

@@ -1,5 +1,5 @@
 import { empty } from "../../utilities/emptiness.ts";
-import type { Kiv } from "../kiv.ts";
+import type { Kiv, UserFields } from "../kiv.ts";
 
 /** The rights of a back-office user. The platform sends them next to the user, but they belong to the user's record. */
 export const STAFF_RIGHT_FIELDS = [
@@ -32,6 +32,13 @@ export type StaffRight = (typeof STAFF_RIGHT_FIELDS)[number];
 export const canOpenAgenda = (KIV: Kiv): boolean =>
   KIV.isAdminLoggedIn() &&
   (KIV.isResourceLoggedIn() || !empty(KIV.getLoggedUserDataField("is_allowed_to_access_my_reservations_page")));
+
+/**
+ * Whether this is a back-office user without any rights. Only the response to a sign-in always contains the rights, not
+ * the response to the start.
+ */
+export const hasNoStaffRights = (user?: Partial<UserFields> | null): boolean =>
+  !empty(user?.is_admin) && STAFF_RIGHT_FIELDS.every((name) => user?.[name] === undefined);
 
 /**
  * Whether the user must fill in the required fields. Staff may leave them empty unless the clinic demands otherwise.

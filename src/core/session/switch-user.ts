@@ -176,9 +176,9 @@ function updateSessionStores(KIV: Kiv, { next, isNextKioskVisitor, sessionEnd, e
   const centreStores = endsOtherSessions ? findCentreStores(isSessionOver) : [];
   const stores = isStoreUpdated ? [] : [sharedStore, ...centreStores.filter(({ id }) => id !== sharedStore.id)];
   for (const store of stores) updateSharedStore(KIV, store, next, sessionEnd);
-  // Sets the cookie of the other window's new session again, because the platform has deleted it together with the
-  // ended session.
-  if (isStoreUpdated && endedSession && sharedStore.has("sessionid"))
+  // Sets the cookie of the new session, because not every platform does. After the end of this window's session, sets
+  // the cookie of another window's new session again, because the platform may have deleted it with the ended session.
+  if (!KIV.linkSession && (next || endedSession) && sharedStore.has("sessionid"))
     restoreSessionCookie(KIV, sharedStore.get("sessionid"));
   saveFrameSession(KIV, isUnverified(KIV) ? null : next?.sessionid);
   if (next?.sessionid !== endedSession || next?.user) KIV.updateSessionLimits(next?.user?.session);

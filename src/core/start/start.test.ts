@@ -110,6 +110,23 @@ describe("after a reload", () => {
     expect([KIV.config.has("sessionid"), KIV.config.has("logged_user")]).toEqual([false, false]);
   });
 
+  test.each([
+    ["fetched if the response to the start contains none", {}, 1],
+    ["missing, but the user stays signed in, if that request fails", { loginResponse: undefined }, undefined],
+    ["taken from the response to the start", { rights: { is_allowed_to_create_patient: 0 } }, 0],
+  ])(
+    "the rights of staff are %s",
+    async (_, { rights = {}, ...options }: StartOptions & { rights?: object }, expected) => {
+      const loginResponse = { ...ok(createUser({ is_admin: 4 })), sessionid: "s1", is_allowed_to_create_patient: 1 };
+      const startResponse = ok({ sessionid: "s1", logged_user: createUser({ is_admin: 4, ...rights }) });
+      const { KIV } = await start({ sharedValues: storedSession, startResponse, loginResponse, ...options });
+      expect([KIV.getSessionid(), KIV.getLoggedUserDataField("is_allowed_to_create_patient")]).toEqual([
+        "s1",
+        expected,
+      ]);
+    },
+  );
+
   const linkQuery = { auth_mode: "from_kez111" };
   const linkSession = { linkToken: "t", userid: 7, sessionid: "of the link" };
   const acceptedLogin = { ...ok(createUser(linkQuery)), sessionid: "of the link" };

@@ -22,6 +22,7 @@ import { areCookiesBlocked, loadFrameSession } from "../session/frame-session.ts
 import { createLinkStore, isSignedInByLink } from "../session/link-session.ts";
 import type { LoginData } from "../session/login.ts";
 import { isStoredSessionUnverified } from "../session/pending-verification.ts";
+import { hasNoStaffRights } from "../session/staff-rights.ts";
 import { getDeviceUserid } from "../session/switch-user.ts";
 import { sentrySetUser } from "./crash-reporter.ts";
 import { getDeviceLanguage } from "./device-language.ts";
@@ -136,7 +137,7 @@ export function createStartMembers(KIV: Kiv): StartMembers {
     AnalyticsSender.start(KIV);
     // Keeps the session during maintenance, because the platform does not say whether it is still valid.
     if (KIV.isMaintenanceMode) return KIV.config;
-    await resumeSessionWithoutCookie();
+    await completeSession();
     const isVisitor = !KIV.isLoggedIn();
     const mayChangeAccount = KIV.querystring.sessionid && KIV.permanentLocalStorage.has("userid");
     if (mayChangeAccount) (await KIV.retryLoad(importLinkLogin)).notifyAfterAccountChange(KIV);
@@ -250,14 +251,18 @@ export function createStartMembers(KIV: Kiv): StartMembers {
     void Promise.all(sheets).then(() => contentElement?.append(...addedElements.filter(isInPageFlow)));
   }
 
-  /** Continues a session that the platform has not recognised because its cookie is missing. */
-  async function resumeSessionWithoutCookie(): Promise<void> {
+  /**
+   * Continues a session that the platform has not recognised because its cookie is missing. Also fetches the rights of
+   * staff if the platform's response does not contain them.
+   */
+  async function completeSession(): Promise<void> {
     const { config, querystring } = KIV;
     const mayHaveLinkSession = querystring.auth_mode || readItem("sessionStorage", createLinkStore(KIV).id);
     if (mayHaveLinkSession) await (await KIV.retryLoad(importLinkLogin)).resumeLinkSession(KIV);
-    if (!empty(config.get("sessionid"))) return;
+    const startSessionid = config.get("sessionid") as string | undefined;
+    if (startSessionid && !hasNoStaffRights(config.get("logged_user") as StartResponse["logged_user"])) return;
     const storedSessionid = continuesSession && areCookiesBlocked(KIV) ? KIV.getSessionid() : undefined;
-    const sessionid = querystring.sessionid || loadFrameSession(KIV) || storedSessionid;
+    const sessionid = startSessionid || querystring.sessionid || loadFrameSession(KIV) || storedSessionid;
     if (sessionid) await KIV.LM.resumeSession(sessionid);
   }
 

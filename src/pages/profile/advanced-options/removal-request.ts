@@ -59,5 +59,6 @@ async function signOutRemovedAccount(KIV: Kiv): Promise<void> {
   // Does not sign out another user who has signed in while the request was running.
   if (KIV.getSessionid() !== sessionid) return;
   KIV.resetSession();
+  KIV.resetSessionCookies();
   KIV.changePage("login", null, { alert: { type: "info", msg: t("Kiv Privacy Remove Account Success") } });
 }
