@@ -35,6 +35,24 @@ const conventionTests: Record<Convention, ConventionTest> = {
       await doctorPage.getByText("Documents for this appointment: 1").waitFor();
     },
   },
+  privacyAcceptance: {
+    title: "a patient accepts a new privacy policy once after each sign-in",
+    async run() {
+      const minDate = Math.floor(app.platform.clinic.now().getTime() / 1000) - 60;
+      app.platform.control({ settings: { keepPrivacyUpToDate: { enabled: 1, minDate } } });
+      const page = await app.open("#reservations", phone);
+      for (const _signIn of ["first", "second"]) {
+        await app.signIn(page);
+        await page.getByRole("checkbox").click();
+        await page.getByRole("button", { name: "Accept and continue" }).click();
+        await page.getByRole("article").first().waitFor();
+        await page.reload();
+        await page.getByRole("article").first().waitFor();
+        app.platform.control({ advance: 9 * 3600 });
+        await page.reload();
+      }
+    },
+  },
 };
 
 const testCases = Object.entries(conventionTests).map(([convention, details]) => ({ convention, ...details }));

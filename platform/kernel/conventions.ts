@@ -8,6 +8,8 @@ import type { Clinic } from "./clinic.ts";
 const conventions = [
   /** Lists and deletes the documents of an appointment: `GET` and `DELETE reservations/<resid>/downloads`. */
   "appointmentDocuments",
+  /** Saves when a patient has accepted the privacy policy: `PUT users/<id>/_privacy`. */
+  "privacyAcceptance",
 ] as const;
 
 export type Convention = (typeof conventions)[number];

@@ -266,7 +266,7 @@ export const users: Endpoint[] = [
     },
   ),
 
-  rest("PUT", "users/:id/_privacy", "signedIn", {}, (call) => {
+  rest("PUT", "users/:id/_privacy", "signedIn", { convention: "privacyAcceptance" }, (call) => {
     const person = requireManagedPerson(call);
     Object.assign(person, { privacy: 1, privacy_modified: call.clinic.unixSeconds() });
     return ok(person.privacy_modified);

@@ -267,6 +267,8 @@ interface SessionValues {
    * account. Other windows therefore keep the values of their own user.
    */
   wasLeftUnverified: true;
+  /** The time in seconds at which the user has accepted the privacy policy, if the platform does not save it. */
+  privacyAcceptedAt: number;
   /** The time in milliseconds at which an expired password was changed, in any window. */
   passwordChangedAt: number;
   /** The time in seconds at which the session of a one-time user has begun or was last extended, in any window. */

@@ -102,7 +102,7 @@ export function isPrivacyOutdated(KIV: Kiv): boolean {
     ? KIV.config.getInstanceConfig("singleSignOn")?.privacyPolicyConfigurations?.keepPrivacyUpToDate
     : KIV.config.getInstanceConfig("keepPrivacyUpToDate");
   if (!updateSettings || !isFlagOn(updateSettings.enabled)) return false;
-  const acceptedAt = KIV.getPrivacyHistoryPrivacyModified();
+  const acceptedAt = KIV.permanentLocalStorage.get("privacyAcceptedAt") ?? KIV.getPrivacyHistoryPrivacyModified();
   // A value that is not a timestamp means that the patient has not accepted the policy.
   return empty(acceptedAt) || !(toWholeNumber(acceptedAt) >= (toWholeNumber(updateSettings.minDate) || 0));
 }

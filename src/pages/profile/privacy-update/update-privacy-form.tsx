@@ -1,7 +1,9 @@
 import { useEffect, useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
+import { isPrivacyOutdated } from "../../../core/navigation/guard.ts";
 import { submitChange } from "../../../core/page/change-tracker.ts";
-import { ALWAYS_SETTLE_OPTIONS } from "../../../core/requests/requests.ts";
+import type { RequestContext } from "../../../core/page/request-context.ts";
+import { ALWAYS_SETTLE_OPTIONS, NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
 import {
   createKitView,
   UiButton,
@@ -15,24 +17,46 @@ import {
 import { SignInStepCard, useHeaderBackButton, useHideBottomBar } from "../../../shell/components/index.ts";
 import { PrivacyPolicyDialog } from "../../../shell/privacy/index.ts";
 import { t } from "../../../translations/translator.ts";
+import { getTimestamp } from "../../../utilities/clock.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { privacyPolicyChange } from "../profile-changes.ts";
 
+/**
+ * Saves the acceptance as a normal change of the user's data, for platforms that have no request for it. If the
+ * platform then has no date of the acceptance, lets the user in until the session ends.
+ */
+async function saveConsentInProfile(KIV: Kiv, requestContext: RequestContext, before: string) {
+  const userid = KIV.getLoggedUserId();
+  const response = await KIV.ajaxRest({
+    searchPath: `users/${encodePathSegment(userid)}`,
+    ajax: { options: { method: "PUT" }, data: { userid, privacy: 1 } },
+    ...ALWAYS_SETTLE_OPTIONS,
+    requestContext,
+  });
+  if (response.result !== "OK") return response;
+  await privacyPolicyChange.check(KIV, { before });
+  if (KIV.isLoggedIn() && requestContext.isSameUser() && isPrivacyOutdated(KIV))
+    KIV.permanentLocalStorage.set("privacyAcceptedAt", getTimestamp());
+  return response;
+}
+
 /** Saves the acceptance of the privacy policy. Returns false if that fails; the user has then seen an error. */
 async function acceptPrivacyPolicy(KIV: Kiv): Promise<boolean> {
+  const before = String(KIV.getPrivacyHistoryPrivacyModified());
   const { state } = await submitChange(KIV, privacyPolicyChange, {
     subject: "privacy-policy",
     subjectName: t("Privacy Policy"),
-    data: { before: String(KIV.getPrivacyHistoryPrivacyModified()) },
+    data: { before },
     async send(requestContext) {
       const response = await KIV.ajaxRest<number | string>({
         searchPath: `users/${encodePathSegment(KIV.getLoggedUserId())}/_privacy`,
         ajax: { options: { method: "PUT" } },
-        ...ALWAYS_SETTLE_OPTIONS,
+        background: true,
         requestContext,
       });
-      // Treats a response without the date of acceptance as an error, because the route guard needs that date.
-      if (!response.return) return { ...response, result: "ERROR" };
+      if (response.exception === NO_RESPONSE_EXCEPTION) return response;
+      // Without the date of the acceptance, the route guard would lead back to this page.
+      if (response.result !== "OK" || !response.return) return saveConsentInProfile(KIV, requestContext, before);
       if (KIV.isLoggedIn() && requestContext.isSameUser()) KIV.setPrivacyHistoryPrivacyModified(response.return);
       return response;
     },
