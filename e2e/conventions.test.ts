@@ -53,6 +53,25 @@ const conventionTests: Record<Convention, ConventionTest> = {
       }
     },
   },
+  partialUserUpdates: {
+    title: "a patient and the front desk change an address",
+    async run() {
+      const openForm = async (userName: string, route: string) => {
+        const page = await app.open("#login", desktop);
+        await app.signIn(page, userName);
+        await page.evaluate((hash) => window.location.assign(hash), route);
+        return page;
+      };
+      for (const page of [
+        await openForm("patient", "#profile/details"),
+        await openForm("operator", "#profile/admin/profile/1012"),
+      ]) {
+        await page.getByLabel("Street").fill("Via Cappello");
+        await page.getByRole("button", { name: "Save", exact: true }).click();
+        await page.getByText(/ha(ve|s) been saved/).waitFor();
+      }
+    },
+  },
 };
 
 const testCases = Object.entries(conventionTests).map(([convention, details]) => ({ convention, ...details }));

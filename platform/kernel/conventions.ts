@@ -10,6 +10,8 @@ const conventions = [
   "appointmentDocuments",
   /** Saves when a patient has accepted the privacy policy: `PUT users/<id>/_privacy`. */
   "privacyAcceptance",
+  /** Accepts `PUT users/<id>` with only the changed fields of a form. */
+  "partialUserUpdates",
 ] as const;
 
 export type Convention = (typeof conventions)[number];

@@ -8,6 +8,7 @@ import {
   relativesOf,
 } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
+import { offersConvention } from "../kernel/conventions.ts";
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
 import { type Fields, flag, isRecord, text, toInteger } from "../kernel/fields.ts";
 import { found, ok, refusal } from "../kernel/responses.ts";
@@ -91,6 +92,18 @@ const matchesSearch = (person: Person, searchWords: string[]) => {
     .join(" ")
     .toLowerCase();
   return searchWords.every((word) => searchableText.includes(word));
+};
+
+/** Fields that the app changes one at a time, without a form. */
+const singleChangeFields = /^(userid|phone|privacy.*|communication|wants_.*|custom_\d|device_.*|forceUserDataUpdate)$/;
+
+/** Refuses a form without the names if this platform does not accept only the changed fields. */
+const rejectIncompleteForm = (clinic: Clinic, data: Fields) => {
+  const isForm = !data.forceUserDataUpdate && Object.keys(data).some((name) => !singleChangeFields.test(name));
+  const missingNames = ["fname", "lname"].filter((name) => !data[name]);
+  if (!isForm || missingNames.length === 0 || offersConvention(clinic, "partialUserUpdates")) return;
+  const errors = Object.fromEntries(missingNames.map((name) => [name, "Please fill this in."]));
+  throw refusal("Please fill in the marked fields.", "VELQUIN_VALIDATION_ERROR", errors);
 };
 
 export const users: Endpoint[] = [
@@ -192,6 +205,7 @@ export const users: Endpoint[] = [
     (call) => {
       const { clinic, data } = call;
       const person = requireManagedPerson(call);
+      rejectIncompleteForm(clinic, data);
       rejectDuplicates(clinic, person.parentid ? { idnumber: data.idnumber } : data, person.id);
       const previousPerson = { ...person };
       updateProfile(clinic, person, data);

@@ -28,7 +28,7 @@ function createClinic(platformRecord: object | undefined) {
     platformRecord ? { result: "OK", return: platformRecord } : noResponse) as unknown as typeof KIV.ajaxRest;
   const alerts: unknown[] = [];
   KIV.commands.setHandler("KIV:alert", (alert) => void alerts.push([alert?.type, alert?.msg]));
-  const form = { showErrors: vi.fn(), markSaved: vi.fn(), clearPassword: vi.fn(), sendAgain: vi.fn() };
+  const form = { values: {}, showErrors: vi.fn(), markSaved: vi.fn(), clearPassword: vi.fn(), sendAgain: vi.fn() };
   const save = async (data: FormValues, response: ResponseEnvelope, userid = 7) => {
     const openNextPage = vi.fn();
     const kind = userid === 7 ? ownDataChange : familyMemberDataChange;

@@ -11,6 +11,8 @@ import { getDossierOTPVerification } from "../../health-record/settings.ts";
 import type { ProfileFormData, User, UserFields } from "../../records/user.ts";
 import { fetchUserInBackground } from "../../records/user-requests.ts";
 import { t } from "../../translations/translator.ts";
+import { omitKeys } from "../../utilities/record-keys.ts";
+import { CHANNEL_FIELDS } from "./communication-channels.ts";
 import type { FieldErrors, FormHandle, FormValues, Submission } from "./form/types.ts";
 import {
   type ChangedData,
@@ -22,9 +24,18 @@ import {
   type ownDataChange,
   treatSavedAsOk,
 } from "./profile-changes.ts";
+import { parseEmptyData } from "./validation/index.ts";
+
+/** Returns the platform's errors by field name. */
+const getFieldErrors = (response: ResponseEnvelope | undefined): FieldErrors =>
+  // For a duplicate, `return` contains the other users and no field errors.
+  response?.return && typeof response.return === "object" && response.exception !== "VELQUIN_USER_DUPLICATE"
+    ? (response.return as FieldErrors)
+    : {};
 
 /**
- * Sends the form's data. Returns undefined if a field is invalid or the request fails; the user has then seen an error.
+ * Sends the form's data. If the platform also demands unchanged fields, sends all values of the form. Returns undefined
+ * if a field is invalid or the request fails; the user has then seen an error.
  */
 export async function sendUserRecord(
   KIV: Kiv,
@@ -37,17 +48,21 @@ export async function sendUserRecord(
   // Restores the session cookie if the response is discarded, because the response for a one-time user has replaced the
   // cookie.
   const onResponseDiscarded = () => data.onetime_user && restoreSessionCookie(KIV);
-  const savingPromise = record.save(data as ProfileFormData, isFamilyMember, {
-    requestContext,
-    onResponseDiscarded,
-  });
+  const save = (fields: FormValues) =>
+    record.save(fields as ProfileFormData, isFamilyMember, { requestContext, onResponseDiscarded });
+  const savingPromise = save(data);
   if (!savingPromise) {
     const errors = Object.entries(record.validationError as FieldErrors);
     form.showErrors(Object.fromEntries(errors.map(([name, key]) => [name, t(key)])));
     return undefined;
   }
   KIV.TM.blockLoading();
-  const response = await savingPromise.catch(() => undefined);
+  let response = await savingPromise.catch(() => undefined);
+  const isRefused = treatSavedAsOk(response)?.result !== "OK";
+  if (isRefused && Object.keys(getFieldErrors(response)).some((name) => !(name in data)) && !record.isNew()) {
+    const secondAttempt = save({ ...parseEmptyData(omitKeys(form.values, CHANNEL_FIELDS)), ...data });
+    if (secondAttempt) response = await secondAttempt.catch(() => undefined);
+  }
   // Only removes the loader of this page, not that of another one.
   if (!requestContext || requestContext.isStillOnPage()) KIV.TM.unblockLoading();
   return response;
@@ -74,9 +89,7 @@ export function showSaveError(
   alert: AlertOptions,
   requestContext: RequestContext,
 ): void {
-  const errors = response?.return && typeof response.return === "object" ? (response.return as FieldErrors) : {};
-  // For a duplicate, `return` contains the other users and no field errors.
-  if (response?.exception !== "VELQUIN_USER_DUPLICATE") form.showErrors(errors);
+  if (response?.exception !== "VELQUIN_USER_DUPLICATE") form.showErrors(getFieldErrors(response));
   requestContext.notify(alert);
 }
 

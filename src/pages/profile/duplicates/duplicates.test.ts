@@ -32,7 +32,7 @@ function createClinic(response: object, { allowsFamilies = true, clickedAction =
     "KIV:dialog:destroy": () => currentDialog?.destroy(),
   });
   const refusalReasons: string[] = [];
-  const form = { showErrors, markSaved: vi.fn(), clearPassword: vi.fn(), sendAgain: vi.fn() };
+  const form = { values: {}, showErrors, markSaved: vi.fn(), clearPassword: vi.fn(), sendAgain: vi.fn() };
   const requestContext = createRequestContext(KIV, { subjectName: "" });
   const sentData = idnumber ? { ...data, idnumber } : data;
   const checkDuplicates = () =>

@@ -5,7 +5,7 @@ import { createTestWindowStore, fakeKiv } from "../../../core/testing.ts";
 import type { FormValues } from "../form/types.ts";
 import { saveEditedProfile } from "./save-edited-profile.ts";
 
-const form = { showErrors: vi.fn(), markSaved: vi.fn(), clearPassword: vi.fn(), sendAgain: vi.fn() };
+const form = { values: {}, showErrors: vi.fn(), markSaved: vi.fn(), clearPassword: vi.fn(), sendAgain: vi.fn() };
 const successResponse: ResponseEnvelope = { result: "OK", msg: "Saved" };
 
 beforeEach(() => vi.clearAllMocks());

@@ -140,6 +140,8 @@ export interface Submission {
 
 /** Lets the `onSubmit` function of a screen control the form. */
 export interface FormHandle {
+  /** The submission's `values` without a password. */
+  values: FormValues;
   /**
    * Marks the fields and scrolls to the first one. Shows `fallbackText` as an alert if the form has none of these
    * fields.

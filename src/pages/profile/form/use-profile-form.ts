@@ -103,9 +103,10 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
   const latestSubmit = useRef<() => Promise<void>>(undefined);
   /**
    * Creates the functions with which `onSubmit` controls the form. They need `sentValues`, because the user may change
-   * the form before the response arrives.
+   * the form before the response arrives. `allValues` are the same values in the platform's format.
    */
-  const createFormHandle = (sentValues: FormValues): FormHandle => ({
+  const createFormHandle = (sentValues: FormValues, allValues: FormValues): FormHandle => ({
+    values: allValues,
     showErrors,
     markSaved() {
       const { typed } = latestValues.current;
@@ -166,7 +167,7 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
       const passwordValue: FormValues = password.text.trim() ? { password: password.text } : {};
       await onSubmit(
         { values: { ...allValues, ...passwordValue }, changes: { ...changes, ...passwordValue } },
-        createFormHandle(values),
+        createFormHandle(values, allValues),
       );
     } finally {
       setSubmitting(false);

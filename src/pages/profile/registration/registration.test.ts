@@ -57,7 +57,13 @@ function createClinic(
     changePage: createEventRecorder("page"),
   });
   const markSaved = () => Boolean(createEventRecorder("saved")());
-  const form = { showErrors: createEventRecorder("errors"), markSaved, clearPassword: () => {}, sendAgain: () => {} };
+  const form = {
+    values: {},
+    showErrors: createEventRecorder("errors"),
+    markSaved,
+    clearPassword: () => {},
+    sendAgain: () => {},
+  };
   KIV.commands.setHandler("KIV:alert", (alert) => events.push(["alert", alert?.msg]));
   return { KIV, events, storedValues, form };
 }

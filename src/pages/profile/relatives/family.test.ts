@@ -149,7 +149,7 @@ async function saveTwice(
     "KIV:dialog:show": (view) => void ("render" in view && view.trigger("answer", "same")),
     "KIV:dialog:destroy": () => {},
   });
-  const form = { showErrors() {}, markSaved: () => false, clearPassword() {}, sendAgain() {} };
+  const form = { values: {}, showErrors() {}, markSaved: () => false, clearPassword() {}, sendAgain() {} };
   const save = async (fname: string) => {
     const values = { fname, lname: "Ruiz", birthday, privacy: true };
     const savingPromise = saveFamilyMember(KIV, undefined, { values, changes: {} }, form);
@@ -245,7 +245,7 @@ it.each([
     }).on("profile:family:list", () => {
       openedPage = "list";
     });
-    const form = { showErrors() {}, markSaved: () => false, clearPassword() {}, sendAgain() {} };
+    const form = { values: {}, showErrors() {}, markSaved: () => false, clearPassword() {}, sendAgain() {} };
     const values = { fname, lname: "D'Angelo", privacy: true };
     await saveFamilyMember(KIV, undefined, { values, changes: {} }, form);
     expect([changeRequests, openedPage]).toEqual([expectedRequests, expectedPage]);
