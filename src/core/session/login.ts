@@ -80,12 +80,15 @@ function getUserFields(response: LoginResponse): Partial<UserFields> {
   return { ...response.return, session: response.session, ...Object.fromEntries(rightEntries) };
 }
 
-function getLoginRequestData(KIV: Kiv, { loginCodePending: _, ...data }: LoginData): LoginData {
+function getLoginRequestData(KIV: Kiv, { loginCodePending: _, user, ...data }: LoginData): LoginData {
+  // Leaves out the user name if the phone app has only stored the session and no password, because the platform would
+  // ask for the password.
+  const userField = user && (data.password || !data.sessionid) ? { user } : {};
   const customFields = ["login_custom_0", "login_custom_1", "login_custom_2", "login_custom_3"]
     .filter((name) => !empty(KIV.querystring[name]))
     .map((name) => [name, KIV.querystring[name]]);
   const deviceFields = KIV.config.isMobileApp() ? KIV.MAM.getDeviceDatas(SENT_DEVICE_PROPERTIES) : {};
-  return { ...data, ...Object.fromEntries(customFields), ...deviceFields };
+  return { ...userField, ...data, ...Object.fromEntries(customFields), ...deviceFields };
 }
 
 /**
