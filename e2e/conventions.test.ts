@@ -72,6 +72,31 @@ const conventionTests: Record<Convention, ConventionTest> = {
       }
     },
   },
+  repeatedIdentityData: {
+    title: "a user from an identity provider reloads the page and corrects a phone number",
+    async run() {
+      const page = await app.open("", phone);
+      await page.goto(`${app.platform.url}/demo/identity`);
+      await page.getByRole("button", { name: "Go on as somebody new" }).click();
+      const firstName = page.getByLabel("First name");
+      await firstName.waitFor();
+      await page.reload();
+      await expect.poll(() => firstName.inputValue()).toBe("Sara");
+      const phoneNumber = page.getByLabel("Mobile number");
+      await phoneNumber.fill("+393205557799");
+      await page.getByLabel("Email address").fill("sara.zanetti@demo.example");
+      await page.getByRole("checkbox").first().check();
+      const errors = { phone: "This number does not exist." };
+      const refusal = { result: "ERROR", exception: "VELQUIN_VALIDATION_ERROR", msg: "Please check.", return: errors };
+      app.platform.control({ fail: [{ match: "spid/users", answer: refusal }] });
+      const registerButton = page.getByRole("button", { name: "Create an account" });
+      await registerButton.click();
+      await page.getByText(errors.phone).waitFor();
+      await phoneNumber.fill("+393205557798");
+      await registerButton.click();
+      await page.waitForURL(/#search/);
+    },
+  },
 };
 
 const testCases = Object.entries(conventionTests).map(([convention, details]) => ({ convention, ...details }));

@@ -12,6 +12,8 @@ const conventions = [
   "privacyAcceptance",
   /** Accepts `PUT users/<id>` with only the changed fields of a form. */
   "partialUserUpdates",
+  /** Sends the data of a new user from an identity provider more than once: `GET token/27/<id>`. */
+  "repeatedIdentityData",
 ] as const;
 
 export type Convention = (typeof conventions)[number];

@@ -9,6 +9,8 @@ export interface Token {
   userid: string;
   expiration: number;
   data: Record<string, unknown>;
+  /** The data were sent, and this platform does not send them again. */
+  wasSent?: boolean;
 }
 
 const tokens = defineClinicState(() => new Map<string, Token>());

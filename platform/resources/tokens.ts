@@ -1,5 +1,6 @@
 import { createPerson, mayManage, people } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
+import { offersConvention } from "../kernel/conventions.ts";
 import { type Endpoint, rest } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
@@ -65,7 +66,8 @@ export const tokens: Endpoint[] = [
   ...[tokenReasons.signOnSession, tokenReasons.newIdentity].map((reason) =>
     rest("GET", `token/${reason}/:id`, "unchecked", {}, ({ clinic, path }) => {
       const token = findToken(clinic, path.id ?? "", reason);
-      if (!token) throw refusal("This link can no longer be used.");
+      if (!token || token.wasSent) throw refusal("This link can no longer be used.");
+      token.wasSent = reason === tokenReasons.newIdentity && !offersConvention(clinic, "repeatedIdentityData");
       return ok({ entity_data: token.data });
     }),
   ),

@@ -1,5 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { loadDraft, saveDraft } from "../../../core/memory/drafts.ts";
+import { deleteDraft, loadDraft, saveDraft } from "../../../core/memory/drafts.ts";
 import { getToken27 } from "../../../records/sso-requests.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { formatDraftServiceNames } from "../../../scheduling/booking-detour.ts";
@@ -27,16 +27,31 @@ export function saveOrLoadSignInToken(KIV: Kiv, tokenid: string): string {
   return tokenid;
 }
 
-/** Returns the user's data, or undefined if the external sign-in has expired or the request fails. */
-export async function fetchExternalIdentity(KIV: Kiv, tokenid: string): Promise<ExternalIdentity | undefined> {
+/** Returns the data of the identity provider, or undefined if the external sign-in has expired or the request fails. */
+export const fetchIdentityData = async (KIV: Kiv, tokenid: string) =>
+  (await getToken27(KIV, tokenid).catch(() => undefined))?.entity_data;
+
+/**
+ * Returns the user's data, or undefined if there are none. Saves them with the token, because a platform may send them
+ * only once, and the user may reload the page.
+ */
+export async function loadOrFetchExternalIdentity(KIV: Kiv, tokenid: string): Promise<ExternalIdentity | undefined> {
   if (!tokenid) return undefined;
-  const token = await getToken27(KIV, tokenid).catch(() => undefined);
-  if (!token?.entity_data) return undefined;
-  const { force_page, force_route, ...user } = token.entity_data;
-  return { user, forcedPage: force_page || undefined, forcedRoute: force_route || undefined };
+  const { identity } = loadDraft(KIV, EXTERNAL_SIGN_IN_DRAFT_NAME);
+  if (identity) return JSON.parse(String(identity));
+  const identityData = await fetchIdentityData(KIV, tokenid);
+  if (!identityData) return undefined;
+  const { force_page, force_route, ...user } = identityData;
+  const externalIdentity = { user, forcedPage: force_page || undefined, forcedRoute: force_route || undefined };
+  saveDraft(KIV, EXTERNAL_SIGN_IN_DRAFT_NAME, { tokenid, identity: JSON.stringify(externalIdentity) });
+  return externalIdentity;
 }
 
+/** Call this when the external sign-in has expired or has created an account. */
+export const deleteExternalSignIn = (KIV: Kiv) => deleteDraft(KIV, EXTERNAL_SIGN_IN_DRAFT_NAME);
+
 export function leaveExpiredSignIn(KIV: Kiv): void {
+  deleteExternalSignIn(KIV);
   KIV.changePage("login", null, { alert: { type: "danger", msg: t("Sign On Registration Expired") } });
 }
 

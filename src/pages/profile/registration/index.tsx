@@ -14,10 +14,10 @@ import { addSurveyAnswer, createSurveyFields } from "../survey/index.ts";
 import { ConfirmDataDialog } from "./confirm-data-dialog.tsx";
 import {
   type ExternalIdentity,
-  fetchExternalIdentity,
   getCallerPhone,
   getPendingBookingText,
   leaveExpiredSignIn,
+  loadOrFetchExternalIdentity,
   saveOrLoadSignInToken,
 } from "./external-identity.ts";
 import { createNewAccountChangeOptions, newAccountChange } from "./registration-changes.ts";
@@ -145,7 +145,7 @@ export const newProfile: CreateScreen<RegistrationOptions> = async (
   // Deletes a family member who was saved for the next sign-in, because that sign-in may be by another account holder.
   KIV.localStorage.unset("familyToAdd");
   const tokenid = fromSpid ? saveOrLoadSignInToken(KIV, options.tokenid ?? "") : "";
-  const identity = fromSpid ? await fetchExternalIdentity(KIV, tokenid) : undefined;
+  const identity = fromSpid ? await loadOrFetchExternalIdentity(KIV, tokenid) : undefined;
   if (fromSpid && !identity) return () => leaveExpiredSignIn(KIV);
   const variant = fromSpid ? "signOn" : showOTRegistration ? "oneTime" : "registration";
   const callerPhone = getCallerPhone(KIV);

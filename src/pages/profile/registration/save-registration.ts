@@ -19,7 +19,12 @@ import { type FieldErrors, type FormHandle, type FormValues, toUserRecord } from
 import { showRegistrationError } from "../registration-error.ts";
 import { sendUserRecord } from "../save-profile.ts";
 import { removeBlankValues } from "../validation/index.ts";
-import { type ExternalIdentity, fetchExternalIdentity, leaveExpiredSignIn } from "./external-identity.ts";
+import {
+  deleteExternalSignIn,
+  type ExternalIdentity,
+  fetchIdentityData,
+  leaveExpiredSignIn,
+} from "./external-identity.ts";
 import {
   addSimilarRecordId,
   createNewAccountChangeOptions,
@@ -197,15 +202,16 @@ export async function saveExternalUser(
       if (!refusal) return;
       showRegistrationError(requestContext, refusal, form);
       if (refusal.exception === NO_RESPONSE_EXCEPTION || !requestContext.isStillOnPage()) return;
-      // Each external sign-in can create only one account. If it is used up, the user has to sign in there again.
-      if (!(await fetchExternalIdentity(KIV, tokenid))) leaveExpiredSignIn(KIV);
-      else if (refusal.exception === "VELQUIN_VALIDATION_ERROR")
+      if (refusal.exception === "VELQUIN_VALIDATION_ERROR")
         form.showErrors((refusal.return ?? {}) as FieldErrors, refusal.msg);
+      // Each external sign-in can create only one account. If it is used up, the user has to sign in there again.
+      else if (!(await fetchIdentityData(KIV, tokenid))) leaveExpiredSignIn(KIV);
     },
   );
   if (!registered) return;
   AnalyticsSender.send(ANALYTICS_EVENTS.EXTERNAL_USER_REGISTERED);
   form.markSaved();
+  deleteExternalSignIn(KIV);
   if (!requestContext.isStillOnPage()) {
     restoreSessionCookie(KIV);
     requestContext.notify({ type: "success", msg: t("Kiv Registration Made") });
