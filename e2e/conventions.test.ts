@@ -97,6 +97,27 @@ const conventionTests: Record<Convention, ConventionTest> = {
       await page.waitForURL(/#search/);
     },
   },
+  sessionLimits: {
+    title: "a patient stays signed in while using the app, and is signed out after half an hour without input",
+    async run() {
+      app.platform.control({ sessionLimits: { idle: 0, absolute: 0 } });
+      const page = await app.open("#reservations", phone);
+      await app.signIn(page);
+      const appointment = page.getByRole("article").first();
+      await appointment.waitFor();
+      for (let times = 0; times < 3; times++) {
+        await app.advanceTime(20 * 60);
+        await page.keyboard.press("Shift");
+      }
+      expect(await appointment.count()).toBe(1);
+      await app.advanceTime(29.6 * 60);
+      await page.getByRole("button", { name: "Keep me signed in" }).click();
+      await app.advanceTime(20 * 60);
+      expect(await appointment.count()).toBe(1);
+      await app.advanceTime(11 * 60);
+      await page.locator("input[type=password]").waitFor();
+    },
+  },
 };
 
 const testCases = Object.entries(conventionTests).map(([convention, details]) => ({ convention, ...details }));

@@ -14,6 +14,8 @@ const conventions = [
   "partialUserUpdates",
   /** Sends the data of a new user from an identity provider more than once: `GET token/27/<id>`. */
   "repeatedIdentityData",
+  /** Names the limits of a session `idle_expiration`, `idle_duration` and `absolute_expiration`. */
+  "sessionLimits",
 ] as const;
 
 export type Convention = (typeof conventions)[number];

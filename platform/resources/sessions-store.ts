@@ -1,5 +1,7 @@
 import { type Person, people } from "../demo/people.ts";
 import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
+import { offersConvention } from "../kernel/conventions.ts";
+import type { Fields } from "../kernel/fields.ts";
 
 export interface Session {
   sessionid: string;
@@ -61,8 +63,11 @@ export const extendSession = (clinic: Clinic, session: Session): void => {
 };
 
 /** Creates the session's fields for the app. Empty values mean no limit. */
-export const createSessionRecord = (clinic: Clinic, { idleEnd, absoluteEnd }: Session) => ({
-  idle_expiration: idleEnd || "",
-  idle_duration: idleEnd ? clinic.sessionLimits.idle : "",
-  absolute_expiration: absoluteEnd || "",
-});
+export const createSessionRecord = (clinic: Clinic, { idleEnd, absoluteEnd }: Session): Fields =>
+  offersConvention(clinic, "sessionLimits")
+    ? {
+        idle_expiration: idleEnd || "",
+        idle_duration: idleEnd ? clinic.sessionLimits.idle : "",
+        absolute_expiration: absoluteEnd || "",
+      }
+    : { expires: idleEnd };

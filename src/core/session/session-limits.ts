@@ -4,17 +4,23 @@ import type { SessionTimeLimits } from "../platform-data.ts";
 
 const CLOCK_TOLERANCE_S = 60;
 
+/** After this time without input the app ends a session whose limits it does not know. */
+const OWN_IDLE_DURATION_S = 30 * 60;
+
 type LimitValue = number | string | undefined;
 export interface SessionLimitMembers {
-  /** Passes the time limits of a session to the page's handlers. An empty record removes them. */
+  /**
+   * Passes the time limits of a session to the page's handlers. Empty limits remove them. Uses the app's own limit if
+   * the platform has sent none.
+   */
   updateSessionLimits(session?: SessionTimeLimits | null): void;
   /**
    * Passes the latest limits to the handlers again. The platform sends the limits before the header, which sets the
    * handlers, is on the page.
    */
   notifySessionLimits(): void;
-  /** The page's header sets these handlers. */
-  handleIdleExpiration?: (expiry?: LimitValue, duration?: LimitValue) => void;
+  /** The page's header sets these handlers. With `extendsOnInput` each input of the user extends the limit. */
+  handleIdleExpiration?: (expiry?: LimitValue, duration?: LimitValue, extendsOnInput?: boolean) => void;
   handleAbsoluteExpiration?: (expiry?: LimitValue) => void;
 }
 
@@ -34,12 +40,16 @@ export function createSessionLimitMembers(KIV: Kiv): SessionLimitMembers {
   return {
     notifySessionLimits: () => notifyHandlers(),
     updateSessionLimits(session?: SessionTimeLimits | null) {
-      const { idle_expiration, idle_duration, absolute_expiration } = session ?? {};
+      const areLimitsUnknown =
+        KIV.isLoggedIn() && session?.idle_expiration === undefined && session?.absolute_expiration === undefined;
+      const ownLimit = { idle_expiration: getTimestamp() + OWN_IDLE_DURATION_S, idle_duration: OWN_IDLE_DURATION_S };
+      const limits: SessionTimeLimits = areLimitsUnknown ? ownLimit : (session ?? {});
+      const { idle_expiration, idle_duration, absolute_expiration } = limits;
       const clockOffset = getClockOffset(Number(idle_expiration), Number(idle_duration));
       const toDeviceTime = (timestamp: LimitValue) => (Number(timestamp) ? Number(timestamp) + clockOffset : timestamp);
       const [idle, absolute] = [toDeviceTime(idle_expiration), toDeviceTime(absolute_expiration)];
       notifyHandlers = () => {
-        KIV.handleIdleExpiration?.(idle, idle_duration);
+        KIV.handleIdleExpiration?.(idle, idle_duration, areLimitsUnknown);
         KIV.handleAbsoluteExpiration?.(absolute);
       };
       notifyHandlers();

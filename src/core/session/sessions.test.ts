@@ -126,7 +126,7 @@ test("passes the session's limits to handlers that are set later", () => {
   KIV.handleIdleExpiration = handleIdle;
   KIV.handleAbsoluteExpiration = handleAbsolute;
   KIV.notifySessionLimits();
-  expect(handleIdle.mock.lastCall).toEqual([500, 60]);
+  expect(handleIdle.mock.lastCall).toEqual([500, 60, false]);
   expect(handleAbsolute.mock.lastCall?.[0]).toBe(900);
   KIV.resetSession();
   expect([handleIdle.mock.lastCall?.[0], handleAbsolute.mock.lastCall?.[0]]).toEqual([undefined, undefined]);

@@ -13,23 +13,35 @@ type ExpireSession = (isIdle: boolean) => void;
 const isSessionControlledByParentPage = (KIV: Kiv) =>
   KIV.isAdminLoggedIn() && KIV.config.isInternalKiv() && !KIV.config.isLanzaderaKiv();
 
+/** The shortest time between two extensions by the user's input, because each extension writes to browser storage. */
+const MIN_EXTENSION_INTERVAL_MS = 10_000;
+
 function createIdleLimit(KIV: Kiv, expire: ExpireSession) {
+  /** By how much each input extends the limit, or 0 if only the platform can extend it. */
+  let inputExtensionMs = 0;
   const timers = createLimitTimers(KIV, "DIALOG_TYPE_IDLE", {
     onWarning() {
-      if (syncWithOtherWindow()) return;
+      if (syncWithSavedLimit()) return;
       if (loadTimeouts(KIV).absolute_accepted) KIV.getLoggedUser().extendSession().catch(KIV.log);
       else timers.openWarning(extendSession);
     },
-    onExpiry: () => syncWithOtherWindow() || expire(true),
+    onExpiry: () => syncWithSavedLimit() || expire(true),
   });
 
-  /** Extends the limit and returns true if the user is active in another window. */
-  function syncWithOtherWindow(): boolean {
+  /** Extends the limit and returns true if the saved limit is later, because the user was active in any window. */
+  function syncWithSavedLimit(): boolean {
     const { idle_timer = 0 } = loadTimeouts(KIV);
     if (idle_timer <= Math.max(Date.now(), timers.getEnd() ?? 0)) return false;
     timers.start(idle_timer);
     return true;
   }
+
+  function extendOnInput(): void {
+    const end = Date.now() + inputExtensionMs;
+    if (!inputExtensionMs || end - (loadTimeouts(KIV).idle_timer ?? 0) < MIN_EXTENSION_INTERVAL_MS) return;
+    saveTimeouts(KIV, { idle_timer: end });
+  }
+  for (const type of ["pointerdown", "keydown", "wheel"]) window.addEventListener(type, extendOnInput, true);
 
   async function extendSession(): Promise<void> {
     try {
@@ -44,11 +56,12 @@ function createIdleLimit(KIV: Kiv, expire: ExpireSession) {
   }
 
   return {
-    syncWithOtherWindow: () => timers.getEnd() !== undefined && syncWithOtherWindow(),
-    setExpiry(expiry?: number | string, duration?: number | string): void {
+    syncWithOtherWindow: () => timers.getEnd() !== undefined && syncWithSavedLimit(),
+    setExpiry(expiry?: number | string, duration?: number | string, extendsOnInput = false): void {
       const end = secondsToMilliseconds(expiry);
+      inputExtensionMs = extendsOnInput ? secondsToMilliseconds(duration) : 0;
       if (isSessionControlledByParentPage(KIV)) {
-        KIV.parentPage.handleIdleExpiration(expiry);
+        KIV.parentPage.handleIdleExpiration(extendsOnInput ? undefined : expiry);
       } else if (end) {
         timers.start(end);
         const { idle_timer = 0, idle_timer_duration = secondsToMilliseconds(duration) } = loadTimeouts(KIV);

@@ -217,7 +217,7 @@ export async function saveExternalUser(
     requestContext.notify({ type: "success", msg: t("Kiv Registration Made") });
     return;
   }
-  KIV.setSession(registered.sessionid, registered.return);
+  KIV.setSession(registered.sessionid, { ...registered.return, session: registered.session });
   // Uses the return route, unless `identity` requires another page. If both lead to the same page, uses the return
   // route, because it contains more details.
   const isReturnRouteKnown =
