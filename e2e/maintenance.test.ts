@@ -13,6 +13,7 @@ const removeHasRules = () => {
 };
 
 test("the maintenance page replaces the whole app until the maintenance is over", async () => {
+  app.platform.control({ settings: { wantsRecache: 0 } });
   const page = await app.open("#login", phone);
   const notice = page.getByRole("heading", { name: "We will be back soon" });
   await page.getByLabel(/^Email or mobile/).fill("patient@demo.example");

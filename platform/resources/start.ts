@@ -3,7 +3,7 @@ import { people } from "../demo/people.ts";
 import { getClinicTranslations, getLanguages, getOpeningHoursHtml } from "../demo/settings.ts";
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
 import { flag, text } from "../kernel/fields.ts";
-import { ok, refusal } from "../kernel/responses.ts";
+import { appMistake, ok, refusal } from "../kernel/responses.ts";
 import { getMapsScript, getPaymentScripts, getPrescriptionScripts, getVoiceCallScript } from "../providers/scripts.ts";
 import { createSessionRecord, extendSession, findSession } from "./sessions-store.ts";
 import { createUserRecord, deviceFieldNames } from "./user-record.ts";
@@ -92,7 +92,10 @@ export const start: Endpoint[] = [
     },
   ),
 
-  fn("GET", "check_recache", "anyone", {}, ({ clinic }) => ok(catalogue(clinic).stamp)),
+  fn("GET", "check_recache", "anyone", {}, ({ clinic }) => {
+    if (!flag(clinic.settings.wantsRecache)) throw appMistake("This clinic does not use the cache.");
+    return ok(catalogue(clinic).stamp);
+  }),
 
   rest(
     "POST",

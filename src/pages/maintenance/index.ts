@@ -18,7 +18,8 @@ class MaintenanceView extends View {
   override onShow(): void {
     this.timer = setInterval(async () => {
       if (!this.KIV.isMaintenanceMode) return;
-      const { result } = await this.KIV.ajaxRest({ fetch_fn: "check_recache", background: true });
+      const ajax = { data: { isMobile: Number(this.KIV.config.isMobile()) } };
+      const { result } = await this.KIV.ajaxRest({ fetch_fn: "start_new_kiv", ajax, background: true });
       if (result === "OK" && !this.isDestroyed) this.KIV.refreshKIV();
     }, CHECK_INTERVAL_MS);
   }
