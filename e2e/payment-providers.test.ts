@@ -1,3 +1,4 @@
+import { readFile } from "node:fs/promises";
 import type { Page } from "playwright-core";
 import { describe, expect, it } from "vitest";
 import { desktopMenu } from "../platform/demo/menu.ts";
@@ -161,6 +162,43 @@ it("a booking that needs a card asks for it even if the clinic's menu hides the 
   await page.getByRole("heading", { name: "Payment method" }).waitFor();
   await button(page, "Back").click();
   await getByTestId(page, "summary-book-btn").waitFor();
+});
+
+/** The public URLs of scripts, and the local files that simulate these scripts. */
+const PUBLIC_SCRIPTS = {
+  "https://js.braintreegateway.com/web/3.144.0/js/": "braintree/",
+  "https://www.paypalobjects.com/api/checkout.js": "paypal.js",
+  "https://bridge.paymill.com/": "paymill.js",
+};
+
+it("the providers' public scripts are loaded if the clinic has set no others", async () => {
+  const guide = await readFile("ONLINE.md", "utf8");
+  for (const url of Object.keys(PUBLIC_SCRIPTS)) expect(guide).toContain(`\`${url}\``);
+  app.platform.control({ settings: { paymentScripts: {} } });
+  const page = await app.open("#login");
+  await app.signIn(page, "petra.lenz");
+  await page.context().route(/^https:/, async (route) => {
+    const requestedUrl = route.request().url();
+    const isScript = route.request().method() === "GET";
+    const [url, file] = Object.entries(PUBLIC_SCRIPTS).find(([start]) => requestedUrl.startsWith(start)) ?? ["", ""];
+    const path = isScript ? `/providers/scripts/${requestedUrl.replace(url, file)}` : new URL(requestedUrl).pathname;
+    await route.fulfill({ response: await route.fetch({ url: `${app.platform.url}${path}` }) });
+  });
+  await page.evaluate(() => location.assign("#payment/pay/7202/userid/1017"));
+  await button(page, /4417/).click();
+  await button(page, "PayPal").waitFor();
+  await page.getByLabel("Name on the card").fill("Petra Lenz");
+  await enterCardInProviderFrames(page, ACCEPTED_CARD);
+  await button(page, "Continue").click();
+  await button(page, /1000/).waitFor();
+
+  await page.evaluate(() => location.assign("#payment/pay/7203/userid/1017"));
+  await button(page, /4417/).click();
+  await page.getByLabel("Card number").fill(ACCEPTED_CARD);
+  await page.getByLabel("Expiry date").fill("09/31");
+  await page.getByLabel("Security code").fill("123");
+  await button(page, "Continue").click();
+  await button(page, /1000/).waitFor();
 });
 
 describe("a provider's payment page", () => {

@@ -6,8 +6,8 @@ export { isSafeExternalUrl, loadExternalScript } from "../../services/external-s
 declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
     /**
-     * URLs of the providers' scripts and styles. The keys are payment methods, or parts of them such as
-     * `braintree-paypal` and `adyen-styles`.
+     * URLs that replace the public ones of the providers' scripts and styles. The keys are payment methods, or parts
+     * of them such as `braintree-paypal` and `adyen-styles`.
      */
     paymentScripts: Record<string, ExternalScript | undefined>;
   }
@@ -17,7 +17,7 @@ declare module "../../core/config/instance-settings.ts" {
 export const loadPaymentMethodScript = (
   KIV: Kiv,
   method: string,
-  defaultUrl?: string,
+  defaultUrl: string,
   attributes: Record<string, string> = {},
 ): Promise<HTMLScriptElement> =>
   loadConfiguredScript(
