@@ -3,6 +3,7 @@ import { createServer, request, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { extname, join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { appointments } from "../platform/resources/appointments-store.ts";
 import { type Platform, startPlatform } from "../platform/server.ts";
 import { createTestClient } from "../platform/testing.ts";
 import { builtAppFolder, launchBrowser, signIn } from "./browser.ts";
@@ -135,11 +136,11 @@ test.each([
 ])("a document that is %s cannot run scripts or show the app in a frame", async (_, type, text) => {
   const { rest, signIn } = createTestClient(() => platform);
   const sessionid = await signIn("patient@demo.example");
-  const postToPlatform = async (path: string, data: object) =>
-    (await rest("POST", path, sessionid, data)).return as { downloadid: string; token: string };
   const file = { filename: "results", content: `data:${type};base64,${btoa(text)}` };
-  const { downloadid } = await postToPlatform("reservations/7003/downloads", file);
-  const { token } = await postToPlatform("token", { entity: "Download", entity_id: downloadid, reason: 11 });
+  await rest("POST", "reservations/7003/downloads", sessionid, file);
+  const { downloadid } = appointments(platform.clinic).get("7003")?.documents.at(-1) ?? {};
+  const tokenRequest = { entity: "Download", entity_id: downloadid, reason: 11 };
+  const { token } = (await rest("POST", "token", sessionid, tokenRequest)).return as { token: string };
 
   const browser = await launchBrowser();
   const page = await browser.newPage();
