@@ -51,18 +51,20 @@ const basePaidReservation: ReservationFields = {
   refund_cancel_policy,
 };
 
+const question = '<div class="qv-text-bold">Delete?</div>';
+
 it.each<[string, ReservationFields, string]>([
-  ["the exact refund and its deadline", basePaidReservation, "within 50 €\u00a040.45 15/06/2026 18:00"],
-  ["no refund after the deadline", { ...basePaidReservation, startTime: "06:00" }, "nothing"],
   [
-    "no refund for an unpaid appointment",
-    { ...basePaidReservation, payment_status: null },
-    '<div class="qv-text-bold">Delete?</div>',
+    "the exact refund and its deadline",
+    basePaidReservation,
+    `within 50 €\u00a040.45 15/06/2026 18:00<br><br>${question}`,
   ],
+  ["no refund after the deadline", { ...basePaidReservation, startTime: "06:00" }, `nothing<br><br>${question}`],
+  ["no refund for an unpaid appointment", { ...basePaidReservation, payment_status: null }, question],
   [
-    "a refund by the clinic if the patient has paid there",
-    { ...basePaidReservation, payment_mode: 5 },
-    "KIV Patient Manual Refund Policy",
+    "a refund by the clinic if the patient has paid there, and how to ask the clinic to cancel",
+    { ...basePaidReservation, payment_mode: 5, deferred_cancel_enabled: 2 },
+    "KIV Patient Manual Refund Policy<br><br>Deferred Email Canc Alert",
   ],
   ["the other appointments of a bundle", { bundle_set_info: [{}, {}, {}] }, "and 2 others"],
   ["a request to the clinic", { deferred_cancel_enabled: 2 }, "Deferred Email Canc Alert"],
@@ -80,15 +82,16 @@ it("explains that the whole bundle is cancelled, and what happens to the money",
   const bundleFields = { bundle_setid: "S1", bundle_set_info: [{}, {}] };
   const paidReservation = { ...basePaidReservation, ...bundleFields, resid: "1", activityTitle: "X-ray" };
   const unpaidReservation = { ...paidReservation, resid: "2", payment_status: null };
+  const reservationPaidAtClinic = { ...paidReservation, resid: "4", activityTitle: "Scan", payment_mode: 5 };
   const reservationOfOtherBundle = { ...paidReservation, resid: "3", bundle_setid: "S2" };
-  const allReservations = [paidReservation, unpaidReservation, reservationOfOtherBundle];
+  const allReservations = [paidReservation, unpaidReservation, reservationPaidAtClinic, reservationOfOtherBundle];
   expect(
     [paidReservation, unpaidReservation].map((reservation) =>
       getCancellationText(KIV, reservation, allReservations).split("<br><br>"),
     ),
   ).toEqual([
-    ["within 50 €\u00a040.45 15/06/2026 18:00", "and 1 others"],
-    ["X-ray too with €\u00a040.45", "and 1 others"],
+    ["within 50 €\u00a040.45 15/06/2026 18:00", "Scan too KIV Patient Manual Refund Policy", "and 1 others"],
+    ["X-ray too with €\u00a040.45", "Scan too KIV Patient Manual Refund Policy", "and 1 others"],
   ]);
 });
 
@@ -104,12 +107,12 @@ it("explains that the slot stays booked that was offered in place of the cancell
   const texts = [{ resid: "7" }, { resid: "9" }].map((reservation) =>
     getCancellationText(KIV, reservation, [offeredReservation]),
   );
-  expect(texts.map((text) => /16 June, 09:00 stays$/.test(text))).toEqual([true, false]);
+  expect(texts.map((text) => /16 June, 09:00 stays/.test(text))).toEqual([true, false]);
 });
 
 it("shows the deadline in the clinic's time zone", () => {
   settings = { ...settings, timeZone: "America/New_York" };
-  expect(getCancellationText(KIV, { ...basePaidReservation, startTime: "17:00" })).toBe(
+  expect(getCancellationText(KIV, { ...basePaidReservation, startTime: "17:00" })).toContain(
     "within 50 €\u00a040.45 15/06/2026 17:00",
   );
 });

@@ -24,8 +24,12 @@ import { cancelAppointment } from "../thunks.ts";
  */
 function getOtherPaidAppointmentText(KIV: Kiv, otherReservation: ReservationFields): string {
   const refund = getRefundIfCancelledNow(KIV, otherReservation);
+  const refundText =
+    typeof refund === "object" && refund.percent > 0
+      ? t("Kiv Cancelled Too Refund", [refund.amount])
+      : getRefundText(KIV, otherReservation);
   const text = t("Kiv Cancelled Too Paid", [escapeMarkup(getServiceTitle(KIV, otherReservation))]);
-  return typeof refund === "object" ? `${text} ${t("Kiv Cancelled Too Refund", [refund.amount])}` : text;
+  return [text, refundText].filter(Boolean).join(" ");
 }
 
 const isOtherInBundle = (reservation: ReservationFields, otherReservation: ReservationFields): boolean =>
@@ -42,31 +46,31 @@ export function getCancellationText(
   reservation: ReservationFields,
   patientReservations: ReservationFields[] = [],
 ): string {
-  const offerText = getOfferStillValidText(KIV, reservation, patientReservations);
-  return [getConsequencesText(KIV, reservation, patientReservations), offerText].filter(Boolean).join("<br><br>");
+  const texts = [
+    getRefundText(KIV, reservation),
+    getOfferStillValidText(KIV, reservation, patientReservations),
+    ...getQuestionTexts(KIV, reservation, patientReservations),
+  ];
+  return texts.filter(Boolean).join("<br><br>");
 }
 
-function getConsequencesText(
+/** Returns the question that the dialog's buttons answer, or how to cancel if only the clinic can do it. */
+function getQuestionTexts(
   KIV: Kiv,
   reservation: ReservationFields,
   patientReservations: ReservationFields[],
-): string {
-  const refundInfo = getRefundText(KIV, reservation);
-  if (isCancellationOnRequest(reservation)) {
-    const request = t(empty(reservation.deferred_cancel_url) ? "Deferred Email Canc Alert" : "Deferred Url Canc Alert");
-    return refundInfo ?? request;
-  }
-  if (!isBundleReservation(reservation)) return refundInfo ?? `<div class="qv-text-bold">${t("Delete?")}</div>`;
+): string[] {
+  if (isCancellationOnRequest(reservation))
+    return [t(empty(reservation.deferred_cancel_url) ? "Deferred Email Canc Alert" : "Deferred Url Canc Alert")];
+  if (!isBundleReservation(reservation)) return [`<div class="qv-text-bold">${t("Delete?")}</div>`];
   const paidOthers = patientReservations.filter(
     (otherReservation) => isOtherInBundle(reservation, otherReservation) && isPaymentReceived(otherReservation),
   );
   const otherCount = Object.keys(reservation.bundle_set_info ?? {}).length - 1;
-  const texts = [
-    refundInfo,
+  return [
     ...paidOthers.map((otherReservation) => getOtherPaidAppointmentText(KIV, otherReservation)),
     t("Delete Bundle Confirmation", [otherCount]),
   ];
-  return texts.filter(Boolean).join("<br><br>");
 }
 
 /** Asks the clinic to cancel. The appointment stays unchanged until the clinic has processed the request. */
