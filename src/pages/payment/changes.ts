@@ -2,7 +2,12 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { ChangeKind } from "../../core/page/change-tracker.ts";
 import { invalidateData } from "../../core/page/request-context.ts";
 import type { Id } from "../../core/platform-data.ts";
-import { isPaymentReceived, isPaymentStarted, isReservationCancelled } from "../../records/reservation-status.ts";
+import {
+  isPaymentReceived,
+  isPaymentRefunded,
+  isPaymentStarted,
+  isReservationCancelled,
+} from "../../records/reservation-status.ts";
 import { buildPaymentKey, deletePendingPayment } from "../../services/pending-payments.ts";
 import { t } from "../../translations/translator.ts";
 import { PAYMENT_CONFIRMATION_TIMEOUT_MS } from "./payment-context.ts";
@@ -22,6 +27,12 @@ export const getPaymentChangeSubject = (key: string): string => `payment:${key}`
 export const invalidatePayableRecords = (KIV: Kiv, kind: PaymentKind): void =>
   invalidateData(KIV, kind === "document" ? "documents" : "appointments");
 
+/** Returns the text about the payment of a cancelled or missed appointment. */
+export function getCancelledPaymentText(record: PayableRecord): string {
+  if (!isPaymentStarted(record)) return t("Kiv Reservation Cancelled Payment Denied");
+  return t(isPaymentRefunded(record) ? "Kiv Payment Of Cancelled Refunded" : "Kiv Payment Of Cancelled Received");
+}
+
 /**
  * Kind of change for the change tracker, used after the patient has left the payment page. While the page is open,
  * the page checks the payment instead, because the next step depends on the provider.
@@ -35,10 +46,10 @@ export const paymentChange: ChangeKind<SentPaymentData, PayableRecord> = {
     return mayStillArrive ? undefined : currentRecord && { isMade, currentRecord };
   },
   getAlert(_KIV, { kind }, { state, currentRecord = {} }) {
+    if (kind === "reservation" && isReservationCancelled(currentRecord))
+      return { type: "warning", msg: getCancelledPaymentText(currentRecord) };
     if (state === "notMade") return { msg: t("Kiv Payment Not Received") };
     if (state !== "made") return { msg: t("Kiv Payment Unknown Text") };
-    if (kind === "reservation" && isReservationCancelled(currentRecord))
-      return { type: "warning", msg: t("Kiv Payment Of Cancelled Received") };
     return { msg: t(isPaymentReceived(currentRecord) ? "Transaction Ok Title" : "Kiv Payment Being Confirmed") };
   },
   onMade(KIV, { kind, id }) {

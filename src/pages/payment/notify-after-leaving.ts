@@ -8,7 +8,12 @@ import { isPaymentReceived, isPaymentStarted } from "../../records/reservation-s
 import { deletePendingPayment, findPendingPayment } from "../../services/pending-payments.ts";
 import { t } from "../../translations/translator.ts";
 import { sleep } from "../../utilities/promises.ts";
-import { getPaymentChangeSubject, invalidatePayableRecords, paymentChange } from "./changes.ts";
+import {
+  getCancelledPaymentText,
+  getPaymentChangeSubject,
+  invalidatePayableRecords,
+  paymentChange,
+} from "./changes.ts";
 import {
   deleteSavedAttempt,
   isAttemptPending,
@@ -92,7 +97,7 @@ export async function checkAndNotifyPaymentResult(
       deletePendingPayment(KIV, key);
       invalidatePayableRecords(KIV, payment.kind);
       if (resultHandlers.isCancelled(currentRecord))
-        return finish(createWarningAlert(t("Kiv Payment Of Cancelled Received")));
+        return finish(createWarningAlert(getCancelledPaymentText(currentRecord)));
       return finish(
         createSuccessAlert(
           t(isPaymentReceived(currentRecord) ? "Transaction Ok Title" : "Kiv Payment Being Confirmed"),
@@ -102,7 +107,10 @@ export async function checkAndNotifyPaymentResult(
     if (response) return finish(createDangerAlert(response.msg || t("Transaction Ko Title")));
     if (currentRecord && hasTimedOut) {
       deleteSavedAttempt(KIV, payment);
-      return finish(createWarningAlert(t("Kiv Payment Not Received")));
+      const isCancelled = resultHandlers.isCancelled(currentRecord);
+      return finish(
+        createWarningAlert(isCancelled ? getCancelledPaymentText(currentRecord) : t("Kiv Payment Not Received")),
+      );
     }
     if (!canCheck || hasTimedOut) {
       if (canCheck) trackSentChange(KIV, paymentChange, { ...getChangeFields(payment), isShown: () => false });

@@ -510,7 +510,7 @@ test("continues a payment that needs a further step, although the platform repor
   expect([app.getCalls("POST").length, app.openedPages.length]).toEqual([2, 1]);
 });
 
-test.each<[string, ResponseEnvelope | "lost" | undefined, number, string]>([
+test.each<[string, ResponseEnvelope | "lost" | undefined, number, string, object?]>([
   ["anything was sent", undefined, 0, "Kiv Payment Left Early"],
   ["the clinic accepts", createOkResponse(undefined, "Thank you"), 2, "Thank you"],
   ["the bank refuses", createErrorResponse("CARD_REFUSED", "Card refused"), 0, "Card refused"],
@@ -522,9 +522,16 @@ test.each<[string, ResponseEnvelope | "lost" | undefined, number, string]>([
   ],
   ["the response to a successful payment is lost", "lost", 2, "Transaction Ok Title"],
   ["the request is lost", "lost", 0, "Kiv Payment Not Received"],
+  [
+    "the request is lost and the appointment is cancelled",
+    "lost",
+    0,
+    "Kiv Reservation Cancelled Payment Denied",
+    { is_pending: 4 },
+  ],
 ])(
   "notifies a patient who has left the page before %s, without opening another page",
-  async (_, response, paymentStatus, expectedText) => {
+  async (_, response, paymentStatus, expectedText, otherFields) => {
     const app = await openTestPaymentPage({ [PAY_REQUEST]: [response ?? createOkResponse()] });
     const leavePage = () => {
       app.page.route = "reservations";
@@ -533,7 +540,7 @@ test.each<[string, ResponseEnvelope | "lost" | undefined, number, string]>([
     app.KIV.ajaxRest = ((options: RequestOptions) => {
       if (options.ajax?.options?.method === "POST") {
         leavePage();
-        app.responses[STATUS_REQUEST] = [createPaymentStatusResponse(paymentStatus)];
+        app.responses[STATUS_REQUEST] = [createPaymentStatusResponse(paymentStatus, otherFields)];
       }
       return ajaxRest(options);
     }) as typeof ajaxRest;

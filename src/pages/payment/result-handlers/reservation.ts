@@ -3,7 +3,6 @@ import type { AlertOptions } from "../../../core/page/commands.ts";
 import { getAppointmentNameWithTime } from "../../../records/appointment-name.ts";
 import {
   isPaymentReceived,
-  isPaymentRefunded,
   isPaymentStarted,
   isReservationCancelled,
   isReservationPaymentDisabled,
@@ -13,6 +12,7 @@ import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { toWholeNumber } from "../../../utilities/numbers.ts";
 import { escapeMarkup } from "../../../utilities/text.ts";
+import { getCancelledPaymentText } from "../changes.ts";
 import { openKioskEndOrDefaultPage } from "../kiosk-end-page.ts";
 import { getPayableAmount } from "../payment-model.ts";
 import type { PayableRecord } from "../payment-types.ts";
@@ -29,10 +29,6 @@ import {
   returnToOpener,
   returnToOpenerOrShowResult,
 } from "./result-handlers.ts";
-
-/** Returns the text for a cancelled appointment that is paid: the clinic still has the money, or has refunded it. */
-const getPaidButCancelledText = (entity: PayableRecord): string =>
-  t(isPaymentRefunded(entity) ? "Kiv Payment Of Cancelled Refunded" : "Kiv Payment Of Cancelled Received");
 
 export const createReservationResultHandlers: CreateResultHandlers = (KIV, entity, id, userid) => {
   const { RES_USER_CANCELLED, RES_ADMIN_CANCELLED, RES_NO_SHOW } = KIV.constants;
@@ -65,13 +61,9 @@ export const createReservationResultHandlers: CreateResultHandlers = (KIV, entit
   const getAppointmentPrefix = (currentRecord: PayableRecord) =>
     KIV.isAdminLoggedIn() ? "" : `${escapeMarkup(getAppointmentNameWithTime(KIV, currentRecord))}: `;
   const handleCancelled = (currentRecord: PayableRecord) => {
-    if (isPaymentStarted(currentRecord))
-      showAppointment(createWarningAlert(getPaidButCancelledText(currentRecord)), true);
-    else
-      showAppointmentList(
-        createWarningAlert(`${getAppointmentPrefix(currentRecord)}${t("Kiv Reservation Cancelled Payment Denied")}`),
-        true,
-      );
+    const text = getCancelledPaymentText(currentRecord);
+    if (isPaymentStarted(currentRecord)) showAppointment(createWarningAlert(text), true);
+    else showAppointmentList(createWarningAlert(`${getAppointmentPrefix(currentRecord)}${text}`), true);
   };
 
   return {
@@ -84,7 +76,7 @@ export const createReservationResultHandlers: CreateResultHandlers = (KIV, entit
       } else if (unpayableStatuses.includes(toWholeNumber(entity.is_pending))) {
         showAppointment(
           createWarningAlert(
-            isPaymentStarted(entity) ? getPaidButCancelledText(entity) : t("KIV Reservation Not Payable"),
+            isPaymentStarted(entity) ? getCancelledPaymentText(entity) : t("KIV Reservation Not Payable"),
           ),
         );
       } else if (!isPaymentStarted(entity) && isFreeOfCharge(getPayableAmount(entity, "reservation"))) {

@@ -9,6 +9,7 @@ import {
   isPaymentNotStarted,
   isPaymentReceived,
   isPaymentReceivedOrRefunded,
+  isPaymentRefunded,
   isPaymentStarted,
   isReservationCancelled,
 } from "../../../records/reservation-status.ts";
@@ -79,11 +80,12 @@ export function usePendingPaymentPolling(reservation: ReservationFields): void {
 
   useEffect(() => {
     if (!isPending) return;
-    const showPaidReservation = () => {
+    const showPaidReservation = (response?: { return?: ReservationFields }) => {
       if (isCancelled) deletePendingPayment(KIV, key);
       KIV.clearResponseCacheItemsByJsonFn("reservations");
       dispatch(fetchReservationList(KIV, resid));
-      if (isCancelled) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Arrived After Cancellation") });
+      if (isCancelled && !isPaymentRefunded(response?.return ?? {}))
+        KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Arrived After Cancellation") });
     };
     return pollPayment(
       KIV,
