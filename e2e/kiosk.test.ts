@@ -1,5 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { pending } from "../platform/resources/appointment.ts";
+import { appointments } from "../platform/resources/appointments-store.ts";
 import { encodeQuery } from "../src/utilities/query.ts";
 import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, viewports } from "./setup.ts";
 
@@ -576,6 +578,17 @@ test("a kiosk's last page says that an advance payment is still missing", async 
   await expectAccessibleWithoutOverflow(page);
   await app.advanceTime(11);
   await page.waitForURL(/#search/);
+});
+
+test("when one of two appointments is cancelled, a kiosk says which one is still booked", async () => {
+  const criteria = "all_typologyids[]=10&all_typologyids[]=30&all_activityids[]=104&all_activityids[]=304";
+  const page = await bookPrepaid(criteria, "availabilities-multiple-btn");
+  const payButtons = page.getByRole("button", { name: "Pay now", exact: true });
+  await expect.poll(() => payButtons.count()).toBe(2);
+  const [cancelledAppointment] = [...appointments(app.platform.clinic).values()].slice(-1);
+  if (cancelledAppointment) cancelledAppointment.is_pending = pending.cancelledByClinic;
+  await page.getByText("Part of your booking was cancelled. This is still booked:").waitFor();
+  expect(await page.getByText("Tre Tigli").count()).toBe(1);
 });
 
 test("when one of two appointments is paid, a kiosk says that the other payment is still missing", async () => {

@@ -4,7 +4,7 @@ import type { Id } from "../../../core/platform-data.ts";
 import { getAppointmentName } from "../../../records/appointment-name.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isAddressVisible } from "../../../records/reservation-notices.ts";
-import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
+import { isOnlinePaymentBarred, isPayButtonVisible } from "../../../records/reservation-payment.ts";
 import {
   getReservationStartDate,
   isOnSiteReservation,
@@ -71,9 +71,10 @@ class KioskResultPage extends View {
     const { KIV } = this;
     const { payment, deadline, needsClinicApproval, appointments } = this.bookingStatus;
     const getStart = (appointment: ReservationFields) => getReservationStartDate(KIV, appointment).getTime();
+    const remainingAppointments = appointments.filter((appointment) => !isReservationCancelled(appointment));
+    const canPayFromHome = !KIV.isOneTimeUser() && !isOnlinePaymentBarred(KIV);
     return {
-      visits: appointments
-        .filter((appointment) => !isReservationCancelled(appointment))
+      visits: remainingAppointments
         .sort((a, b) => getStart(a) - getStart(b))
         .map((appointment) => ({ ...getAppointmentTexts(KIV, appointment), payable: this.getPayableId(appointment) })),
       isRequest: this.isRequest,
@@ -83,13 +84,13 @@ class KioskResultPage extends View {
         paid: t("Kiosk Reserved"),
         begun: t("Kiosk Payment Begun"),
         unpaid: t("Kiosk Unpaid"),
-        cancelled: t("Kiosk Cancelled"),
+        cancelled: t(remainingAppointments.length > 0 ? "Kiosk Cancelled: in part" : "Kiosk Cancelled"),
         unknown: t("Kiosk Reserved"),
         closed: t("Kiosk Reserved"),
       }[payment],
       advice: [
         needsClinicApproval && t("Kiosk To Be Confirmed"),
-        payment === "unpaid" && t(KIV.isOneTimeUser() ? "Kiosk Pay Without Account" : "Kiosk Pay From Home"),
+        payment === "unpaid" && t(canPayFromHome ? "Kiosk Pay From Home" : "Kiosk Pay Without Account"),
         payment === "unpaid" && deadline && t("Kiosk Payment Deadline", [deadline]),
       ]
         .filter(Boolean)
