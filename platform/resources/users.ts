@@ -106,6 +106,16 @@ const rejectIncompleteForm = (clinic: Clinic, data: Fields) => {
   throw refusal("Please fill in the marked fields.", "VELQUIN_VALIDATION_ERROR", errors);
 };
 
+/** Creates a result of the patient search: the patient's id and first names, and the fields of the clinic's setting. */
+const createSearchResult = (clinic: Clinic, person: Person): Fields => {
+  const names = text(clinic.settings.usersDynamicSearchFields).split(",");
+  const record = createUserRecord(clinic, person);
+  const birthdayFields = names.includes("birthday") ? ["birthday_formatted"] : [];
+  return Object.fromEntries(
+    ["memberid", "fname", "social_name", ...names, ...birthdayFields].map((name) => [name, record[name]]),
+  );
+};
+
 export const users: Endpoint[] = [
   rest("GET", "users/:id", "signedIn", {}, (call) => ok(createUserRecord(call.clinic, requireManagedPerson(call)))),
 
@@ -135,7 +145,7 @@ export const users: Endpoint[] = [
               (!needsAppointment || hasAppointment(person)),
           )
           .slice(0, 50)
-          .map((person) => createUserRecord(clinic, person)),
+          .map((person) => createSearchResult(clinic, person)),
       );
     },
   ),

@@ -38,6 +38,13 @@ export interface SuggestionMembers {
 
 const NAME_AND_ID_FIELDS = ["fname", "social_name", "memberid"];
 
+/** Returns the names of the fields that the clinic shows for each patient in a search, in the clinic's order. */
+export const getPatientSearchFieldNames = (KIV: Kiv): string[] =>
+  String(KIV.config.getInstanceConfig("usersDynamicSearchFields") ?? "")
+    .split(",")
+    .map((name) => name.trim())
+    .filter(Boolean);
+
 export function createSuggestionMembers(KIV: Kiv): SuggestionMembers {
   const createOptionsFactory = (
     searchPath: string,
@@ -77,9 +84,7 @@ export function createSuggestionMembers(KIV: Kiv): SuggestionMembers {
   };
 
   const createUserSuggestion = (user: UserFields): Suggestion => {
-    const fieldNames = String(KIV.config.getInstanceConfig("usersDynamicSearchFields") ?? "").split(",");
-    const details = fieldNames
-      .map((name) => name.trim())
+    const details = getPatientSearchFieldNames(KIV)
       .filter((name) => !NAME_AND_ID_FIELDS.includes(name))
       .map((name) => user[name as keyof UserFields])
       .filter((value) => !empty(value));

@@ -15,7 +15,13 @@ import { useKiv } from "../kiv-context.ts";
 import { UiPopover } from "../overlays/popover.tsx";
 import { useInfiniteScroll } from "../use-infinite-scroll.ts";
 import { type DropdownStateProps, withClickOutside } from "../with-click-outside.tsx";
-import { getPatients, type PatientSearchRow, type PatientSearchState, setSelectedUser } from "./patient-search.ts";
+import {
+  getPatient,
+  getPatients,
+  type PatientSearchRow,
+  type PatientSearchState,
+  setSelectedUser,
+} from "./patient-search.ts";
 import "./patient-search-field.css";
 
 interface PatientSearchFieldProps extends DropdownStateProps {
@@ -25,6 +31,8 @@ interface PatientSearchFieldProps extends DropdownStateProps {
   placeholder?: string;
   noResultPlaceholder?: string;
   autoFocus?: boolean;
+  /** Selects the patient at once, without fetching the whole record. */
+  needsOnlyId?: boolean;
 }
 
 /** Moves the focus between the field and the results with the up and down keys. */
@@ -45,7 +53,11 @@ function SearchFieldWithResults(props: PatientSearchFieldProps) {
   const { placeholder = t("Kiv Admin Search Patient"), noResultPlaceholder = t("No Results: patient") } = props;
   const KIV = useKiv();
   const dispatch = useDispatch<PageStore<StateWithSearch>["dispatch"]>();
-  const { patients, selectedUser } = useSelector((state: StateWithSearch) => state.searchPatient);
+  const {
+    patients,
+    patient: patientRequest,
+    selectedUser,
+  } = useSelector((state: StateWithSearch) => state.searchPatient);
   const [text, setText] = useState(defaultValue ?? "");
   const [rowElement, setRowElement] = useState<HTMLDivElement | null>(null);
   // Does not focus the field if another field has the focus, or on a phone, whose keyboard would cover the menu.
@@ -71,10 +83,11 @@ function SearchFieldWithResults(props: PatientSearchFieldProps) {
     dispatch(getPatients(KIV, { query, searchTexts, optFutureRes }));
   };
 
+  // The results stay on the screen until the patient's record has arrived, so that the user can try again.
   const selectPatient = (patient: PatientSearchRow) => {
-    dispatch(setSelectedUser(patient));
+    if (props.needsOnlyId) dispatch(setSelectedUser(patient));
+    else void dispatch(getPatient(KIV, patient.memberid));
     focusForKeyboardUser(findInput());
-    if (open) toggle?.();
   };
   /**
    * If the user has pressed Enter and there is only one result, selects this patient and returns true. Enter also works
@@ -106,10 +119,13 @@ function SearchFieldWithResults(props: PatientSearchFieldProps) {
     if ((isDone && isLongEnough && !selectedUser) !== open) toggle?.();
   }, [patients.status]);
 
-  // Selects the text of the patient's name, so that typing replaces it with the name of the next patient.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs only when a patient is selected
   useEffect(() => {
-    const input = rowElement?.querySelector("input");
-    if (selectedUser && input === document.activeElement) input?.select();
+    if (!selectedUser) return;
+    if (open) toggle?.();
+    // Selects the text of the patient's name, so that typing replaces it with the name of the next patient.
+    const input = findInput();
+    if (input === document.activeElement) input?.select();
   }, [selectedUser, rowElement]);
 
   const changeText = (newText: string) => {
@@ -131,7 +147,7 @@ function SearchFieldWithResults(props: PatientSearchFieldProps) {
     >
       <SearchInputRow
         rowRef={setRowElement}
-        loading={patients.status === ApiStatus.pending}
+        loading={[patients.status, patientRequest.status].includes(ApiStatus.pending)}
         placeholder={placeholder}
         aria-label={placeholder}
         autoFocus={shouldFocus}

@@ -17,8 +17,19 @@ const createSearchResponse = (...names: string[]): ResponseEnvelope => ({
   return: { results: names.map((fname) => ({ fname, lname: "Rossi", memberid: fname })) },
 });
 
-function createClinic({ searchesInClinicSystem = 0, querystring = {}, isDoctor = false } = {}) {
-  const ajaxRest = vi.fn<(request: { searchPath: string; querystring?: object }) => Promise<ResponseEnvelope>>();
+type Request = { searchPath: string; querystring?: { textToSearch?: string } };
+
+/** Responds to a search with these patients, and to a request for one of them with the record. */
+const createPatientEndpoints =
+  (...names: string[]) =>
+  async ({ searchPath }: Request): Promise<ResponseEnvelope> => {
+    const [, memberid] = searchPath.split("/");
+    const record = { fname: memberid, lname: "Rossi", memberid, email: "anna@x.example" };
+    return memberid ? { result: "OK", return: record } : createSearchResponse(...names);
+  };
+
+function createClinic({ settings = {} as Record<string, unknown>, querystring = {}, isDoctor = false } = {}) {
+  const ajaxRest = vi.fn<(request: Request) => Promise<ResponseEnvelope>>();
   const alert = vi.fn();
   const KIV = fakeKiv({
     querystring,
@@ -27,7 +38,7 @@ function createClinic({ searchesInClinicSystem = 0, querystring = {}, isDoctor =
     isAdminLoggedIn: () => true,
     isResourceLoggedIn: () => isDoctor,
     getLoggedUserId: () => "201",
-    config: { getInstanceConfig: () => searchesInClinicSystem },
+    config: { getInstanceConfig: (name: string) => settings[name] },
   });
   KIV.commands.setHandler("KIV:alert", alert);
   const store = StoreFactory(undefined, { searchPatient: searchPatientReducer });
@@ -60,11 +71,17 @@ test("neither results nor errors of an earlier search replace the latest results
 });
 
 test.each([
-  ["the front desk each patient's birthday and contacts", false, "1/2/1990 · +39320 · anna@x.example"],
-  ["a doctor only each patient's birthday, if the clinic hides contacts from doctors", true, "1/2/1990"],
-])("the search results show %s", async (_, isDoctor, secondRow) => {
-  const { KIV, ajaxRest, store, getState } = createClinic({ isDoctor });
-  const annaFields = { fname: "Anna", memberid: 7, birthday: "1/2/1990", phone: "+39320", email: "anna@x.example" };
+  ["the front desk each patient's birthday and contacts", {}, "1/2/1990 · +39320 · anna@x.example"],
+  ["a doctor only each patient's birthday, if the clinic hides contacts from doctors", { isDoctor: true }, "1/2/1990"],
+  [
+    "the fields of the clinic's setting after the birthday",
+    { settings: { usersDynamicSearchFields: "fname, lname, city,birthday,phone" } },
+    "1/2/1990 · Verona · +39320",
+  ],
+])("the search results show %s", async (_, options, secondRow) => {
+  const { KIV, ajaxRest, store, getState } = createClinic(options);
+  const contacts = { phone: "+39320", email: "anna@x.example", city: "Verona" };
+  const annaFields = { fname: "Anna", memberid: 7, birthday: "1/2/1990", ...contacts };
   ajaxRest.mockResolvedValue({ result: "OK", return: [annaFields] });
   await store.dispatch(getPatients(KIV, { query: "anna" }));
   expect(getState().patients.data[0]?.secondRow).toBe(secondRow);
@@ -77,8 +94,21 @@ test("a search that fails without a message shows a default error text", async (
   expect(getState().patients.error).toBe(t("KIV Patient Search Failed"));
 });
 
+test("patients who were found with one spelling are listed even if another spelling fails", async () => {
+  const { KIV, ajaxRest, store, getState } = createClinic();
+  const search = async (respond: (text?: string) => ResponseEnvelope) => {
+    ajaxRest.mockImplementation(async ({ querystring }) => respond(querystring?.textToSearch));
+    await store.dispatch(getPatients(KIV, { query: "d'amico", searchTexts: ["D'Amico", "D’Amico"] }));
+    return [getState().patients.data.length, getState().patients.error];
+  };
+  const refusal = { result: "ERROR", msg: "Nobody found" } as const;
+  expect(await search((text) => (text === "D'Amico" ? refusal : createSearchResponse("Ida")))).toEqual([1, null]);
+  // The failed spelling might have found the patient, so the list does not say that there is nobody.
+  expect(await search((text) => (text === "D'Amico" ? refusal : createSearchResponse()))).toContain("Nobody found");
+});
+
 test("fetches a patient by the platform's id even if the clinic searches in its own system", async () => {
-  const { KIV, ajaxRest, store, getState } = createClinic({ searchesInClinicSystem: 1 });
+  const { KIV, ajaxRest, store, getState } = createClinic({ settings: { forceKivPatientSearchOnLegacy: 1 } });
   ajaxRest.mockResolvedValue({ result: "OK", return: { fname: "Ida", memberid: 7 } });
   await store.dispatch(getPatient(KIV, 7));
   expect(ajaxRest.mock.calls[0]?.[0].searchPath).toBe("users/7");
@@ -153,7 +183,12 @@ const wait = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 
 test("the field searches after a pause and from three letters on, and then shows the selected patient", async () => {
   const { KIV, ajaxRest, store, getState } = createClinic();
-  ajaxRest.mockImplementation(async () => createSearchResponse("Anna", "Hannah"));
+  ajaxRest.mockImplementation(createPatientEndpoints("Anna", "Hannah"));
+  const countSearches = () => ajaxRest.mock.calls.filter(([{ searchPath }]) => searchPath === "users").length;
+  const selectFirstResult = async () => {
+    fireEvent.click(screen.getAllByRole("button")[0] as HTMLElement);
+    await wait(0);
+  };
   const field = renderField(KIV, store);
   const type = (value: string) => fireEvent.change(field, { target: { value } });
   type("an");
@@ -171,20 +206,21 @@ test("the field searches after a pause and from three letters on, and then shows
   type("annah");
   expect(screen.queryAllByRole("button").length).toBe(0);
   await wait(400);
-  fireEvent.click(screen.getAllByRole("button")[0] as HTMLElement);
+  await selectFirstResult();
   expect([field.value, screen.queryAllByRole("button").length]).toEqual(["Anna Rossi", 0]);
+  expect(getState().selectedUser?.raw.email).toBe("anna@x.example");
   type("Anna Rossix");
   await wait(400);
-  expect([getState().selectedUser, field.value, ajaxRest.mock.calls.length]).toEqual([null, "Anna Rossix", 3]);
+  expect([getState().selectedUser, field.value, countSearches()]).toEqual([null, "Anna Rossix", 3]);
 
   // Staff paste the text of the previous search again, because the next caller has the same name.
-  fireEvent.click(screen.getAllByRole("button")[0] as HTMLElement);
+  await selectFirstResult();
   type("Anna Rossix");
   await wait(400);
   expect(screen.getAllByRole("button").length).toBe(2);
 
   // Staff enter the selected patient's name again, because the next caller has the same name.
-  fireEvent.click(screen.getAllByRole("button")[0] as HTMLElement);
+  await selectFirstResult();
   expect(field.value).toBe("Anna Rossi");
   fireEvent.input(field);
   await wait(400);
@@ -198,12 +234,13 @@ test.each([
 ])("Enter selects %s, before and after the response", async (_, names, expectedValue) => {
   for (const isBeforeResponse of [true, false]) {
     const { KIV, ajaxRest, store } = createClinic();
-    ajaxRest.mockResolvedValue(createSearchResponse(...names));
+    ajaxRest.mockImplementation(createPatientEndpoints(...names));
     const field = renderField(KIV, store);
     fireEvent.change(field, { target: { value: "anna" } });
     if (isBeforeResponse) fireEvent.keyDown(field, { key: "Enter" });
     await wait(400);
     if (!isBeforeResponse) fireEvent.keyDown(field, { key: "Enter" });
+    await wait(0);
     expect(field.value).toBe(expectedValue);
     cleanup();
   }
@@ -216,10 +253,25 @@ test("Enter repeats a failed search", async () => {
   fireEvent.change(field, { target: { value: "anna" } });
   await wait(400);
   screen.getByText(t("KIV Patient Search Failed"));
-  ajaxRest.mockResolvedValue(createSearchResponse("Anna"));
+  ajaxRest.mockImplementation(createPatientEndpoints("Anna"));
   fireEvent.keyDown(field, { key: "Enter" });
   await wait(0);
   expect(field.value).toBe("Anna Rossi");
+});
+
+test("if the selected patient's record cannot be fetched, the results stay and can be selected again", async () => {
+  const { KIV, ajaxRest, alert, store } = createClinic();
+  ajaxRest.mockImplementation(createPatientEndpoints("Anna", "Hannah"));
+  const field = renderField(KIV, store);
+  fireEvent.change(field, { target: { value: "anna" } });
+  await wait(400);
+  ajaxRest.mockResolvedValueOnce({ result: "ERROR", exception: NO_RESPONSE_EXCEPTION });
+  for (const expectedText of ["anna", "Hannah Rossi"]) {
+    fireEvent.click(screen.getAllByRole("button")[1] as HTMLElement);
+    await wait(0);
+    expect(field.value).toBe(expectedText);
+  }
+  expect(alert).toHaveBeenCalledOnce();
 });
 
 test("a late response does not replace the text that is being typed", async () => {

@@ -4,6 +4,7 @@ import { getResponseItems, type Id } from "../../core/platform-data.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import { createPlatformThunk } from "../../core/requests/platform-thunk.ts";
 import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
+import { getPatientSearchFieldNames } from "../../core/requests/suggestion-requests.ts";
 import { getUserFacingMessage, UserFacingError } from "../../core/requests/user-facing-error.ts";
 import { shouldHidePatientContacts } from "../../records/patient-contacts.ts";
 import { applyClinicBirthdayFormat, getFullName, type UserFields } from "../../records/user-fields.ts";
@@ -17,6 +18,7 @@ export interface PatientSearchRow {
   firstRow: string;
   secondRow: string;
   memberid: Id;
+  /** The patient's record. Results of a search contain only some of its fields. */
   raw: UserFields;
 }
 
@@ -42,14 +44,25 @@ export interface PatientSearchState {
   selectedUser: PatientSearchRow | null;
 }
 
-/** The second row contains details such as the birthday, to distinguish patients who have the same name. */
+const FIRST_ROW_FIELDS = ["fname", "social_name", "lname", "lname_2", "lname2", "memberid"];
+const CONTACT_FIELDS = ["phone", "email", "email2", "email_cc", "hometel", "otherphone", "worktel", "skypeid"];
+
+/**
+ * Returns the names of the fields in the second row. It always begins with the birthday, to distinguish patients who
+ * have the same name. The clinic's setting selects the other fields.
+ */
+function getSecondRowFieldNames(KIV: Kiv): string[] {
+  const chosenNames = getPatientSearchFieldNames(KIV).filter((name) => !FIRST_ROW_FIELDS.includes(name));
+  const names = chosenNames.length > 0 ? chosenNames : ["idnumber", "phone", "email"];
+  return ["birthday", ...names].filter((name) => !(shouldHidePatientContacts(KIV) && CONTACT_FIELDS.includes(name)));
+}
+
 function createPatientRow(KIV: Kiv, user: UserFields): PatientSearchRow {
   const raw = applyClinicBirthdayFormat(user);
-  const contacts = shouldHidePatientContacts(KIV) ? [] : [raw.phone, raw.email];
-  const details = [raw.birthday, raw.idnumber, ...contacts];
+  const details = new Set(getSecondRowFieldNames(KIV).map((name) => raw[name as keyof UserFields]));
   return {
     firstRow: getFullName(raw).trim(),
-    secondRow: details.filter((detail) => !empty(detail)).join(" · "),
+    secondRow: [...details].filter((detail) => !empty(detail)).join(" · "),
     memberid: raw.memberid ?? raw.userid ?? raw.id ?? "",
     raw,
   };
@@ -70,11 +83,13 @@ export const getPatients = createPlatformThunk(
     const responses = await Promise.all(
       (searchTexts ?? [query]).map((text) => searchPatients(KIV, { query: text, optFutureRes }, ALWAYS_SETTLE_OPTIONS)),
     );
-    const failedResponse = responses.find(({ result }) => result !== "OK");
-    if (failedResponse) throw new UserFacingError(failedResponse.msg);
     const rows = responses
-      .flatMap((response) => getResponseItems(response.return))
+      .flatMap((response) => (response.result === "OK" ? getResponseItems(response.return) : []))
       .map((user) => createPatientRow(KIV, user));
+    // Shows the patients who were found even if another spelling failed, because a platform may refuse a spelling that
+    // finds nobody. Fails if there are none, because staff would register a patient who already has a record.
+    const failedResponse = responses.find(({ result }) => result !== "OK");
+    if (failedResponse && rows.length === 0) throw new UserFacingError(failedResponse.msg);
     return [...new Map(rows.map((row) => [String(row.memberid), row])).values()];
   },
 );

@@ -92,5 +92,5 @@ function AgendaPatientSearch() {
       dispatch(updateQueryStringWithParam(KIV, { start_date: formatTodayInstanceDate(KIV) }));
     }
   }, [selectedPatient]);
-  return <PatientSearchField optFutureRes noResultPlaceholder={getNoPatientFoundText(KIV, true)} />;
+  return <PatientSearchField needsOnlyId optFutureRes noResultPlaceholder={getNoPatientFoundText(KIV, true)} />;
 }

@@ -1,7 +1,6 @@
 import { useEffect } from "react";
-import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { getPatient } from "../../../kit/clinic/patient-search.ts";
-import { UiActionRow, UiSpinner, UiTitledSection, useKiv } from "../../../kit/index.ts";
+import { UiActionRow, UiTitledSection, useKiv } from "../../../kit/index.ts";
 import { deleteDraftsOfRegisteredPatient } from "../../../staff/new-patient-drafts.ts";
 import { t } from "../../../translations/translator.ts";
 import { canChangePatient, StaffPatientChoice } from "../patient/staff-patient-choice.tsx";
@@ -14,7 +13,6 @@ export function DeferredStaffPatientChoice() {
   const dispatch = useDeferredRequestDispatch();
   const patient = useDeferredRequestState((state) => state.userSelect.selectedUser);
   const foundPatient = useDeferredRequestState((state) => state.searchPatient.selectedUser);
-  const isFetching = useDeferredRequestState((state) => state.searchPatient.patient.status === ApiStatus.pending);
   useEffect(() => {
     if (!foundPatient) return;
     deleteDraftsOfRegisteredPatient(KIV, foundPatient.raw);
@@ -22,9 +20,7 @@ export function DeferredStaffPatientChoice() {
   }, [KIV, dispatch, foundPatient]);
   return (
     <UiTitledSection title={t("KIV Book For")}>
-      {isFetching ? (
-        <UiSpinner />
-      ) : patient ? (
+      {patient ? (
         <>
           <p data-e2eid="deferred-patient">{patient.name}</p>
           {canChangePatient(KIV) && (

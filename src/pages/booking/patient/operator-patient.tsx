@@ -114,7 +114,7 @@ export function OperatorPatientSection() {
   };
   return (
     <UiTitledSection title={t("Kiv Book For")}>
-      {isLoading || isFetchingPatient ? (
+      {isLoading || (isFetchingPatient && hasPatient) ? (
         <UiSpinner />
       ) : (
         <>

@@ -9,7 +9,7 @@ import { getNoPatientFoundText } from "../../../staff/no-patient-found.ts";
 import { t } from "../../../translations/translator.ts";
 import { type AppointmentListOptions, pastRes, saveAppointmentListOptions } from "../appointment-list-options.ts";
 import { startReschedulingForPatient } from "../book-for-patient.ts";
-import { fetchPatientCard, reloadAppointments } from "../console-thunks.ts";
+import { fetchPatientCard } from "../console-thunks.ts";
 import { AllAppointmentsReportLink } from "../parts/all-appointments-report-link.tsx";
 import { PatientAppointmentsPanel } from "../parts/appointments-panel.tsx";
 import { ConsoleStart } from "../parts/console-start.tsx";
@@ -40,13 +40,13 @@ export function ClassicConsolePage({ query }: { query: string }) {
   useEffect(() => {
     if (!selectedPatient) return;
     const { memberid } = selectedPatient;
-    if (String(memberid) !== String(userid)) {
+    if (isPatientLoaded || String(memberid) !== String(userid)) {
+      // Fetches everything again, even if staff select the same patient again, because the data may have changed.
+      app.reservations.reset();
       reopenWithQuery({ userid: memberid });
       return;
     }
     dispatch(fetchPatientCard(KIV, selectedPatient.raw));
-    // Fetches the appointments again if staff select the same patient again, because the appointments may have changed.
-    if (isPatientLoaded) dispatch(reloadAppointments(KIV, app));
   }, [selectedPatient]);
 
   const options = useConsoleState((state) => state.global);
@@ -81,6 +81,7 @@ function PatientSearchBar({ onSave }: { onSave: (options: AppointmentListOptions
     <div className="qv-patients__search">
       <PatientSearchField
         autoFocus={!userid}
+        needsOnlyId
         optFutureRes={optFutureRes}
         placeholder={t("Kiv Operator Search Patient")}
         noResultPlaceholder={getNoPatientFoundText(KIV, optFutureRes, true)}
