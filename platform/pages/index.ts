@@ -8,6 +8,7 @@ import { getCookie, setCookie } from "hono/cookie";
 import { centres, isKnownDbName } from "../demo/centres.ts";
 import { invitedPatientId, mayUseBackOffice, people } from "../demo/people.ts";
 import { addProviderPages } from "../providers/payment-pages.ts";
+import { getPrescriptionScripts, getVoiceCallScript } from "../providers/scripts.ts";
 import { appointments } from "../resources/appointments-store.ts";
 import { findSession, openSession } from "../resources/sessions-store.ts";
 import { createIdentityRegistrationToken } from "../resources/tokens.ts";
@@ -67,6 +68,8 @@ export const addPages = (
       portalInstances: centres,
       hostname: getServerHost(context.req.header("host"), state.host),
       page: "",
+      voiceCallScript: getVoiceCallScript(state.host),
+      prescriptionScripts: getPrescriptionScripts(state.host),
     };
     return context.html(
       html.replace(globalsPlaceholder, () => `<script>window.KIV_globals = ${toScriptJson(globals)}</script>`),

@@ -4,7 +4,7 @@ import { getClinicTranslations, getLanguages, getOpeningHoursHtml } from "../dem
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
 import { flag, text } from "../kernel/fields.ts";
 import { appMistake, ok, refusal } from "../kernel/responses.ts";
-import { getMapsScript, getPaymentScripts, getPrescriptionScripts, getVoiceCallScript } from "../providers/scripts.ts";
+import { getMapsScript, getPaymentScripts } from "../providers/scripts.ts";
 import { createSessionRecord, extendSession, findSession } from "./sessions-store.ts";
 import { createUserRecord, deviceFieldNames } from "./user-record.ts";
 
@@ -69,9 +69,7 @@ export const start: Endpoint[] = [
         instance: {
           configs: {
             paymentScripts: getPaymentScripts(clinic.host),
-            prescriptionScripts: getPrescriptionScripts(clinic.host),
             mapsScript: getMapsScript(clinic.host),
-            voiceCallScript: getVoiceCallScript(clinic.host),
             ...clinic.settings,
           },
           schedule_info: getOpeningHoursHtml(language),

@@ -1,9 +1,11 @@
 import { useReducer, useState } from "react";
 import type { Kiv } from "../core/kiv.ts";
 import type { Id } from "../core/platform-data.ts";
+import { getPageGlobals } from "../core/start/globals.ts";
 import { useKiv } from "../kit/index.ts";
 import { useAppEvent } from "../kit/use-app-event.ts";
 import type { UserFields } from "../records/user-fields.ts";
+import type { ExternalScript } from "../services/external-script.ts";
 import { empty } from "../utilities/emptiness.ts";
 
 export interface CalledPatient {
@@ -15,7 +17,16 @@ export interface CalledPatient {
   fromNewPatientsPage?: boolean;
 }
 
+declare module "../core/start/globals.ts" {
+  interface KivGlobals {
+    /** Script of the service through which staff call patients. */
+    voiceCallScript?: ExternalScript;
+  }
+}
+
+/** Whether the user may call patients, and the page contains the script of a call service. */
 export const canCallPatients = (KIV: Kiv): boolean =>
+  Boolean(getPageGlobals().voiceCallScript?.src) &&
   !empty(KIV.getLoggedUserDataField("is_operator_kiv_allowed_voip_calls"));
 
 /** Returns the patient's name. If the patient has a social name, it follows the first name: "Maria/Mario Rossi". */

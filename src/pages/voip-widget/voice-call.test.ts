@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createLazyWidgetMembers } from "../../core/page/widgets.ts";
+import { getPageGlobals } from "../../core/start/globals.ts";
 import { fakeKiv } from "../../core/testing.ts";
+import { canCallPatients } from "../../staff/voice-call.ts";
 import { createVoipStore } from "./store.ts";
 import { hangUpCall, restartCall, startCall, toggleMute } from "./voice-call.ts";
 import type { VoiceCall, VoiceConversation } from "./voice-client.ts";
@@ -104,6 +106,13 @@ test("offers a retry if a call fails to start or the provider does not respond",
   getLatestClient().reportStatus("started");
   vi.advanceTimersByTime(60_000);
   expect(store.getState().callState).toBe("timeout");
+});
+
+test("only staff with the permission can call patients, and only if the page contains a call service", () => {
+  const canCall = (permission: unknown) => canCallPatients(fakeKiv({ getLoggedUserDataField: () => permission }));
+  expect(canCall(1)).toBe(false);
+  getPageGlobals().voiceCallScript = { src: "https://calls.example/client.js" };
+  expect([canCall(1), canCall(0)]).toEqual([true, false]);
 });
 
 test("shows an alert if the widget cannot be loaded", async () => {

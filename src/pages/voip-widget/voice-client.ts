@@ -1,6 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
-import { type ExternalScript, loadConfiguredScript } from "../../services/external-script.ts";
+import { getPageGlobals } from "../../core/start/globals.ts";
+import { loadConfiguredScript } from "../../services/external-script.ts";
 
 /** A call in the call provider's script. This file declares only what the app uses of that script. */
 export interface VoiceCall {
@@ -35,16 +36,10 @@ declare global {
   }
 }
 
-declare module "../../core/config/instance-settings.ts" {
-  interface InstanceSettings {
-    voiceCallScript: ExternalScript;
-  }
-}
-
 /** Creates a new client for a call and logs it in. Loads the provider's script first, if necessary. */
 export async function createVoiceSession(KIV: Kiv, token: string): Promise<VoiceSession> {
   if (!window.KivVoiceClient) {
-    await KIV.retryLoad(() => loadConfiguredScript(KIV, KIV.config.getInstanceConfig("voiceCallScript")));
+    await KIV.retryLoad(() => loadConfiguredScript(KIV, getPageGlobals().voiceCallScript));
   }
   if (!window.KivVoiceClient) throw new Error("The provider's script holds no client");
   return new window.KivVoiceClient().logIn(token);

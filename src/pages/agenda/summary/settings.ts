@@ -1,5 +1,4 @@
 import type { Flag, NumericValue } from "../../../core/platform-data.ts";
-import type { ExternalScript } from "../../../services/external-script.ts";
 
 /** The clinic's own API key and secret for a prescription service. `use_sandbox` selects the service's test system. */
 export interface PrescriptionCredentials {
@@ -28,7 +27,5 @@ declare module "../../../core/config/instance-settings.ts" {
     defaultEhrProvider: string;
     prescriptionSoftwares: { osigu?: PrescriptionCredentials };
     importPrescriptionsOnDossier: Flag;
-    /** URLs of the prescription services' scripts, and default access data for clinics without their own. */
-    prescriptionScripts: Record<string, (ExternalScript & { clientId?: string; clientSecret?: string }) | undefined>;
   }
 }

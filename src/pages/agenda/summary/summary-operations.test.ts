@@ -4,6 +4,7 @@ import { StorageModel } from "../../../core/memory/storage.ts";
 import { pendingChanges } from "../../../core/page/pending-changes.ts";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
 import { NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
+import { getPageGlobals } from "../../../core/start/globals.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { fakeKivWithPageHelpers } from "../../../shell/testing.ts";
 import { createNoteFromObservation } from "./note.ts";
@@ -12,6 +13,7 @@ import { createSummaryStore } from "./store.ts";
 import { createSummaryOperations } from "./summary-operations.ts";
 import { isInVideoWindow } from "./video-outcome.tsx";
 import { createWidgetOptions } from "./widgets/osigu.ts";
+import { isPrescriptionProviderAvailable } from "./widgets/prescription-script.ts";
 
 interface PendingRequest {
   request: string;
@@ -357,17 +359,25 @@ it.each<[string, ReservationFields, boolean]>([
   expect(isInVideoWindow(createClinicKiv(), { ...reservation, ...fields })).toBe(isShown);
 });
 
+it("offers a prescription service only if it needs no script or the page contains the script", () => {
+  const isAvailable = (provider: string, use_sandbox = 0) =>
+    isPrescriptionProviderAvailable(createClinicKiv({ prescriptionSoftwares: { osigu: { use_sandbox } } }), provider);
+  getPageGlobals().prescriptionScripts = { osigu: { src: "https://osigu.example/widget.js" } };
+  const availability = [isAvailable("osigu"), isAvailable("osigu", 1), isAvailable("memed"), isAvailable("nexodata")];
+  expect(availability).toEqual([true, false, false, true]);
+});
+
 it("uses the access to the prescription service that the clinic has set, and passes contacts only if doctors see them", () => {
-  const scripts = {
+  getPageGlobals().prescriptionScripts = {
     osigu: { clientId: "standard", clientSecret: "s" },
     "osigu-sandbox": { clientId: "sandbox", clientSecret: "s" },
   };
   const getOptions = (osigu: object, patientContactDataVisibility = 1) =>
-    createWidgetOptions(
-      createClinicKiv({ prescriptionScripts: scripts, prescriptionSoftwares: { osigu }, patientContactDataVisibility }),
-      "L",
-      { ...reservation, phone: "+5255 +5212", birthday: "12/04/1984" },
-    );
+    createWidgetOptions(createClinicKiv({ prescriptionSoftwares: { osigu }, patientContactDataVisibility }), "L", {
+      ...reservation,
+      phone: "+5255 +5212",
+      birthday: "12/04/1984",
+    });
   const ownAccess = { apikey_frontend: "own", apisecret_frontend: "s" };
   const clientIds = [ownAccess, { ...ownAccess, use_sandbox: 1 }, { apikey_frontend: "own" }, {}].map(
     (access) => getOptions(access).clientId,

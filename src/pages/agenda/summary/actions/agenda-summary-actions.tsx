@@ -15,7 +15,7 @@ import { empty } from "../../../../utilities/emptiness.ts";
 import { getPatientIdOrNull, isOwnAppointment } from "../appointment-patient.ts";
 import { useReservation, useSummaryOperations } from "../context.ts";
 import { useSummaryState } from "../store.ts";
-import { PRESCRIPTION_PROVIDERS } from "../widgets/external-service-operations.ts";
+import { isPrescriptionProviderAvailable } from "../widgets/prescription-script.ts";
 import { CancelAndNoShowMenu, NoShowButton } from "./cancel-and-no-show-menu.tsx";
 import { CustomButtonDialog } from "./custom-button.tsx";
 
@@ -94,7 +94,7 @@ function PrescriptionButton() {
   const { addPrescriptionScript } = useSummaryOperations();
   const isLoading = useSummaryState((state) => state.prescriptionButtonLoader);
   const provider = KIV.config.getInstanceConfig("defaultPrescriptionProvider") ?? "";
-  if (!PRESCRIPTION_PROVIDERS.includes(provider)) return null;
+  if (!isPrescriptionProviderAvailable(KIV, provider)) return null;
   return (
     <UiButton
       type="light"

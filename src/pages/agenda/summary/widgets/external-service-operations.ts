@@ -8,8 +8,6 @@ import { openMemed } from "./memed.ts";
 import { openNexodata } from "./nexodata.ts";
 import { openOsigu } from "./osigu.ts";
 
-export const PRESCRIPTION_PROVIDERS = ["memed", "osigu", "nexodata"];
-
 export interface ExternalServiceOperations {
   /** Opens the prescription service for the patient. */
   addPrescriptionScript(provider: string): Promise<void>;

@@ -3,6 +3,7 @@ import { getShownAlertOptions } from "../../../../core/page/regions.ts";
 import type { ReservationFields } from "../../../../records/reservation-fields.ts";
 import { loadConfiguredScript } from "../../../../services/external-script.ts";
 import { parseAccentColor } from "../../../../utilities/accent-color.ts";
+import { getPrescriptionScript } from "./prescription-script.ts";
 
 type ModuleEventHandler<Payload> = (payload?: Payload) => void;
 
@@ -71,7 +72,7 @@ export async function openMemed(
   window.MdHub?.server.unbindEvents();
   window.MdHub = undefined;
   scriptElement?.remove();
-  scriptElement = await loadConfiguredScript(KIV, KIV.config.getInstanceConfig("prescriptionScripts")?.memed, {
+  scriptElement = await loadConfiguredScript(KIV, getPrescriptionScript(KIV, "memed"), {
     "data-color": parseAccentColor(KIV.config.getInstanceConfig("kiv_buttonBckgnd")) ?? "",
     "data-token": token,
   });

@@ -7,6 +7,7 @@ import { parseAccentColor } from "../../../../utilities/accent-color.ts";
 import { empty } from "../../../../utilities/emptiness.ts";
 import type { PrescriptionCredentials } from "../settings.ts";
 import { createPanelContentElement, openServicePanel } from "./panel.ts";
+import { getPrescriptionScript } from "./prescription-script.ts";
 
 declare global {
   interface Window {
@@ -21,8 +22,7 @@ const WIDGET_ELEMENT_ID = "osigu_widget";
  * returns the sandbox's defaults.
  */
 function getOsiguCredentials(KIV: Kiv, { use_sandbox, apikey_frontend, apisecret_frontend }: PrescriptionCredentials) {
-  const scripts = KIV.config.getInstanceConfig("prescriptionScripts");
-  const defaultAccess = isFlagOn(use_sandbox) ? scripts?.["osigu-sandbox"] : scripts?.osigu;
+  const defaultAccess = getPrescriptionScript(KIV, "osigu");
   const hasOwnAccess = !isFlagOn(use_sandbox) && !empty(apikey_frontend) && !empty(apisecret_frontend);
   return hasOwnAccess
     ? { clientId: apikey_frontend, clientSecret: apisecret_frontend }
@@ -60,12 +60,7 @@ export async function openOsigu(
   patient: ReservationFields,
   isStillNeeded: () => boolean,
 ): Promise<void> {
-  const { use_sandbox } = KIV.config.getInstanceConfig("prescriptionSoftwares")?.osigu ?? {};
-  const scripts = KIV.config.getInstanceConfig("prescriptionScripts");
-  const scriptElement = await loadConfiguredScript(
-    KIV,
-    isFlagOn(use_sandbox) ? scripts?.["osigu-sandbox"] : scripts?.osigu,
-  );
+  const scriptElement = await loadConfiguredScript(KIV, getPrescriptionScript(KIV, "osigu"));
   // Removes the script if the doctor has left the page or signed out while the script was loading.
   if (!isStillNeeded()) return scriptElement.remove();
   const close = openServicePanel(
