@@ -1,7 +1,7 @@
 /** The centres that patients can choose from. They have different database names, but share all data. */
 export const centres = [
   { name: "Tre Tigli Verona", instance: "demo", index: 1, params: { dbName: "demo" } },
-  { name: "Tre Tigli Padova", instance: "demo-padova", index: 2, params: { dbName: "demo-padova" } },
+  { name: "Tre Tigli Padova", instance: "demo-padova", index: 2, params: {} },
 ];
 
 /** Database names of an insurer's portal. With these names, the app shows the insurer's own sign-in page. */

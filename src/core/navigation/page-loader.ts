@@ -1,5 +1,6 @@
 import { history } from "../../screen/index.ts";
 import { loadPageTranslations } from "../../translations/translator.ts";
+import { realEmpty } from "../../utilities/emptiness.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 import type { Kiv } from "../kiv.ts";
 import { StorageAdaptor } from "../memory/storage-adaptor.ts";
@@ -172,7 +173,7 @@ export function createPageLoaderMembers(KIV: Kiv): PageLoaderMembers {
       const link = KIV.queryStringSchemaUrl;
       const parameters = {
         ...pickKeys(KIV.querystring, DISPLAY_PARAMETERS),
-        ...(instance.params ?? { dbName: instance.instance }),
+        ...(realEmpty(instance.params) ? { dbName: instance.instance } : instance.params),
         ...(link.doLoginForSchemaUrl && { oauthSession: link.sessionid }),
       };
       const page = instance.defaultPage || "search";
