@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import { t } from "../translations/translator.ts";
+import { getTranslationLanguage, t } from "../translations/translator.ts";
 import { realEmpty } from "../utilities/emptiness.ts";
 import { escapeMarkup } from "../utilities/text.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
@@ -36,8 +36,7 @@ const ALERT_CLASSES: Partial<Record<ReservationStatusKey, string>> = {
 };
 
 function createPaidStampHtml(KIV: Kiv): string {
-  // Encodes the language, because it can come from the URL.
-  const file = `paid-${encodeURIComponent(String(KIV.config.get("lang")))}.jpg`;
+  const file = `paid-${getTranslationLanguage(KIV.config.get("lang"))}.jpg`;
   const url = escapeMarkup(`${KIV.config.getKivImageBaseUrl()}/${file}`);
   return `<img src="${url}" alt="${escapeMarkup(t("Paid"))}" border="0">`;
 }

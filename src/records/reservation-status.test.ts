@@ -12,7 +12,7 @@ const KIV = fakeKiv({
   config: {
     getInstanceConfig: (name: string) => settings[name],
     getKivImageBaseUrl: () => "/img",
-    get: () => 'it"><script>',
+    get: () => "pt_BR",
   },
 });
 
@@ -138,7 +138,7 @@ describe("an appointment's status", () => {
     const page = document.createElement("div");
     page.innerHTML = print_reservation_paid_stamp;
     expect(page.querySelectorAll("*")).toHaveLength(1);
-    expect(page.querySelector("img")?.getAttribute("src")).toMatch(/^\/img\/paid-it.*\.jpg$/);
+    expect(page.querySelector("img")?.getAttribute("src")).toMatch(/^\/img\/paid-en\.jpg$/);
   });
 });
 

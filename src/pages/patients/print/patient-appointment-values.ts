@@ -32,7 +32,7 @@ import {
   isRemoteMeetingReservation,
 } from "../../../records/reservation-status.ts";
 import { createReservationStatusInfo } from "../../../records/reservation-status-info.ts";
-import { t } from "../../../translations/translator.ts";
+import { getTranslationLanguage, t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { toWholeNumber } from "../../../utilities/numbers.ts";
 import { normalizeCode } from "../../../utilities/text.ts";
@@ -155,6 +155,6 @@ export function getPatientAppointmentValues(KIV: Kiv, record: Reservation) {
     })).filter(({ label }) => label),
     payment_info: getPaymentDetails(reservation)?.info,
     isPaymentSettled: isPaymentReceivedOrRefunded(reservation),
-    lang: KIV.config.get("lang"),
+    lang: getTranslationLanguage(KIV.config.get("lang")),
   };
 }
