@@ -162,8 +162,8 @@ export interface AppMembers extends Regions {
   /** Refreshes cached data in the background. */
   BCKGM: BackgroundRefresh;
   /**
-   * The shared helper functions as one object, for scripts of clinics. It is complete some seconds after the first
-   * page. Pages import the functions instead.
+   * The shared helper functions as one object, for the views of single clinics. It is complete some seconds after the
+   * first page. Pages import the functions instead.
    */
   Utilities: Partial<Utilities> & RequestUtilities;
   /** The sign-in and sign-out. */

@@ -53,7 +53,7 @@ type PositionalOptions = [
 
 export interface PageChangeMembers {
   changePage(page?: string | null, route?: string | null, options?: PageChangeOptions): void;
-  /** For scripts of clinics and launchers, which use positional parameters. */
+  /** For the views of single clinics, which use positional parameters. */
   changePage(page?: string | null, route?: string | null, ...options: PositionalOptions): void;
   /** Runs a route's action if the route guard and the router's own guard allow it. */
   executeAction<Parameters extends unknown[]>(

@@ -4,7 +4,7 @@ import type { Id } from "../platform-data.ts";
 
 /** The current voice call. Its widget sets `call` and `conversation`. */
 export interface VoipWidget {
-  activeBehaviors: boolean;
+  active: boolean;
   call: unknown;
   conversation: unknown;
   cleanup?: () => void;
@@ -79,14 +79,14 @@ export function createLazyWidgetMembers(KIV: Kiv, widgetImports: WidgetImports):
       }
     },
     initGlobalVoipObject(cleanup) {
-      KIV.VoipWidget = { activeBehaviors: true, call: undefined, conversation: undefined, cleanup };
+      KIV.VoipWidget = { active: true, call: undefined, conversation: undefined, cleanup };
       KIV.trigger("voip:change");
     },
     setGlobalVoipObjectActive(active) {
-      if (KIV.VoipWidget) KIV.VoipWidget.activeBehaviors = active;
+      if (KIV.VoipWidget) KIV.VoipWidget.active = active;
       KIV.trigger("voip:change");
     },
-    isGlobalVoipObjectActive: () => Boolean(KIV.VoipWidget?.activeBehaviors),
+    isGlobalVoipObjectActive: () => Boolean(KIV.VoipWidget?.active),
     destroyGlobalVoipObject() {
       const cleanup = KIV.VoipWidget?.cleanup;
       delete KIV.VoipWidget;

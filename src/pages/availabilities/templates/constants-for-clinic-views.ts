@@ -33,6 +33,7 @@ export const constantsForClinicViews = {
   PAYMENT_LINK: "payment_link",
   PAYMENT_REQUEST: "request",
   PAYMENT_OPTIONAL: 1,
+  DOCUMENT_VERIFIED_PAYMENT: 2,
 
   ORDER_WAY_ASC: "ASC",
   ORDER_WAY_DESC: "DESC",
