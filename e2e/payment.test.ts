@@ -258,6 +258,7 @@ test("the phone app opens the provider's page of a payment request in another br
     await providerPage.close();
     if (!isPaid) await page.getByText(/If you have already paid/).waitFor();
   }
+  await page.getByText("Your payment has arrived. Thank you.").waitFor();
   await page.getByRole("heading", { name: "Payment received. Thank you." }).waitFor();
 });
 

@@ -145,7 +145,11 @@ it("converts the query of a redirect URL to form fields", () => {
 });
 
 it("opens the next page once after the phone app's payment window is closed", () => {
-  for (const closingEvent of ["exit", "loadstart"] as const) {
+  for (const [closingEvent, url] of [
+    ["exit", undefined],
+    ["loadstart", "https://pay.example/?next=closing://end"],
+    ["loadstart", "https://clinic.example/kiv/index.php?payment_end=paid%2Frequest%2F8102"],
+  ] as const) {
     const listeners: Record<string, (event: { url?: string }) => void> = {};
     const openNextPage = vi.fn();
     const inAppWindow = {
@@ -154,11 +158,11 @@ it("opens the next page once after the phone app's payment window is closed", ()
       },
       close: () => listeners.exit?.({}),
     };
-    openPageWhenClosed(inAppWindow, "closing://", openNextPage);
+    openPageWhenClosed(inAppWindow, openNextPage, "closing://");
     listeners.loadstart?.({ url: "https://pay.example/" });
     listeners.loadstart?.({});
     expect(openNextPage).not.toHaveBeenCalled();
-    listeners[closingEvent]?.({ url: "https://pay.example/?next=closing://end" });
+    listeners[closingEvent]?.({ url });
     listeners.exit?.({});
     expect(openNextPage).toHaveBeenCalledOnce();
   }

@@ -7,6 +7,7 @@ import {
   type CreateResultHandlers,
   createDangerAlert,
   createSuccessAlert,
+  deleteSavedAttemptAndGetPaidText,
   hasPaymentStatusChanged,
   returnToOpenerOrShowResult,
 } from "./result-handlers.ts";
@@ -15,6 +16,7 @@ import {
 const FINAL_REFUSAL_CODES = ["E_VELQUIN_REQUEST_EXPIRED", "E_VELQUIN_REQUEST_ERROR", "E_VELQUIN_REQUEST_NOT_PRESENT"];
 
 export const createRequestResultHandlers: CreateResultHandlers = (KIV, entity, id, userid) => {
+  const key = buildPaymentKey("request", id);
   const showResult = (alert: AlertOptions | null) =>
     returnToOpenerOrShowResult(KIV, () => KIV.trigger("payment:payRequest", id, userid ?? "", "success", alert));
   const showFailure = (alert: AlertOptions | null) =>
@@ -23,7 +25,8 @@ export const createRequestResultHandlers: CreateResultHandlers = (KIV, entity, i
   return {
     redirectIfNotPayable() {
       if (!isPaymentStarted(entity)) return false;
-      showResult(createSuccessAlert(t("Request Already Paid")));
+      const paidText = deleteSavedAttemptAndGetPaidText(KIV, key, entity, t("Request Already Paid"));
+      showResult(createSuccessAlert(paidText));
       return true;
     },
     onPaid: (msg) => showResult(createSuccessAlert(msg ?? t("Transaction Ok Title"))),
@@ -35,7 +38,7 @@ export const createRequestResultHandlers: CreateResultHandlers = (KIV, entity, i
     onRefused({ exception = "", msg = "" }) {
       const isFinal = FINAL_REFUSAL_CODES.includes(exception);
       if (isFinal) {
-        setFinalRefusal(buildPaymentKey("request", id), msg);
+        setFinalRefusal(key, msg);
         // Shows no alert, because the result page explains the error.
         showFailure(null);
       }

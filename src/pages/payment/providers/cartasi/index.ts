@@ -18,7 +18,7 @@ class CartasiView extends FormPostView {
 
   protected override submitOnPhone(form: HTMLFormElement): void {
     const { KIV } = this;
-    openPageWhenClosed(submitInAppBrowser(KIV, form), CLOSING_URL, () => KIV.changePage("reservations"));
+    openPageWhenClosed(submitInAppBrowser(KIV, form), () => KIV.changePage("reservations"), CLOSING_URL);
   }
 }
 

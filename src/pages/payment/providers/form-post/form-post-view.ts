@@ -1,4 +1,3 @@
-import { PAYMENT_RESULT_PARAMETER } from "../../../../core/session/payment-return.ts";
 import { submitInAppBrowser } from "../../../../services/form-posting.ts";
 import { isMobileApp } from "../../../../utilities/browser.ts";
 import { DEFAULT_PROVIDER_UTILITIES } from "../../provider-contract.ts";
@@ -29,9 +28,7 @@ export abstract class FormPostView extends PayViewWithoutCardEditor {
   protected submitOnPhone(form: HTMLFormElement): void {
     const { KIV } = this;
     const route = KIV.getCurrentRoute();
-    openPageWhenClosed(submitInAppBrowser(KIV, form), `${PAYMENT_RESULT_PARAMETER}=`, () =>
-      KIV.changePage("payment", route, { force: true }),
-    );
+    openPageWhenClosed(submitInAppBrowser(KIV, form), () => KIV.changePage("payment", route, { force: true }));
   }
 }
 
