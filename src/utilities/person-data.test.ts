@@ -15,6 +15,10 @@ it.each([
   ["55 11 99123 4567", "+55", "+5511991234567"],
   ["320 555 7788", undefined, "3205557788"],
   ["", "+39", ""],
+  ["204", "+39", "204"],
+  ["045 800123 / 333 1112223", "+39", "045 800123 / 333 1112223"],
+  ["045 8001234 - 333 1112223", "+39", "045 8001234 - 333 1112223"],
+  ["0471/123456", "+39", "+390471123456"],
 ])("normalizes the phone number '%s' with the country code %s to '%s'", (typedNumber, prefix, expected) => {
   expect(normalizePhone(typedNumber, prefix)).toBe(expected);
 });

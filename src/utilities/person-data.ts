@@ -1,4 +1,4 @@
-import { hasCountryCode, parsePhoneDigits } from "./phone-number.ts";
+import { hasCountryCode, MIN_PHONE_DIGITS, parsePhoneDigits } from "./phone-number.ts";
 import { normalizeCode } from "./text.ts";
 
 /**
@@ -21,11 +21,12 @@ const getMinLengthWithCountryCode = (code: string) => (code === "55" ? 12 : 11);
 
 /**
  * Removes the separators from a phone number, and adds the country code if the number has none. `prefix` is the country
- * code of the clinic.
+ * code of the clinic. Returns other texts unchanged, such as a number with a note.
  */
 export function normalizePhone(typed: string, prefix: string | undefined): string {
-  const phoneNumber = (parsePhoneDigits(typed) ?? typed).replace(/^00/, "+");
-  if (!phoneNumber || !prefix || hasCountryCode(phoneNumber) || /\D/.test(phoneNumber)) return phoneNumber;
+  const phoneNumber = parsePhoneDigits(typed)?.replace(/^00/, "+");
+  if (phoneNumber === undefined) return typed.trim();
+  if (!prefix || hasCountryCode(phoneNumber) || phoneNumber.length < MIN_PHONE_DIGITS) return phoneNumber;
   const countryCode = prefix.replace(/\D/g, "");
   if (phoneNumber.startsWith(countryCode) && phoneNumber.length >= getMinLengthWithCountryCode(countryCode))
     return `+${phoneNumber}`;
@@ -44,7 +45,6 @@ export function normalizeFieldValue(name: string, typed: string, prefix: string 
 }
 
 const DATE_PATTERN = /^\d{1,2}([ -])\d{1,2}\1(\d{4}|\d{2})$/;
-const MIN_PHONE_DIGITS = 6;
 
 /**
  * Returns the part of a phone number that is the same in all spellings: without "+", "00" and the clinic's country

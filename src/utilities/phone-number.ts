@@ -1,5 +1,10 @@
 export const MIN_MOBILE_DIGITS = 7;
 
+/** Shorter numbers are extensions or emergency numbers. */
+export const MIN_PHONE_DIGITS = 6;
+/** The longest international number has 15 digits, and may begin with "00". */
+const MAX_PHONE_DIGITS = 17;
+
 /** Spaces, dashes, dots, slashes, and the invisible characters that copied numbers may contain. */
 const SEPARATOR_PATTERN = /[\s\p{Cf}\p{Pd}\u2212./]/gu;
 /**
@@ -10,8 +15,16 @@ const TRUNK_ZERO_PATTERN = /^\(?(\+|00)(?!39)(\d{1,3})\)?\(0\)/;
 /** A country code and the beginning of "(0)", while the user is still typing. */
 const PARTIAL_TRUNK_ZERO_PATTERN = /^(\+|00)\d{1,3}\(0?$/;
 
-/** Returns the phone number without separators, or undefined if the text is not a phone number. */
+const countDigits = (text: string) => text.replace(/\D/g, "").length;
+
+/** Whether the text contains several numbers, such as "045 800123 / 333 1112223". */
+const hasSeveralNumbers = (text: string) =>
+  countDigits(text) > MAX_PHONE_DIGITS ||
+  text.split("/").filter((part) => countDigits(part) >= MIN_PHONE_DIGITS).length > 1;
+
+/** Returns the phone number without separators, or undefined if the text is not a single phone number. */
 export function parsePhoneDigits(typed: string): string | undefined {
+  if (hasSeveralNumbers(typed)) return undefined;
   const text = typed
     .replace(SEPARATOR_PATTERN, "")
     .replace(/^tel:?/i, "")
@@ -24,8 +37,7 @@ export function parsePhoneDigits(typed: string): string | undefined {
 /** Whether the number begins with a country code. Otherwise it belongs to the clinic's country. */
 export const hasCountryCode = (number: string): boolean => /^(\+|00)/.test(number);
 
-export const isCompleteMobileNumber = (number: string): boolean =>
-  number.replace(/\D/g, "").length >= MIN_MOBILE_DIGITS;
+export const isCompleteMobileNumber = (number: string): boolean => countDigits(number) >= MIN_MOBILE_DIGITS;
 
 /**
  * Whether the longer number ends with the shorter one, because only one of them may have a country code. Numbers with

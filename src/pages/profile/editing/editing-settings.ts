@@ -33,14 +33,7 @@ function createInvoiceFields(user: UserFields): FormField[] {
   } as const;
   return [
     { ...commonFields, name: "vat_number", key: "vat_number", kind: "text", label: t("Vat Number") },
-    {
-      ...commonFields,
-      name: "invoice_number",
-      key: "invoice_number",
-      kind: "text",
-      digitsOnly: true,
-      label: t("Invoice Number"),
-    },
+    { ...commonFields, name: "invoice_number", key: "invoice_number", kind: "text", label: t("Invoice Number") },
   ];
 }
 

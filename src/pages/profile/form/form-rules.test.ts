@@ -437,6 +437,26 @@ it.each<[Partial<FormField>, string, string | undefined]>([
   expect(parseInput(createContext({}).KIV, field as FormField, "", typedText, true)).toBe(expectedText);
 });
 
+it.each<[string, Partial<FormField>, string, string, string | undefined]>([
+  ["a note be deleted", { kind: "tel" }, "333 1112223 figlia", "333 1112223 figli", "333 1112223 figli"],
+  ["the middle be deleted", { kind: "tel" }, "333 a 1112223 b", "333 1112223 b", "333 1112223 b"],
+  ["only the note be deleted", { kind: "tel" }, "333 1112223 a", "333 1112223 ", "333 1112223 "],
+  ["no letter be replaced", { kind: "tel" }, "333 1112223 figlia", "333 1112223 figlie", undefined],
+  ["a letter be deleted", { kind: "text", digitsOnly: true }, "123-AB", "123-A", "123-A"],
+  ["a digit be deleted", { kind: "text", digitsOnly: true, maxLength: 2 }, "12345", "1234", "1234"],
+])("a stored text that the field no longer accepts lets %s", (_, field, storedText, typedText, expectedText) => {
+  expect(parseInput(createContext({}).KIV, field as FormField, storedText, typedText, true)).toBe(expectedText);
+});
+
+it.each([
+  ["the front desk", "patient", ["phone", "hometel", "otherphone"]],
+  ["patients", "editing", ["otherphone"]],
+] as const)("%s can add a note to some phone numbers", (_, variant, expectedNames) => {
+  const userInfoPolicy = { kivMobile: 1, kivLandline: 1, kivOtherphone: 1 };
+  const fields = getFormFields(createContext({ variant, clinicSettings: { userInfoPolicy } }));
+  expect(fields.flatMap(({ name, allowsPhoneNote }) => (allowsPhoneNote ? name : []))).toEqual(expectedNames);
+});
+
 describe('the fields behind "Add more" contain', () => {
   const addressOutline = "address cp city province country";
   it.each<[string, TestForm, string]>([

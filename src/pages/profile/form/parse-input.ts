@@ -18,7 +18,17 @@ function parseAutofilledDate(KIV: Kiv, inputText: string): string | undefined {
   return Y && m && d ? joinInDateOrder(KIV, { d, m, Y }, "/") : undefined;
 }
 
-/** Returns the field's new text after typing, pasting or autofill. Returns undefined if the input is not allowed. */
+/** Whether the user has only deleted a part of the text. */
+function isDeletion(previousText: string, inputText: string): boolean {
+  const changeStart = [...inputText].findIndex((character, position) => character !== previousText[position]);
+  const end = changeStart < 0 ? "" : inputText.slice(changeStart);
+  return inputText.length < previousText.length && previousText.endsWith(end);
+}
+
+/**
+ * Returns the field's new text after typing, pasting or autofill. Returns undefined if the input is not allowed.
+ * Deleting is always allowed, because the stored text may contain characters that the field no longer accepts.
+ */
 export function parseInput(
   KIV: Kiv,
   field: FormField,
@@ -28,7 +38,7 @@ export function parseInput(
 ) {
   switch (field.kind) {
     case "tel":
-      return parsePhoneDigits(inputText);
+      return field.allowsPhoneNote || isDeletion(previousText, inputText) ? inputText : parsePhoneDigits(inputText);
     case "birthday":
     case "date": {
       return (
@@ -37,7 +47,7 @@ export function parseInput(
       );
     }
     default: {
-      if (!field.digitsOnly) return inputText;
+      if (!field.digitsOnly || isDeletion(previousText, inputText)) return inputText;
       const digits = normalizeCode(inputText);
       return /\D/.test(digits) || digits.length > (field.maxLength ?? digits.length) ? undefined : digits;
     }

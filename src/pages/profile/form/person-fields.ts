@@ -8,7 +8,14 @@ import type { UserFields } from "../../../records/user.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { MIN_MOBILE_DIGITS } from "../validation/index.ts";
-import { type FormContext, getFieldRule, isDocumentLocked, isFieldLocked, type LockReason } from "./field-policy.ts";
+import {
+  type FormContext,
+  getFieldRule,
+  isDocumentLocked,
+  isFieldLocked,
+  isStaffForm,
+  type LockReason,
+} from "./field-policy.ts";
 import type { FormField, FormValues } from "./types.ts";
 
 type FieldOptions = Pick<FormField, "label" | "error"> & Partial<FormField> & { locks?: readonly LockReason[] };
@@ -78,6 +85,7 @@ const createContactFields = (context: FormContext): FormField[] => [
     label: t("Mobile"),
     error: t("Mobile is required"),
     minDigits: MIN_MOBILE_DIGITS,
+    allowsPhoneNote: isStaffForm(context),
     autoComplete: "tel",
     locks: PROVIDER_LOCK_REASONS,
     isFaulty: isContactFaulty(context, "bad_phone"),
@@ -96,6 +104,7 @@ const createContactFields = (context: FormContext): FormField[] => [
     kind: "tel",
     label: t("Home Telephone"),
     error: t("A Valid Phone Number is Required"),
+    allowsPhoneNote: isStaffForm(context),
     autoComplete: "home tel",
     locks: PROVIDER_LOCK_REASONS,
     isFaulty: isContactFaulty(context, "bad_hometel"),
@@ -104,6 +113,7 @@ const createContactFields = (context: FormContext): FormField[] => [
     kind: "tel",
     label: t("Other Phone"),
     error: t("A Valid Otherphone Number is Required"),
+    allowsPhoneNote: true,
     locks: PROVIDER_LOCK_REASONS,
     // Uses the flag of the landline, because the platform has no separate one for this number.
     isFaulty: isContactFaulty(context, "bad_hometel"),

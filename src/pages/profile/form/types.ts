@@ -69,6 +69,8 @@ export interface FormField {
   options?: readonly { value: string; label: string }[];
   maxLength?: number;
   digitsOnly?: boolean;
+  /** Whether a phone number may contain other text, such as "333 1112223 (daughter)". */
+  allowsPhoneNote?: boolean;
   /** Minimum length of a phone number. */
   minDigits?: number;
   dateParts?: readonly ("d" | "m" | "Y")[];

@@ -64,9 +64,10 @@ function getPostcodeError(KIV: Kiv, code: string, country: unknown): string | un
 
 /**
  * An Italian tax code. Some digits can be letters if two people would have the same code. Provisional codes have eleven
- * digits.
+ * digits. The health service gives foreigners codes that begin with STP or ENI.
  */
-const TAX_CODE_PATTERN = /^([A-Z]{6}[\dL-NP-V]{2}[A-EHLMPR-T][\dL-NP-V]{2}[A-Z][\dL-NP-V]{3}[A-Z]|\d{11})$/;
+const TAX_CODE_PATTERN =
+  /^([A-Z]{6}[\dL-NP-V]{2}[A-EHLMPR-T][\dL-NP-V]{2}[A-Z][\dL-NP-V]{3}[A-Z]|(STP|ENI)\d{13}|\d{11})$/;
 
 /**
  * Returns an error for an invalid tax code. Returns undefined if the clinic accepts no other documents, because the

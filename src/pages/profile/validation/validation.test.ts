@@ -68,6 +68,17 @@ it.each<[string, Field, string | boolean | undefined, Record<string, unknown>, s
 });
 
 it.each([
+  ["RNLNNA84D52L781X", true],
+  ["stp 0501230012345", true],
+  ["ENI0501230012345", true],
+  ["STP050123", false],
+])("'%s' is a valid tax code: %s", (code, isValid) => {
+  const clinic = createClinic({ defaultPrefix: "+39", idtypes: { 1: "Tax code", 3: "Passport" } });
+  const errorText = getFieldError(clinic, createField("document"), code, { isRelative: false, idtype: "1" });
+  expect(errorText).toBe(isValid ? undefined : "Kiv Tax Code Form");
+});
+
+it.each([
   ["Svizzera", true],
   ["CH", true],
   ["", false],
