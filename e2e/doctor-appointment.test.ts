@@ -285,7 +285,7 @@ test("a doctor's page refreshes for hours: it shows a waiting patient, new docum
   });
   const page = await openVideoAppointment();
   await app.advanceTime(3 * 3600);
-  await page.getByText("The patient is not in the waiting room yet").waitFor();
+  await page.getByText("The patient has not joined yet").waitFor();
   await fetch(`${app.platform.url}/demo/meeting/${appointment.resid}/join`);
   const picture = { downloadid: "90001", filename: "rash.jpg", type: "3", content: "data:,", custom_field: "" };
   appointment.documents.push(picture);
@@ -293,7 +293,7 @@ test("a doctor's page refreshes for hours: it shows a waiting patient, new docum
   await app.advanceTime(31);
   await page.getByText("The patient is waiting for you").waitFor();
   await page.getByText("rash.jpg").waitFor();
-  await page.getByRole("button", { name: "Send link to join" }).click();
+  await page.getByRole("button", { name: "Send video link" }).click();
   expect(await page.getByLabel("Send to").inputValue()).toBe("jacopo@new.example");
   await page.getByRole("button", { name: "Cancel", exact: true }).click();
 
