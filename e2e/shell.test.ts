@@ -220,7 +220,7 @@ test("an outdated URL shows a message or redirects, and the menu stays usable", 
 test("the message about a delay at the clinic has a button that opens the appointments", async () => {
   const page = await app.open("#delay/12", phone);
   await page.getByRole("heading", { name: "The clinic is running late" }).waitFor();
-  expect(await page.title()).toMatch(/^Waiting times/);
+  expect(await page.title()).toMatch(/^Delay at the clinic/);
   await page.getByRole("main").getByRole("button", { name: "Appointments" }).click();
   await app.signIn(page);
   await page.getByRole("heading", { name: "Past appointments" }).waitFor();
