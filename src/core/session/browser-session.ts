@@ -40,8 +40,9 @@ export const getSessionStores = (KIV: Kiv): StorageModel<SharedValues>[] => [
 ];
 
 /**
- * Sets the cookie of the current session again, or deletes it if there is none. A sign-in whose response came too late
- * may have replaced the cookie, and the next start would open that session.
+ * Sets the cookie with which the platform recognises the session at the next start, or deletes it if there is no
+ * session. Also call this after a sign-in whose response came too late, because that response may have replaced the
+ * cookie.
  */
 export function restoreSessionCookie(KIV: Kiv, sessionid = getSharedSessionid(KIV)): void {
   if (isMobileApp()) return;

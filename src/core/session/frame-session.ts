@@ -16,7 +16,7 @@ const hasStoredLinkSession = ({ linkSession, permanentLocalStorage: { id } }: Ki
 
 /**
  * Saves the session of a frame in a partitioned cookie, so that the next start finds it. Deletes the cookie if there is
- * no id. Browsers block the platform's normal cookie in a frame on another site, and often all storage.
+ * no id. Browsers block the normal cookie in a frame on another site, and often all storage.
  */
 export function saveFrameSession(KIV: Kiv, sessionid?: string | null): void {
   if (!areCookiesBlocked(KIV) || hasStoredLinkSession(KIV)) return;
