@@ -358,7 +358,9 @@ test.each(healthRecordPageObjects)(
       await button(page, "Check for updates").click();
     };
     await checkForDocuments();
-    await page.getByText("The clinic does not have this information about Leo Rinaldi yet").waitFor();
+    await page
+      .getByText("The clinic does not have all the details that we need to check the identity of Leo Rinaldi")
+      .waitFor();
     if (pageObject === newerRecordPageObject) await page.keyboard.press("Escape");
     await checkForDocuments();
     await dialog.waitFor({ state: "detached" });

@@ -85,7 +85,7 @@ export function useDocumentToken(
       <UiConfirmDialog
         open={isDialogOpen}
         label={t(isRefused ? "Dossier Token Refused" : "Kiv Token Expired Message")}
-        confirmLabel={t("Kiv Token Expired Retry")}
+        confirmLabel={t(isRefused ? "Retry" : "Kiv Token Expired Retry")}
         onConfirm={() => {
           KIV.execute("KIV:clearAlert");
           void fetchToken(true);

@@ -95,7 +95,7 @@ export function DocumentViewer({
         failure={
           <div className="document-viewer__message" role="alert">
             <UiIcon name={faFileCircleExclamation} size="xxl" color="danger" />
-            <p>{t("KIV PDF Viewer Error Loading")}</p>
+            <p>{t(KIV.isKioskKiv() ? "KIV PDF Viewer Error Loading: kiosk" : "KIV PDF Viewer Error Loading")}</p>
             <UiButton type="light" onClick={reload}>
               {t("Retry")}
             </UiButton>

@@ -15,7 +15,7 @@ class TokenRetryDialog extends View {
   override data() {
     return {
       msg: t(this.isRefused ? "Dossier Token Refused" : "Kiv Token Expired Message"),
-      confirm_btn_label: t("Kiv Token Expired Retry"),
+      confirm_btn_label: t(this.isRefused ? "Retry" : "Kiv Token Expired Retry"),
       cancel_btn_label: t("Cancel"),
     };
   }

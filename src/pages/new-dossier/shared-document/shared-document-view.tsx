@@ -28,7 +28,7 @@ export function SharedDocumentView({ document }: { document: DossierDocumentFiel
           </div>
         </header>
         {empty(url) ? (
-          <SafeMarkup text={t("Dossier Loading Actions")} />
+          <SafeMarkup text={t("Dossier Loading Actions: shared")} />
         ) : (
           <div className="qv-health__actions">
             {open && (
