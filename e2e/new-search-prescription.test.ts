@@ -40,10 +40,10 @@ test.each(viewports)(
     const page = await openPrescriptionForm(viewport);
     if (viewport === phone) await page.getByRole("button", { name: "Type the codes" }).click();
     await page.getByRole("textbox", { name: "Prescription code" }).fill("050A00000000000");
-    await page.getByRole("textbox", { name: "ID number" }).fill(idnumber);
+    await page.getByRole("textbox", { name: "Tax code (codice fiscale)" }).fill(idnumber);
     await expectAccessibleWithoutOverflow(page);
     await getByTestId(page, "prescription-verify").click();
-    await page.getByText("We found no services for this prescription").waitFor();
+    await page.getByText("nothing on this prescription can be booked here").waitFor();
     await page.getByRole("textbox", { name: "Prescription code" }).fill(prescriptionCode);
     await page.reload();
     await getByTestId(page, "prescription-verify").click();
@@ -62,7 +62,7 @@ test("a phone's camera reads the prescription code", async () => {
   await expectAccessibleWithoutOverflow(page);
   expect(await getByTestId(page, "scan-code").inputValue()).toBe(prescriptionCode);
   await getByTestId(page, "scan-confirm").click();
-  await page.getByRole("textbox", { name: "ID number" }).fill(idnumber);
+  await page.getByRole("textbox", { name: "Tax code (codice fiscale)" }).fill(idnumber);
   await getByTestId(page, "scan-confirm").click();
   await expectPrescribedServices(page);
 });
@@ -73,5 +73,5 @@ test("without a camera the scanner shows a message and accepts a typed code", as
   await page.getByText("The app is not allowed to use the camera").waitFor();
   await getByTestId(page, "scan-code").fill(prescriptionCode);
   await getByTestId(page, "scan-confirm").click();
-  await page.getByRole("heading", { name: "ID number" }).waitFor();
+  await page.getByRole("heading", { name: "Tax code (codice fiscale)" }).waitFor();
 });

@@ -84,7 +84,7 @@ export function PrescriptionCodeForm({ prescriptionFlow }: { prescriptionFlow: P
           />
           <UiTextInput
             icon={faIdCard}
-            placeholder={t("Idnumber")}
+            placeholder={t("Idnumber_it")}
             value={idnumber}
             onChange={(value) => updateValues({ idnumber: value })}
             keySubmit={() => void verify()}

@@ -33,9 +33,9 @@ export const SCAN_STEPS: Record<ScanStepName, ScanStep> = declareTranslationKeys
     maxLength: FULL_CODE_LENGTH,
   },
   ID_NUMBER: {
-    title: "Idnumber",
+    title: "Idnumber_it",
     subTitle: "KIV Scan Idnumber",
-    inputPlaceHolder: "Idnumber",
+    inputPlaceHolder: "Idnumber_it",
     proceedButtonLabel: "KIV Scan Confirm IdNumber",
     minLength: 16,
     maxLength: 16,
