@@ -488,7 +488,7 @@ test("a one-time user adds the payment card that a service needs, and a minor is
   await getByTestId(page, "privacy-checkbox").check();
   await getRegisterButton(page).click();
   const phoneLink = page
-    .getByText("You can register online from the age of 18. Please call the clinic")
+    .getByText("You can register online from the age of 18. Please check the date, or call the clinic")
     .getByRole("link");
   expect(await phoneLink.getAttribute("href")).toMatch(/^tel:\+/);
   await field(page, "Date of birth").fill("01021980");
