@@ -90,7 +90,7 @@ test("a doctor on a phone sees the patient's name while replying, and returns to
   await questionButton.getByText("Your message has not been sent yet").waitFor();
   await expect.poll(() => isVisibleOnScreen(questionButton)).toBe(true);
   await page.getByRole("article").filter({ has: questionButton }).getByText("Close the conversation").click();
-  await page.getByRole("dialog").getByText("Your last message has not been sent yet, and will be deleted.").waitFor();
+  await page.getByRole("dialog").getByText("If you close the conversation, it will be deleted.").waitFor();
   await page.getByRole("button", { name: "No", exact: true }).click();
 
   // The app asks before signing out, because the unsent message would be lost.
