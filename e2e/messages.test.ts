@@ -11,7 +11,7 @@ test.each(viewports)("on %s a patient accepts an earlier slot that a message off
   await expectAccessibleWithoutOverflow(page);
 
   await page.getByRole("button", { name: "See the earlier time" }).click();
-  await page.getByRole("heading", { name: "Would you like to come earlier?" }).waitFor();
+  await page.getByRole("heading", { name: "Would you like an earlier appointment?" }).waitFor();
   await page
     .getByText(
       /^The earlier appointment is at .+\. Your later appointment will be cancelled: .+, \d\d:\d\d\. You still have to pay €\s\d+ for the earlier appointment\.$/,
