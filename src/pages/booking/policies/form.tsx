@@ -79,9 +79,11 @@ function PolicyDetailsForm({ close }: { close: () => void }) {
   return (
     <>
       {isUpdating && <DeletePolicyDialog />}
-      <UiText size="medium" color="text_light">
-        {t("KIV Add Policy Description")}
-      </UiText>
+      {(!isUpdating || canUpdate) && (
+        <UiText size="medium" color="text_light">
+          {t("KIV Add Policy Description")}
+        </UiText>
+      )}
       <PolicyErrorNotice />
       <PolicyFormFields isExpired={isExpired} canTakePhotos={canTakePhotos} />
       <UiDialog.Footer>
