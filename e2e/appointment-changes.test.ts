@@ -306,11 +306,11 @@ test("a patient whose session expires while rescheduling continues after the sig
     .getByRole("dialog")
     .getByRole("button", { name: /^Move to/ })
     .click();
-  await page.route("**/reservations/7003?*", (route) => route.abort());
+  await page.route("**/reservations?*", (route) => route.abort());
   await app.signIn(page);
   await getByTestId(page, "page-problem").waitFor();
   expect(await getSlotButtons(page).count()).toBe(0);
-  await page.unroute("**/reservations/7003?*");
+  await page.unroute("**/reservations?*");
   await getByTestId(page, "page-problem").getByRole("button").first().click();
   await page.getByRole("heading", { name: "Choose a new time" }).waitFor();
   await getSlotButtons(page).first().click();
@@ -398,13 +398,14 @@ test("an appointment stays on the page when the clinic's system fails, and can b
   const response = { result: "EXCEPTION", exception: "PROVIDER_EXCEPTION", msg: "Timeout" };
   const errorMessage = page.getByText(/^This is not possible right now/);
   await expect.poll(() => app.platform.log().some(({ call }) => call.endsWith("7003/downloads"))).toBe(true);
-  app.platform.control({ fail: [{ match: "GET reservations/7003", status: 200, answer: response }] });
+  app.platform.control({ fail: [{ match: "GET reservations", times: 0, status: 200, answer: response }] });
   await getButton(page, "Cancel appointment").click();
   await errorMessage.waitFor();
   await page.getByRole("dialog").waitFor({ state: "detached" });
   expect(await getButton(page, "Search again").count()).toBe(0);
   await getButton(page, "Close").click();
   await errorMessage.waitFor({ state: "detached" });
+  app.platform.control({ fail: [] });
   app.platform.control({ fail: [{ match: "DELETE reservations", status: 200, answer: response }] });
   await cancel(page);
   await errorMessage.waitFor();

@@ -10,9 +10,9 @@ test("the front desk prints an appointment from the list and returns to the pati
   const page = await app.open("#login");
   await app.signIn(page, "operator");
   await page.goto(`${app.platform.url}/kiv/index.php?userid=1001&permanentAlert=Call+Petra#patients/user/1001`);
-  // The request for the single appointment fails, so the page uses the data from the list, which have another form. The
-  // same happens when staff print before the response has arrived.
-  app.platform.control({ fail: [{ match: `GET reservations/${laterResid}` }] });
+  // The request that refreshes the appointment fails, so the page uses the data from the list. The same happens when
+  // staff print before the response has arrived.
+  app.platform.control({ fail: [{ match: "GET reservations" }] });
   await page
     .locator(`[id="${laterResid}"]`)
     .getByRole("button", { name: /^View|^Open/ })

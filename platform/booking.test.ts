@@ -332,7 +332,9 @@ it("offers the slot of a cancelled appointment to a patient on the waiting list"
   expect(await rest("PUT", `reservations/${offeredAppointment?.resid}/_replace`, patient, replaceData)).toMatchObject({
     result: "OK",
   });
-  expect(getRecord(await rest("GET", `reservations/${resid}`, patient))).toMatchObject({ is_pending: 3 });
+  expect(getRecord(await rest("GET", `reservations?userid=1001&resid=${resid}`, patient))).toMatchObject({
+    is_pending: 3,
+  });
 });
 
 it("stores each insurance card once, together with its photos", async () => {
@@ -368,7 +370,7 @@ it("in a portal, returns slots with the ids of their clinic, and refuses booking
     expect((await rest("POST", "availabilities/_lock", session, slot)).result).toBe("OK");
     const { resid } = await book(session, slot);
     expect(resid).toMatch(new RegExp(`^\\d+@${clinic}$`));
-    const appointment = getRecord(await rest("GET", `reservations/${resid}`, session));
+    const appointment = getRecord(await rest("GET", `reservations?resid=${resid}`, session));
     expect(appointment).toMatchObject({ activityid: "301", insuranceid: slot.insuranceid, portal_insuranceid: "2" });
   }
 });

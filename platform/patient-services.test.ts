@@ -57,7 +57,9 @@ it("replaces an appointment with the offered one, but only once", async () => {
   });
   expect(await callFunction("GET", "replace_reservation", replacementData, session)).toMatchObject({ result: "ERROR" });
   const bothResponses = await Promise.all(
-    [replacementData.resid, replacementData.replaceable_resid].map((id) => rest("GET", `reservations/${id}`, session)),
+    [replacementData.resid, replacementData.replaceable_resid].map((id) =>
+      rest("GET", `reservations?resid=${id}`, session),
+    ),
   );
   expect(bothResponses.map(getRecord)).toMatchObject([{ is_pending: 0 }, { is_pending: 3 }]);
 });

@@ -183,7 +183,9 @@ describe("booking", () => {
     });
     expect(await rest("DELETE", `reservations/${resid}?reason=1`, otherSession)).toMatchObject({ result: "ERROR" });
     expect(await rest("DELETE", `reservations/${resid}?reason=1`, patient)).toMatchObject({ result: "OK" });
-    expect(getRecord(await rest("GET", `reservations/${resid}`, patient))).toMatchObject({ is_pending: 3 });
+    expect(getRecord(await rest("GET", `reservations?userid=1001&resid=${resid}`, patient))).toMatchObject({
+      is_pending: 3,
+    });
     expect(await rest("POST", "reservations", otherSession, sameSlot)).toMatchObject({ result: "OK" });
   });
 
@@ -287,7 +289,7 @@ describe("the demo patient's appointments", () => {
     for (const [resid, query, expected] of cases) {
       expect(await rest("DELETE", `reservations/${resid}?${query}`, session)).toMatchObject(expected);
     }
-    const paidAppointment = await rest("GET", `reservations/${cases[2]?.[0]}`, session);
+    const paidAppointment = await rest("GET", `reservations?resid=${cases[2]?.[0]}`, session);
     expect(getRecord(paidAppointment)).toMatchObject({ is_pending: 3, payment_status: 3 });
   });
 
@@ -305,14 +307,13 @@ describe("the demo patient's appointments", () => {
 it("accepts the clinic's own appointment and patient ids only in the requests that use them", async () => {
   const session = await signIn("operator@demo.example");
   const { reserved_legacyid: legacyId, ...reservedAppointment } = getRecord(
-    await rest("GET", "reservations/7018", session),
+    await rest("GET", "reservations?resid=7018", session),
   );
-  const otherAppointmentPath = `reservations/${legacyId}`;
   expect(reservedAppointment).toMatchObject({ memberid: "1003", reserved: 1 });
   expect(await rest("DELETE", "reservations/7018", session)).toMatchObject({ result: "ERROR" });
   expect(await rest("DELETE", "reserved/7018", session)).toMatchObject({ result: "ERROR" });
   expect(await rest("DELETE", `reserved/${legacyId}`, session)).toMatchObject({ result: "OK" });
-  expect(getRecord(await rest("GET", otherAppointmentPath, session))).toMatchObject({
+  expect(getRecord(await rest("GET", `reservations?resid=${legacyId}`, session))).toMatchObject({
     memberid: "1001",
     is_pending: 0,
   });

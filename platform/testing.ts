@@ -15,10 +15,10 @@ export const FRIDAY_MORNING = "2026-02-06T09:00:00Z";
 
 export const results = <Item>(response: ResponseBody): Item[] => (response.return as { results: Item[] }).results;
 
-/** Returns a single record, which the platform sends either directly or in `results`. */
+/** Returns a single record, which the platform sends directly or in `results`, or the first record of a list. */
 export const getRecord = ({ return: value }: ResponseBody): Record<string, unknown> => {
   const record = value as Record<string, unknown>;
-  return (record.results as Record<string, unknown> | undefined) ?? record;
+  return [(record.results as Record<string, unknown> | undefined) ?? record].flat()[0] ?? {};
 };
 
 /**

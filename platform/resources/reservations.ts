@@ -159,13 +159,18 @@ export const reservations: Endpoint[] = [
   ),
 
   rest("GET", "reservations/:id", "signedIn", { accepts: `userid ${returnUrlParameterNames}` }, (call) => {
+    const { clinic, data, person, lang } = call;
     const appointment = requireAppointment(call);
+    const appointmentRecord = createAppointmentRecord(clinic, appointment, lang);
+    // Platforms only need to return a single appointment for its payment, and that of a relative only with the `userid`.
+    if (!flag(appointmentRecord.payment_required) || ![person.id, text(data.userid)].includes(appointment.userid))
+      throw refusal("We could not find this appointment.");
     const record = {
-      ...createAppointmentRecord(call.clinic, appointment, call.lang),
+      ...appointmentRecord,
       ...startPayment(call, "reservations", appointment.resid),
     };
     // The real platform sends the record either directly or in `results`. Here payment pages and appointments with an
     // odd id get `results`.
-    return ok(flag(call.data.from_payment) || Number(getLocalId(appointment.resid)) % 2 ? { results: record } : record);
+    return ok(flag(data.from_payment) || Number(getLocalId(appointment.resid)) % 2 ? { results: record } : record);
   }),
 ];

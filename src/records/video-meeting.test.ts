@@ -14,7 +14,7 @@ const shownAppointment: ReservationFields = {
 };
 const createAjaxRest = (changedFields: ReservationFields) => async () => ({
   result: "OK" as const,
-  return: { ...shownAppointment, ...changedFields },
+  return: [{ ...shownAppointment, ...changedFields }],
 });
 const meetingWindow = { document: { body: {} }, location: { replace: vi.fn() }, close: vi.fn() };
 

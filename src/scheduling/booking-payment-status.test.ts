@@ -61,7 +61,7 @@ it.each<
     [{ ...unpaidAppointment, couponid: 3, online_activityPrice: "0.00" }],
     [],
   ],
-  ["closed", "another user is signed in", [{ result: "ERROR" }], []],
+  ["closed", "another user is signed in", [{ resid: "9" }], []],
 ])("returns the payment status '%s' if %s", async (expectedStatus, _, appointments, pendingPaymentIds, chosenId) => {
   const stored = new Map<string, unknown>();
   const KIV = fakeKiv({
@@ -72,15 +72,11 @@ it.each<
       get: (name: string) => stored.get(name),
       set: (name: string, value: unknown) => stored.set(name, value),
     },
-    ajaxRest: async ({ searchPath }: { searchPath: string }) => {
-      const resid = searchPath.split("/")[1];
-      const appointment = appointments[Number(resid)];
-      return {
-        result: "OK",
-        return: { resid, ...appointment },
-        ...(appointment && "result" in appointment && appointment),
-      };
-    },
+    isAdminLoggedIn: () => false,
+    ajaxRest: async () => ({
+      result: "OK",
+      return: appointments.map((appointment, id) => ({ resid: String(id), ...appointment })),
+    }),
   });
   for (const id of pendingPaymentIds) savePendingPayment(KIV, buildPaymentKey("reservation", id), "provider");
   const ids = appointments.map((_, id) => String(id));

@@ -5,7 +5,7 @@ import { NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
 import { getPaymentDeadline } from "../records/payment-deadline.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import { getOnlinePrice } from "../records/reservation-price.ts";
-import { fetchUncachedReservation } from "../records/reservation-requests.ts";
+import { fetchUncachedReservations } from "../records/reservation-requests.ts";
 import {
   isPaymentCompulsory,
   isPaymentNotStarted,
@@ -43,7 +43,7 @@ export async function fetchBookingPaymentStatus(
   ids: readonly Id[],
   chosenId?: Id | null,
 ): Promise<BookingPaymentStatusResult> {
-  const responses = await Promise.all(ids.map((id) => fetchUncachedReservation(KIV, id)));
+  const responses = await fetchUncachedReservations(KIV, ids);
   if (responses.some((response) => response?.result === "ERROR" && response.exception !== NO_RESPONSE_EXCEPTION)) {
     return { payment: "closed", appointments: [] };
   }

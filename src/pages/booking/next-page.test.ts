@@ -55,7 +55,7 @@ test.each<[string, string[], string | undefined, string, object?, boolean?]>([
       constants,
       config: { getInstanceConfig: () => undefined, isPortalInstance: () => isPortal },
       permanentLocalStorage: { get: () => undefined },
-      ajaxRest: async () => ({ result: "OK", return: bookedReservation }),
+      ajaxRest: async () => ({ result: "OK", return: resids.map((resid) => ({ ...bookedReservation, resid })) }),
     });
     expect(await createLastBookingAlert(KIV, { id: "1", resids, patientName })).toMatchObject({
       msg: expectedText,

@@ -6,7 +6,6 @@ import { checkResponseOrUndefined, fetchUncheckedResponse } from "../../core/req
 import type { RequestData, RequestMethod, RequestOptions } from "../../core/requests/request-types.ts";
 import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
-import { fetchUncachedReservation } from "../../records/reservation-requests.ts";
 import { applyClinicBirthdayFormat, type UserFields } from "../../records/user-fields.ts";
 import type { Availability } from "../../scheduling/slot.ts";
 import { toWholeNumber } from "../../utilities/numbers.ts";
@@ -103,12 +102,6 @@ export async function fetchPatientRecord(KIV: Kiv, id: Id): Promise<UserFields |
   const rawResponse = await fetchWithoutCache(KIV, `users/${encodePathSegment(id)}`);
   const response = rawResponse && KIV.checkAjaxResponse(rawResponse);
   return response?.result === "OK" ? applyClinicBirthdayFormat(response.return as UserFields) : undefined;
-}
-
-/** Fetches an appointment without showing errors, because this runs repeatedly after a booking. */
-export async function fetchBookedReservation(KIV: Kiv, resid: Id): Promise<BookedReservation | undefined> {
-  const response = await fetchUncachedReservation(KIV, resid);
-  return response?.result === "OK" ? response.return : undefined;
 }
 
 /** Fetches the answers to the clinic's questions that belong to a website request. */

@@ -7,7 +7,7 @@ import {
   getUserMessages,
   saveReadNotificationCount,
 } from "../../records/messages.ts";
-import { fetchUncachedReservation } from "../../records/reservation-requests.ts";
+import { fetchUncachedReservations } from "../../records/reservation-requests.ts";
 import { isReservationActive, isReservationStartPast } from "../../records/reservation-status.ts";
 import { showPageLoadError, showPageLoading } from "../../shell/page-loading.ts";
 import { createPageRefresh } from "../../shell/page-refresh.ts";
@@ -16,28 +16,35 @@ import { type ListedMessage, Notifications } from "./notifications-view.ts";
 import { swapAppointments } from "./swap-appointments.ts";
 
 /**
- * Updates the offer of an earlier slot in a message, because the platform's message does not say whether the offer is
- * still valid. Removes the offer if the slot has passed or is taken, otherwise adds the terms.
+ * Updates the offers of earlier slots in messages, because the platform's messages do not say whether an offer is still
+ * valid. Removes the offer if the slot has passed or is taken, otherwise adds the terms.
  */
-async function fetchMessageWithCurrentOffer(KIV: Kiv, message: ClinicMessage): Promise<ListedMessage> {
-  const { reservationid, waiting_reservationid } = message;
-  if (empty(waiting_reservationid) || !reservationid) return message;
-  const responses = [reservationid, waiting_reservationid as Id].map((id) => fetchUncachedReservation(KIV, id));
-  const [offeredReservation, currentReservation] = (await Promise.all(responses)).map((response) => response?.return);
-  const isExpired =
-    offeredReservation && (!isReservationActive(offeredReservation) || isReservationStartPast(KIV, offeredReservation));
-  return isExpired
-    ? { ...message, waiting_reservationid: "" }
-    : {
-        ...message,
-        terms: offeredReservation && getEarlierAppointmentTermsText(KIV, offeredReservation, currentReservation),
-      };
+async function addCurrentOffers(KIV: Kiv, messages: ClinicMessage[]): Promise<ListedMessage[]> {
+  const offers = messages.filter(
+    ({ reservationid, waiting_reservationid }) => reservationid && !empty(waiting_reservationid),
+  );
+  const resids = offers.flatMap(({ reservationid, waiting_reservationid }) => [reservationid, waiting_reservationid]);
+  const responses = resids.length > 0 ? await fetchUncachedReservations(KIV, resids as Id[]) : [];
+  return messages.map((message) => {
+    const position = 2 * offers.indexOf(message);
+    if (position < 0) return message;
+    const [offeredReservation, currentReservation] = responses
+      .slice(position, position + 2)
+      .map((response) => response?.return);
+    const isExpired =
+      offeredReservation &&
+      (!isReservationActive(offeredReservation) || isReservationStartPast(KIV, offeredReservation));
+    return isExpired
+      ? { ...message, waiting_reservationid: "" }
+      : {
+          ...message,
+          terms: offeredReservation && getEarlierAppointmentTermsText(KIV, offeredReservation, currentReservation),
+        };
+  });
 }
 
-async function fetchMessages(KIV: Kiv, isRefresh = false): Promise<ListedMessage[]> {
-  const messages = await getUserMessages(KIV, KIV.getLoggedUserId() ?? "", isRefresh);
-  return Promise.all(messages.map((message) => fetchMessageWithCurrentOffer(KIV, message)));
-}
+const fetchMessages = async (KIV: Kiv, isRefresh = false): Promise<ListedMessage[]> =>
+  addCurrentOffers(KIV, await getUserMessages(KIV, KIV.getLoggedUserId() ?? "", isRefresh));
 
 function showMessagesAndSaveReadCount(KIV: Kiv, messages: ListedMessage[]): void {
   saveReadNotificationCount(KIV, filterMessagesByChannel(messages, "push").length);

@@ -29,6 +29,7 @@ async function runSwap(swapResponse: object | "exception" | undefined, checkedSt
   const KIV = fakeKiv({
     TM: { blockLoading: () => {}, unblockLoading: () => {} },
     getLoggedUserId: () => "1",
+    isAdminLoggedIn: () => false,
     checkAjaxResponse: (response: object) => response,
     clearResponseCacheItemsByJsonFn: () => true,
     goToPrintReservation,
@@ -37,9 +38,10 @@ async function runSwap(swapResponse: object | "exception" | undefined, checkedSt
     ajaxRest: async ({ searchPath }: { searchPath?: string }) => {
       if (!searchPath && swapResponse === "exception") throw undefined;
       if (!searchPath) return swapResponse ?? { result: "ERROR", exception: "NO_ANSWER" };
-      const states = checkedStates[Math.floor(requestCount++ / 2)];
+      const states = checkedStates[requestCount++];
       if (!states || states === "nothing") return { result: "ERROR", exception: "NO_ANSWER" };
-      return { result: "OK", return: { is_pending: states[searchPath.endsWith("/2") ? 0 : 1] } };
+      const resids = [offer.resid, offer.replaceable_resid];
+      return { result: "OK", return: states.map((is_pending, position) => ({ resid: resids[position], is_pending })) };
     },
   });
   KIV.commands.setHandlers({ "KIV:alert": alert });

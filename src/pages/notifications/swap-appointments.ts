@@ -4,7 +4,7 @@ import { createPageLeftCheck } from "../../core/page/page-left-check.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
 import { getAppointmentSubjectKey } from "../../records/appointment-subject.ts";
-import { fetchUncachedReservation } from "../../records/reservation-requests.ts";
+import { fetchUncachedReservations } from "../../records/reservation-requests.ts";
 import { isReservationActive, isReservationCancelled } from "../../records/reservation-status.ts";
 import { t } from "../../translations/translator.ts";
 
@@ -19,9 +19,7 @@ export const swapChange: ChangeKind<AppointmentSwap> = {
   name: "swapChange",
   invalidates: "appointments",
   async check(KIV, { resid, replaceable_resid }) {
-    const [offeredResponse, replacedResponse] = await Promise.all(
-      [resid, replaceable_resid].map((id) => fetchUncachedReservation(KIV, id)),
-    );
+    const [offeredResponse, replacedResponse] = await fetchUncachedReservations(KIV, [resid, replaceable_resid]);
     if (
       offeredResponse?.result !== "OK" ||
       replacedResponse?.result !== "OK" ||

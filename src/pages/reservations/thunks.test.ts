@@ -4,6 +4,7 @@ import * as pageProblem from "../../core/navigation/page-problem.ts";
 import { createTestWindowStore, fakeKiv } from "../../core/testing.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { takePreloadedReservation } from "./detail/preloaded-reservation.ts";
+import { getListQuery } from "./requests.ts";
 import { createReservationsStore, setListUser } from "./store.ts";
 import {
   cancelAppointment,
@@ -24,7 +25,7 @@ let requests: { userid: unknown; respond: (response: ListResponse) => void }[];
 let isSynced: boolean;
 let sync: Promise<unknown>;
 let isPortal: boolean;
-/** The platform's response to a request for a single appointment. */
+/** The response to a request for the list that searches one appointment in it. */
 let detailResponse: Promise<object>;
 let KIV: Kiv;
 
@@ -142,7 +143,7 @@ it("takes only the requested appointment from storage", () => {
 
 it("fetches an appointment that is not in the list, and explains why it cannot be shown if the request fails", async () => {
   const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5" } });
-  detailResponse = Promise.resolve({ result: "OK", return: { results: { resid: "9", memberid: "2" } } });
+  detailResponse = Promise.resolve({ result: "OK", return: { results: [{ resid: "9", memberid: "2" }] } });
   await dispatch(selectReservationById(KIV, "9"));
   expect(getState().reservation).toMatchObject({ resid: "9" });
 
@@ -192,10 +193,20 @@ it.each([
   expect(changePage.mock.calls.map(([, , { alert }]) => alert.msg)).toEqual(expectedAlert ? [expectedAlert] : []);
 });
 
+it("requests the appointments of the whole family, unless the page has a selector for its members", () => {
+  const excludesRelatives = () => "exclude_relatives" in getListQuery(KIV, "1");
+  expect(excludesRelatives()).toBe(false);
+  isPortal = true;
+  expect(excludesRelatives()).toBe(true);
+  // Patients from the clinic's own booking page see no selector.
+  KIV.isFromKEZ111 = () => true;
+  expect(excludesRelatives()).toBe(false);
+});
+
 it("in a portal, a link to a family member's appointment switches to that member's list", async () => {
   isPortal = true;
   const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5" } });
-  detailResponse = Promise.resolve({ result: "OK", return: { resid: "9", memberid: "77", portal_memberid: "2" } });
+  detailResponse = Promise.resolve({ result: "OK", return: [{ resid: "9", memberid: "77", portal_memberid: "2" }] });
   dispatch(selectReservationById(KIV, "9"));
   await waitForPromises();
   expect(requests.map(({ userid }) => userid)).toEqual(["2"]);
@@ -268,7 +279,7 @@ it.each([
   const { dispatch, getState } = createReservationsStore(KIV, "1", { reservation: { resid: "5", is_pending: 0 } });
   await dispatch(loadReservationsIfNeeded(KIV, false, "5"));
   cancel.mockReturnValueOnce(Promise.resolve(cancellationResult));
-  detailResponse = Promise.resolve({ result: "OK", return: { resid: "5", is_pending } });
+  detailResponse = Promise.resolve({ result: "OK", return: [{ resid: "5", is_pending }] });
   dispatch(cancelAppointment(KIV, reservation, "ill"));
   await vi.advanceTimersByTimeAsync(5000);
   vi.useRealTimers();
@@ -280,7 +291,7 @@ it("detects a successful cancellation without a response while another person's 
   const { dispatch } = createReservationsStore(KIV, "1", { reservation: { resid: "5", is_pending: 0 } });
   await dispatch(loadReservationsIfNeeded(KIV, false, "5"));
   cancel.mockResolvedValueOnce(noResponse);
-  detailResponse = Promise.resolve({ result: "OK", return: { resid: "5", is_pending: 3 } });
+  detailResponse = Promise.resolve({ result: "OK", return: [{ resid: "5", is_pending: 3 }] });
   dispatch(cancelAppointment(KIV, reservation, "ill"));
   dispatch(setListUser("2"));
   await waitForPromises();

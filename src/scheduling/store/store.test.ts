@@ -443,7 +443,7 @@ describe("a chosen slot", () => {
       startTime: "9:00 am",
       resourceid: slot.resourceid,
     };
-    await lostResponseApp.takeNextRequest().respond({ result: "OK", return: movedAppointment });
+    await lostResponseApp.takeNextRequest().respond({ result: "OK", return: [movedAppointment] });
     expect(lostResponseApp.openedPages).toEqual([["77", "6", { type: "success", msg: "Kiv Move Arrived" }]]);
 
     const unknownResultApp = await openRescheduling();
@@ -459,7 +459,7 @@ describe("a chosen slot", () => {
     await cancelledApp.takeNextRequest().respond(createErrorResponse());
     const cancelledResponse = {
       result: "OK",
-      return: { ...movedAppointment, startTime: "10:00", is_pending: 3 },
+      return: [{ ...movedAppointment, startTime: "10:00", is_pending: 3 }],
     } as const;
     await cancelledApp.takeNextRequest().respond(cancelledResponse);
     await cancelledApp.takeNextRequest().respond(cancelledResponse);
@@ -469,7 +469,9 @@ describe("a chosen slot", () => {
     const conflictApp = await openRescheduling();
     void conflictApp.pageStore.dispatch(confirmUpdate(conflictApp.KIV));
     await conflictApp.takeNextRequest().respond(createErrorResponse("VELQUIN_RESERVATION_CONFLICT"));
-    await conflictApp.takeNextRequest().respond({ result: "OK", return: { ...movedAppointment, startTime: "10:00" } });
+    await conflictApp
+      .takeNextRequest()
+      .respond({ result: "OK", return: [{ ...movedAppointment, startTime: "10:00" }] });
     expect(conflictApp.alerts).toHaveLength(1);
     expect(conflictApp.pageStore.getState().rescheduling).toMatchObject({ confirmDialog: false, loading: false });
     expect(conflictApp.takeNextRequest().path).toBe("availabilities");
@@ -486,7 +488,7 @@ describe("a chosen slot", () => {
     void pageStore.dispatch(store.selectAvailability(KIV, slot.id));
     expect(pageStore.getState().rescheduling.confirmDialog).toBe(false);
     await takeNextRequest().respond(createErrorResponse());
-    await takeNextRequest().respond({ result: "OK", return: rescheduleReservation });
+    await takeNextRequest().respond({ result: "OK", return: [rescheduleReservation] });
     await movePromise;
   });
 
@@ -510,14 +512,14 @@ describe("a chosen slot", () => {
       await loseResponse();
       window.dispatchEvent(new Event("online"));
       await undefined;
-      await takeNextRequest().respond({ result: "OK", return: currentAppointment });
+      await takeNextRequest().respond({ result: "OK", return: [currentAppointment] });
       expect(alerts.at(-1)).toMatchObject({ type: "warning", msg: expect.stringContaining(msg) });
     }
     await loseResponse();
     void pageStore.dispatch(confirmUpdate(KIV));
     // Checks the appointment first, before it is moved again.
     const checkRequest = await vi.waitFor(takeNextRequest);
-    await checkRequest.respond({ result: "OK", return: previousAppointment });
+    await checkRequest.respond({ result: "OK", return: [previousAppointment] });
     const moveRequest = takeNextRequest();
     window.dispatchEvent(new Event("online"));
     expect(takeNextRequest).toThrow();
@@ -534,7 +536,7 @@ describe("a chosen slot", () => {
     vi.useFakeTimers();
     onTestFinished(() => void vi.useRealTimers());
     void pageStore.dispatch(confirmUpdate(KIV));
-    const cancelledResponse = { result: "OK", return: { ...rescheduleReservation, is_pending: 3 } } as const;
+    const cancelledResponse = { result: "OK", return: [{ ...rescheduleReservation, is_pending: 3 }] } as const;
     for (const response of [noResponse, cancelledResponse, cancelledResponse, cancelledResponse]) {
       void takeNextRequest().respond(response);
       await vi.advanceTimersByTimeAsync(5000);
@@ -555,19 +557,19 @@ describe("a chosen slot", () => {
       "opens the appointment if it was cancelled meanwhile",
       "ended",
       "Kiv Move Cancelled",
-      { result: "OK", return: { ...currentAppointment, is_pending: 3 } },
+      { result: "OK", return: [{ ...currentAppointment, is_pending: 3 }] },
     ],
     [
       "opens the appointment if it is too late to move it",
       "ended",
       "Kiv Move Too Late",
-      { result: "OK", return: { ...currentAppointment, is_reschedulable: "0" } },
+      { result: "OK", return: [{ ...currentAppointment, is_reschedulable: "0" }] },
     ],
     [
       "uses the appointment's new time if it was moved meanwhile",
       "movable",
       undefined,
-      { result: "OK", return: currentAppointment },
+      { result: "OK", return: [currentAppointment] },
     ],
   ])("for a moved appointment %s", async (_, expectedStatus, msg, response) => {
     const rescheduleReservation = { resid: "77", start_date: "20/03/2026" };

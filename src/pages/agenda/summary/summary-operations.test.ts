@@ -266,7 +266,7 @@ it("reports the actual result of a cancellation whose response was lost, and clo
   const cancellation = operations.cancelReservation();
   expect(store.getState().cancelReservationRequest).toBe(true);
   await respondTo("DELETE reservations/7", NO_RESPONSE_RESULT);
-  await respondTo("GET reservations/7", { result: "OK", return: { ...reservation, is_pending: 4 } });
+  await respondTo("GET reservations", { result: "OK", return: [{ ...reservation, is_pending: 4 }] });
   await cancellation;
   expect(alerts).toMatchObject([{ type: "success", msg: expect.stringMatching(/^Anna Rinaldi/) }]);
   // The page shows the cancelled status without fetching the appointment again.
@@ -277,7 +277,7 @@ it("reports the actual result of a cancellation whose response was lost, and clo
   expect(store.getState().dialogCancelReservationVisibility).toBe(true);
   const failedCancellation = operations.cancelReservation();
   await respondTo("DELETE reservations/7");
-  await respondTo("GET reservations/7", NO_RESPONSE_RESULT);
+  await respondTo("GET reservations", NO_RESPONSE_RESULT);
   await failedCancellation;
   expect(store.getState()).toMatchObject({
     cancelReservationRequest: false,

@@ -80,7 +80,7 @@ function createPrintPage({
 }: ClinicOptions & { querystring?: string } = {}) {
   const { KIV, showView } = createClinic(clinicOptions);
   const ajaxRest = vi.fn(
-    async (): Promise<ResponseEnvelope> => ({ result: "OK", return: { ...baseReservation, resid: "7" } }),
+    async (): Promise<ResponseEnvelope> => ({ result: "OK", return: [{ ...baseReservation, resid: "7" }] }),
   );
   Object.assign(KIV, { ajaxRest, isViewerLoggedIn: () => false });
   const app = createPatientsApp(KIV);
@@ -147,7 +147,7 @@ it.each([
   ["a portal", true, "55"],
 ])("goes back to the appointment's patient if the link names no patient, at %s", async (_, isPortal, patient) => {
   const { showView, openConsole, ajaxRest, openAppointment } = createPrintPage({ isPortal, querystring: "&" });
-  ajaxRest.mockResolvedValue({ result: "OK", return: { resid: "7", memberid: "1001", portal_memberid: "55" } });
+  ajaxRest.mockResolvedValue({ result: "OK", return: [{ resid: "7", memberid: "1001", portal_memberid: "55" }] });
   await openAppointment();
   const clickBack = showView.mock.lastCall?.[0].events()["click #reservations_BackBtn"];
   if (typeof clickBack === "function") clickBack(new Event("click"), document.body);
@@ -173,7 +173,7 @@ it.each([
 
 it("opens the console with an error if the appointment cannot be found", async () => {
   const { openConsole, alerts, ajaxRest, openAppointment } = createPrintPage();
-  ajaxRest.mockResolvedValue({ result: "ERROR" });
+  ajaxRest.mockResolvedValue({ result: "OK", return: [] });
   await openAppointment();
   expect([openConsole.mock.calls, alerts]).toEqual([[["1001"]], ["danger"]]);
 });

@@ -19,14 +19,10 @@ vi.mock("./cancellation.ts", async (original) => ({
 afterEach(cleanup);
 
 test.each([
-  [
-    "that was paid in another window since the page was opened",
-    { results: { resid: "5", payment_status: 2 } },
-    "half back",
-  ],
+  ["that was paid in another window since the page was opened", { resid: "5", payment_status: 2 }, "half back"],
   ["that is unchanged since the page was opened", { resid: "5" }, "nothing"],
 ])("shows the current refund before cancelling an appointment %s", async (_, record, text) => {
-  openDialog(async () => ({ result: "OK", return: record }));
+  openDialog(async () => ({ result: "OK", return: [record] }));
   expect(await screen.findByText(text)).toBeDefined();
   // Warns patients who may still be paying on the provider's page.
   expect(screen.queryAllByText("Kiv Payment Under Way Cancel")).toHaveLength(text === "nothing" ? 1 : 0);
@@ -59,6 +55,7 @@ function openDialog(ajaxRest: () => Promise<object>) {
       return response;
     },
     isFromKEZ111: () => false,
+    isAdminLoggedIn: () => false,
     getLoggedUserId: () => "1",
     permanentLocalStorage: {
       get: () => ({ "reservation/5": [{ step: "provider", ownerid: "1", startedAt: Date.now() }] }),

@@ -3,8 +3,9 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { markAppointmentIfPaidOnDevice } from "../../../records/mark-if-paid-on-device.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
+import { getPatientId } from "../../../records/reservation-patient.ts";
 import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
-import { fetchUncachedReservation } from "../../../records/reservation-requests.ts";
+import { fetchReservationInPayment } from "../../../records/reservation-requests.ts";
 import {
   isPaymentNotStarted,
   isPaymentReceived,
@@ -69,6 +70,7 @@ export function usePendingPaymentPolling(reservation: ReservationFields): void {
   const KIV = useKiv();
   const dispatch = useReservationsDispatch();
   const resid = reservation.resid ?? "";
+  const patientId = getPatientId(KIV, reservation);
   const key = getPaymentKey(reservation);
   const isCancelled = isReservationCancelled(reservation);
   const isUnpaid = isPaymentNotStarted(reservation);
@@ -89,10 +91,9 @@ export function usePendingPaymentPolling(reservation: ReservationFields): void {
     };
     return pollPayment(
       KIV,
-      () => fetchUncachedReservation(KIV, resid),
-      (response) =>
-        response?.return !== undefined && (isUnpaid ? isPaymentStarted : isPaymentReceivedOrRefunded)(response.return),
+      () => fetchReservationInPayment(KIV, resid, patientId),
+      (current) => current !== undefined && (isUnpaid ? isPaymentStarted : isPaymentReceivedOrRefunded)(current),
       showPaidReservation,
     );
-  }, [KIV, dispatch, resid, key, isPending, isCancelled, isUnpaid]);
+  }, [KIV, dispatch, resid, patientId, key, isPending, isCancelled, isUnpaid]);
 }
