@@ -12,6 +12,7 @@ import {
 } from "../../records/reservation-filter.ts";
 import { replaceReservationById, updateReservation } from "../../records/reservation-requests.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
+import { isPortalFamilySelectorVisible } from "./list-user.ts";
 
 /** Settings by clinic. The key is the clinic's database name. */
 export type SettingsByClinic<Settings> = Record<string, Settings | undefined>;
@@ -34,19 +35,18 @@ const createRequestOptions = (method: RequestMethod, data: Record<string, unknow
 });
 
 /**
- * Returns the query for all appointments of a patient: upcoming, past and cancelled. Includes family members, except in
- * a portal, where the user selects one person.
+ * Returns the query for all appointments of a patient: upcoming, past and cancelled. Includes family members, except on
+ * pages where the user selects one person.
  */
 export function getListQuery(KIV: Kiv, userid: Id | null): ListQuery {
   const query: ReservationQuery = {};
   const filter = new ReservationFilter();
   filter.formatDefaultParams(KIV, query);
-  const isSinglePerson = KIV.config.isPortalInstance();
   return {
     ...filter.load(query).getFiltersToSearch(KIV),
     userid: userid ?? undefined,
     return_documents_number: true,
-    ...(isSinglePerson && { exclude_relatives: 1 }),
+    ...(isPortalFamilySelectorVisible(KIV) && { exclude_relatives: 1 }),
   };
 }
 
