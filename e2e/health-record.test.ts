@@ -469,13 +469,16 @@ describe("a shared document", () => {
     },
   );
 
-  test.each(healthRecordPageObjects)("of %s also opens for a signed-in doctor", async (_, { query }) => {
-    const page = await app.open("#login");
-    await app.signIn(page, "doctor");
-    const url = `${query || "?"}&token=demo-share-7001#dossier/sharedDocuments/9201/shares/7001`;
-    const sharedPage = await app.openAnotherWindow(page, url);
-    await sharedPage.getByText("Cholesterol test result").waitFor();
-  });
+  test.each(healthRecordPageObjects)(
+    "of %s can be downloaded by a signed-in doctor with a link that opens only once",
+    async (_, { query }) => {
+      const page = await app.open("#login");
+      await app.signIn(page, "doctor");
+      const url = `${query || "?"}&token=demo-share-7004#dossier/sharedDocuments/9205/shares/7004`;
+      const sharedPage = await app.openAnotherWindow(page, url);
+      await Promise.all([sharedPage.waitForEvent("download"), button(sharedPage, "Download").click()]);
+    },
+  );
 
   test.each(healthRecordPageObjects)("of %s shows a message when its link has expired", async (_, { query }) => {
     const url = `${query || "?"}&token=demo-share-7003#dossier/sharedDocuments/9201/shares/7003`;

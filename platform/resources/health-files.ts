@@ -2,7 +2,7 @@ import type { HealthDocument } from "../demo/health-records.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, service } from "../kernel/endpoint.ts";
 import { type Fields, flag, text } from "../kernel/fields.ts";
-import { sharedDocument } from "./health-shares.ts";
+import { takeSharedDocument } from "./health-shares.ts";
 import { canOpenDocument, findHealthDocument } from "./health-store.ts";
 
 const contentTypes: Record<string, string> = {
@@ -55,7 +55,7 @@ export const sharedFileEndpoints: Endpoint[] = [
     "unchecked",
     { accepts: "token mobile readonly action_performed" },
     ({ clinic, data }) => {
-      const match = sharedDocument(clinic, text(data.token));
+      const match = takeSharedDocument(clinic, text(data.token));
       return match ? countDownloadAndCreateResponse(clinic, match.document, data) : createExpiredLinkResponse();
     },
   ),

@@ -20,6 +20,8 @@ interface DocumentShare {
   created: number;
   expiration: number | null;
   last_access: number | null;
+  /** Whether the recipient has received the file. A one-time share then sends it no more. */
+  isFileSent: boolean;
   wrongPasscodes: number;
 }
 
@@ -35,6 +37,7 @@ const createDocumentShare = (clinic: Clinic, id: string, otherFields: Partial<Do
   created: clinic.unixSeconds() - 2 * DAY_SECONDS,
   expiration: null,
   last_access: null,
+  isFileSent: false,
   wrongPasscodes: 0,
   ...otherFields,
 });
@@ -46,6 +49,7 @@ const shares = defineClinicState((clinic): DocumentShare[] => [
     email: "aunt@elsewhere.example",
     expiration: clinic.unixSeconds() - DAY_SECONDS,
   }),
+  createDocumentShare(clinic, "7004", { downloadid: "9205", onetime: true }),
 ]);
 
 const isShareInvalid = (clinic: Clinic, { expiration, onetime, last_access, wrongPasscodes }: DocumentShare) =>
@@ -54,14 +58,16 @@ const isShareInvalid = (clinic: Clinic, { expiration, onetime, last_access, wron
   (expiration !== null && expiration <= clinic.unixSeconds());
 
 /**
- * Returns the shared document for the token in the recipient's link. Returns undefined until the app has validated the
- * share, and after the share has expired.
+ * Returns the shared document whose file is sent for the token in the recipient's link. Returns undefined until the app
+ * has validated the share, after the share has expired, and if a one-time share has already sent the file.
  */
-export const sharedDocument = (clinic: Clinic, token: string) => {
+export const takeSharedDocument = (clinic: Clinic, token: string) => {
   const share = shares(clinic).find((share) => share.token === token);
   if (!share?.last_access) return undefined;
   const isExpired = share.expiration !== null && share.expiration <= clinic.unixSeconds();
-  return isExpired ? undefined : findHealthDocument(clinic, share.downloadid);
+  if (isExpired || (share.onetime && share.isFileSent)) return undefined;
+  share.isFileSent = true;
+  return findHealthDocument(clinic, share.downloadid);
 };
 
 const createDocumentShareUrl = (clinic: Clinic, { downloadid, download_sharingid, passcode, token }: DocumentShare) =>

@@ -26,8 +26,9 @@ const address = (KIV: Kiv, accessPoint: "download_document" | "download_file", q
 const FILE_CHECK_TIMEOUT_MS = 60_000;
 
 /**
- * Returns whether the platform can send the file. Call this before the URL opens, because an error would replace the
- * app with an empty page without a back button.
+ * Returns false if the platform cannot send the file. Call this before the URL opens, because an error would replace the
+ * app with an empty page without a back button. A failed request says nothing about the file, because the platform may
+ * redirect to another server that does not allow this request.
  */
 async function isFileAvailable(url: string): Promise<boolean> {
   const request = new AbortController();
@@ -36,9 +37,7 @@ async function isFileAvailable(url: string): Promise<boolean> {
     const response = await fetch(`${url}&readonly=1`, { headers: { Range: "bytes=0-0" }, signal: request.signal });
     return response.ok;
   } catch {
-    // A server on another domain may not allow this request. Its files therefore count as available if the request
-    // fails.
-    return new URL(url, window.location.href).origin !== window.location.origin;
+    return navigator.onLine;
   } finally {
     clearTimeout(timer);
     request.abort();
@@ -65,11 +64,15 @@ export const DocumentLinks = {
   /** For documents that somebody else has shared. */
   getFileDownloadUrl: (KIV: Kiv, query: DownloadQuery): string => address(KIV, "download_file", query),
 
-  /** Opens the file, or shows an error if it is not available. */
-  async openDownloadUrl(KIV: Kiv, url: string): Promise<void> {
+  /**
+   * Opens the file, or shows an error if it is not available. A shared file opens without this check, which would use up
+   * a link that can be opened only once.
+   */
+  async openDownloadUrl(KIV: Kiv, url: string, isShared = false): Promise<void> {
     const opensInNewWindow = isMobileApp() || (KIV.config.isInIFrame() && KIV.config.isMobile());
     const requestContext = createRequestContext(KIV, { subjectName: "" });
-    const getAvailableUrl = async () => ((await runWithLoadingMask(KIV, () => isFileAvailable(url))) ? url : undefined);
+    const getAvailableUrl = async () =>
+      isShared || (await runWithLoadingMask(KIV, () => isFileAvailable(url))) ? url : undefined;
     const isAvailable = await (opensInNewWindow ? openUrlWhenReady(KIV, getAvailableUrl) : getAvailableUrl());
     if (!isAvailable) requestContext.notify({ type: "danger", msg: t("Dossier File Missing") });
     else if (!opensInNewWindow) openUrlInThisWindow(url);

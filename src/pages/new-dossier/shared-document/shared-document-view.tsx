@@ -43,7 +43,7 @@ export function SharedDocumentView({ document }: { document: DossierDocumentFiel
               <UiButton
                 type={open ? "light" : "solid"}
                 icon={faDownload}
-                onClick={() => DocumentLinks.openDownloadUrl(KIV, getFileUrl())}
+                onClick={() => DocumentLinks.openDownloadUrl(KIV, getFileUrl(), true)}
               >
                 {t("Results Keep Save")}
               </UiButton>
