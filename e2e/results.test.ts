@@ -4,6 +4,25 @@ import { expectAccessibleWithoutOverflow, setUpBrowserTests, viewports } from ".
 /** The result opens in a new window, which needs the full browser. */
 const app = setUpBrowserTests({ needsFullBrowser: true });
 
+test.each([
+  ["a signed-in patient", "RNLNNA84D52L781X"],
+  ["a visitor", ""],
+])("the form for the next result of %s has the identity number '%s'", async (user, expectedIdNumber) => {
+  const page = await app.open(user === "a visitor" ? "" : "#login");
+  if (user !== "a visitor") await app.signIn(page);
+  await page.evaluate(() => window.location.assign("#downloads"));
+  const [code, idNumber] = [page.locator("#description"), page.locator("#user-idnumber")];
+  await code.fill("TT-4821");
+  await idNumber.fill("RNLNNA84D52L781X");
+  await page.getByRole("button", { name: "Search", exact: true }).click();
+  await page.getByLabel("Password", { exact: true }).fill("quercia-27");
+  await page.getByRole("button", { name: "Show my results" }).click();
+  await page.getByRole("button", { name: "Open the result" }).waitFor();
+  await page.getByText("Find another result").click();
+  await idNumber.waitFor();
+  expect([await code.inputValue(), await idNumber.inputValue()]).toEqual(["", expectedIdNumber]);
+});
+
 test.each(viewports)(
   "on %s a visitor opens a test result with the code from a printed slip",
   async (_name, viewport) => {

@@ -81,7 +81,11 @@ export function showDownloads(KIV: Kiv): void {
     view.on("execute:click", async ({ password }: { password: string }) => {
       const unlockResponse = await awaitOkResponse(unlockResults(KIV, slip, password));
       if (!unlockResponse || view.isDestroyed) return;
-      deleteDraft(KIV, RESULT_SLIP_DRAFT_STORAGE_KEY);
+      // Keeps the identity number for the next result of a signed-in patient. For visitors the form becomes empty,
+      // because the next person may use the same computer.
+      const isPatient = KIV.isLoggedIn() && !KIV.isAdminLoggedIn();
+      if (isPatient) saveDraft(KIV, RESULT_SLIP_DRAFT_STORAGE_KEY, { user_idnumber: slip.user_idnumber });
+      else deleteDraft(KIV, RESULT_SLIP_DRAFT_STORAGE_KEY);
       view.showDownloadButtons({ viewOptions: getResultOptions(KIV), tokens: unlockResponse.return ?? {} });
       notifySuccess(unlockResponse);
     });
