@@ -118,11 +118,62 @@ const conventionTests: Record<Convention, ConventionTest> = {
       await page.locator("input[type=password]").waitFor();
     },
   },
+  accessTokens: {
+    title: "a patient, staff and a doctor see a message instead of a document, a clinic's page or a calendar",
+    async run() {
+      const [button, url] = ["My invoice", `${app.platform.url}/demo/outside-record?from=app`];
+      const reservationCustomButton = { enabled: 1, url, label: button };
+      app.platform.control({ settings: { reservationCustomButton, reservationCustomButtonForceVisibility: 1 } });
+      const page = await app.open("#reservations/print/7003", phone);
+      await app.signIn(page);
+      await page.getByRole("button", { name: button }).click();
+      await page.getByText("Something went wrong").waitFor();
+
+      const staffPage = await app.open("#login", desktop);
+      await app.signIn(staffPage, "operator");
+      await staffPage.evaluate(() => window.location.assign("#patients/print/7003"));
+      await staffPage.getByText(button).click();
+      await staffPage.getByText("Something went wrong").waitFor();
+
+      const doctorPage = await app.open("#login", desktop);
+      await app.signIn(doctorPage, "doctor");
+      await doctorPage.evaluate(() => window.location.assign("#profile/details"));
+      await doctorPage.getByRole("button", { name: /^GCal/ }).click();
+      await doctorPage.getByText("Something went wrong").waitFor();
+      const pages = [page, staffPage, doctorPage];
+      expect(pages.filter((openPage) => openPage.url().includes("#login"))).toEqual([]);
+    },
+  },
+  formPosts: {
+    title: "a visitor opens a test result with its password, sends it by email, and writes to the clinic",
+    async run() {
+      const page = await app.open("?result_code=TT-4821&user_idnumber=RNLNNA84D52L781X#downloads", phone);
+      const clickButton = (name: string) => page.getByRole("button", { name, exact: true }).click();
+      await clickButton("Search");
+      await page.getByLabel("Password", { exact: true }).fill("quercia-99");
+      await clickButton("Show my results");
+      await page.getByText("This password is not right").waitFor();
+      await page.getByLabel("Password", { exact: true }).fill("quercia-27");
+      await clickButton("Show my results");
+      await clickButton("Send by email");
+      await page.getByLabel("Email address").fill("practice@family-doctor.org");
+      await clickButton("Send");
+      await page.getByText("The email is on its way.").waitFor();
+
+      await page.evaluate(() => window.location.assign("#contactus"));
+      await page.getByLabel("Your message").fill("I cannot find my bill.");
+      await page.getByRole("button", { name: /^Reason/ }).click();
+      await page.getByText("A bill", { exact: true }).click();
+      await page.getByLabel("Name").fill("Rosa Marin");
+      await clickButton("Send");
+      await page.getByRole("heading", { name: /We have your message/ }).waitFor();
+    },
+  },
 };
 
-const testCases = Object.entries(conventionTests).map(([convention, details]) => ({ convention, ...details }));
+const testCases = Object.entries(conventionTests).map(([name, { title, run }]) => [name, title, run] as const);
 
-test.each(testCases)("without $convention: $title", async ({ convention, run }) => {
+test.each(testCases)("without the convention %s, %s", async (convention, _, run) => {
   app.platform.control({ conventions: { [convention]: false } });
   await run();
 });

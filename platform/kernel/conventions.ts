@@ -16,6 +16,10 @@ const conventions = [
   "repeatedIdentityData",
   /** Names the limits of a session `idle_expiration`, `idle_duration` and `absolute_expiration`. */
   "sessionLimits",
+  /** Creates a token for a URL that opens without a session: `POST token`. */
+  "accessTokens",
+  /** Accepts results' passwords, emails and support messages in the body of a request, not only in its URL. */
+  "formPosts",
 ] as const;
 
 export type Convention = (typeof conventions)[number];

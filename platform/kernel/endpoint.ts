@@ -103,6 +103,14 @@ export const rest = endpoint("rest");
 /** Defines an endpoint with the URL `json.php?fn=<name>`. */
 export const fn = endpoint("function");
 /**
+ * Defines a function for visitors that accepts its parameters in the URL, and also in the body if the platform offers
+ * the convention `formPosts`.
+ */
+export const formFunction = (name: string, accepts: SpaceSeparatedNames, handler: EndpointHandler<"anyone">) => [
+  fn("GET", name, "anyone", { accepts }, handler),
+  fn("POST", name, "anyone", { accepts, convention: "formPosts" }, handler),
+];
+/**
  * Defines an endpoint of `token.php`, `guest.php` or `backoffice.php`. The URL `token.php?service=download&fn=file` has
  * the name "token.php/download/file".
  */

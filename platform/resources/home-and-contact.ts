@@ -1,4 +1,4 @@
-import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
+import { type Endpoint, formFunction, rest } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 
@@ -37,11 +37,9 @@ export const homeAndContactEndpoints: Endpoint[] = [
   // health record.
   rest("GET", "downloads.new", "signedIn", {}, ({ person }) => ok(person.id === "1001" && !person.dossier_last_access)),
 
-  fn(
-    "GET POST",
+  ...formFunction(
     "send_support_mail",
-    "anyone",
-    { accepts: "name email phone message support_reason additionalInfo1 areaid areaTitle" },
+    "name email phone message support_reason additionalInfo1 areaid areaTitle",
     ({ data }) => {
       if (!text(data.name).trim() || !text(data.message).trim())
         throw refusal("Please tell us your name and a message.");

@@ -1,5 +1,5 @@
 import { getResultExpiryDate, resultPassword, resultsWithAccessCode } from "../demo/results.ts";
-import { type Endpoint, type EndpointCall, fn } from "../kernel/endpoint.ts";
+import { type Endpoint, type EndpointCall, fn, formFunction } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { createSinglePagePdf } from "../pages/pdf.ts";
@@ -52,7 +52,7 @@ export const results: Endpoint[] = [
     ),
   ),
 
-  fn("GET POST", "execute_downloads", "anyone", { accepts: `${testResultRequestFields} password` }, (call) => {
+  ...formFunction("execute_downloads", `${testResultRequestFields} password`, (call) => {
     const { files } = requireResult(call);
     if (text(call.data.password).trim() !== resultPassword) {
       throw refusal("This password is not right. Please type the one from our latest message.");
@@ -64,14 +64,8 @@ export const results: Endpoint[] = [
     return ok(Object.fromEntries(tokens), { msg: "Your results are ready to open." });
   }),
 
-  fn(
-    "GET POST",
-    "share_downloads",
-    "anyone",
-    { accepts: "address body downloadFileUrl downloadFileName" },
-    ({ data }) => {
-      if (!/^[^@\s]+@[^@\s]+\.[^@\s]+$/.test(text(data.address))) throw refusal("Please check the email address.");
-      return ok(undefined, { msg: "The email is on its way." });
-    },
-  ),
+  ...formFunction("share_downloads", "address body downloadFileUrl downloadFileName", ({ data }) => {
+    if (!/^[^@\s]+@[^@\s]+\.[^@\s]+$/.test(text(data.address))) throw refusal("Please check the email address.");
+    return ok(undefined, { msg: "The email is on its way." });
+  }),
 ];

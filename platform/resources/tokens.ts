@@ -5,7 +5,7 @@ import { type Endpoint, rest } from "../kernel/endpoint.ts";
 import { text } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { findAppointmentDocumentOwnerId } from "./appointment-documents.ts";
-import { appointments, findAppointmentByLocalId } from "./appointments-store.ts";
+import { appointments } from "./appointments-store.ts";
 import { findHealthDocument } from "./health-store.ts";
 import { createSignInResponse } from "./sessions.ts";
 import { openSession } from "./sessions-store.ts";
@@ -13,7 +13,6 @@ import { deleteToken, findToken, issueToken, tokenReasons } from "./tokens-store
 import { deviceFieldNames, profileFields, updateProfile } from "./user-record.ts";
 
 const {
-  calendarFile: calendarFileReason,
   documentContent: documentContentReason,
   invoice,
   payReservation: payReservationReason,
@@ -22,7 +21,7 @@ const {
   resourceCalendar: resourceCalendarReason,
 } = tokenReasons;
 
-type FindOwnerId = (clinic: Clinic, entity_id: string, reason: number) => string | undefined;
+type FindOwnerId = (clinic: Clinic, entity_id: string) => string | undefined;
 
 /**
  * Types of records for which links can be created. `findOwnerId` returns the id of the person to whom the record
@@ -30,9 +29,8 @@ type FindOwnerId = (clinic: Clinic, entity_id: string, reason: number) => string
  */
 const linkableRecordTypes: Record<string, { reasons: number[]; findOwnerId: FindOwnerId }> = {
   Reservation: {
-    reasons: [calendarFileReason, invoice, payReservationReason, customButtonReason],
-    findOwnerId: (clinic, id, reason) =>
-      (reason === calendarFileReason ? findAppointmentByLocalId(clinic, id) : appointments(clinic).get(id))?.userid,
+    reasons: [invoice, payReservationReason, customButtonReason],
+    findOwnerId: (clinic, id) => appointments(clinic).get(id)?.userid,
   },
   Download: {
     reasons: [documentContentReason, payDocument],
@@ -50,18 +48,24 @@ const createIdentityRedirect = (clinic: Clinic, params: Record<string, string>) 
   });
 
 export const tokens: Endpoint[] = [
-  rest("POST", "token", "signedIn", { accepts: "entity entity_id reason force" }, ({ clinic, person, data }) => {
-    const entity = text(data.entity);
-    const entity_id = text(data.entity_id);
-    const reason = Number(data.reason);
-    const entityType = linkableRecordTypes[entity];
-    const owner = people(clinic).get(entityType?.findOwnerId(clinic, entity_id, reason) ?? "");
-    if (!entityType?.reasons.includes(reason) || !owner || !mayManage(person, owner)) {
-      throw refusal("We could not make this link for you.");
-    }
-    const { token, expiration } = issueToken(clinic, { entity, entity_id, reason, userid: person.id });
-    return ok({ token, expiration });
-  }),
+  rest(
+    "POST",
+    "token",
+    "signedIn",
+    { accepts: "entity entity_id reason force", convention: "accessTokens" },
+    ({ clinic, person, data }) => {
+      const entity = text(data.entity);
+      const entity_id = text(data.entity_id);
+      const reason = Number(data.reason);
+      const entityType = linkableRecordTypes[entity];
+      const owner = people(clinic).get(entityType?.findOwnerId(clinic, entity_id) ?? "");
+      if (!entityType?.reasons.includes(reason) || !owner || !mayManage(person, owner)) {
+        throw refusal("We could not make this link for you.");
+      }
+      const { token, expiration } = issueToken(clinic, { entity, entity_id, reason, userid: person.id });
+      return ok({ token, expiration });
+    },
+  ),
 
   ...[tokenReasons.signOnSession, tokenReasons.newIdentity].map((reason) =>
     rest("GET", `token/${reason}/:id`, "unchecked", {}, ({ clinic, path }) => {

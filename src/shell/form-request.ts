@@ -8,22 +8,42 @@ import type { RequestData } from "../core/requests/request-types.ts";
 import { t } from "../translations/translator.ts";
 
 /**
- * Sends form values as a POST request, so that they appear in no URL or log. Never rejects. Resolves with undefined
- * after an error of which the user has already been notified.
+ * Sends form values to a function of the platform, and returns the unchecked response, or undefined if none has arrived.
+ * Sends a POST request, so that the values appear in no URL or log. Platforms need to read the values only from the URL.
+ * So after a refusal, sends an empty form. If the platform refuses it for the same reason, it has not read the values,
+ * and they are sent once more as a GET request.
  */
-export async function postForm<Value>(
+export async function sendForm<Value>(
   KIV: Kiv,
   fetch_fn: string,
   data: RequestData,
   requestContext?: RequestContext,
 ): Promise<ResponseEnvelope<Value> | undefined> {
-  const ajax = { options: { method: "POST" as const }, data };
-  return awaitCheckedResponse(
-    KIV,
-    KIV.ajax<Value>({ fetch_fn, ajax, background: true, requestContext }),
-    requestContext,
-  );
+  const send = (method: "POST" | "GET", sentData: RequestData) =>
+    KIV.ajax<Value>({
+      fetch_fn,
+      ajax: { options: { method }, data: sentData },
+      background: true,
+      requestContext,
+    }).catch((body: ResponseEnvelope<Value> | undefined) => body);
+  const response = await send("POST", data);
+  if (!response || response.result === "OK") return response;
+  const emptyFormResponse = await send("POST", {});
+  const isSameRefusal = emptyFormResponse?.msg === response.msg && emptyFormResponse?.exception === response.exception;
+  return isSameRefusal ? send("GET", data) : response;
 }
+
+/**
+ * Sends form values with `sendForm`. Never rejects. Resolves with undefined after an error of which the user has already
+ * been notified.
+ */
+export const postForm = <Value>(
+  KIV: Kiv,
+  fetch_fn: string,
+  data: RequestData,
+  requestContext?: RequestContext,
+): Promise<ResponseEnvelope<Value> | undefined> =>
+  awaitCheckedResponse(KIV, sendForm<Value>(KIV, fetch_fn, data, requestContext), requestContext);
 
 /**
  * Like `postForm`, for requests that make the platform send an email. Without a response, warns the user that the email
@@ -36,15 +56,11 @@ export async function postFormThatSendsEmail(
   requestContext?: RequestContext,
 ): Promise<ResponseEnvelope | undefined> {
   if (notifyIfOffline(KIV)) return undefined;
-  const ajax = { options: { method: "POST" as const }, data };
-  const response = await resolveWithErrorResponse(KIV.ajax({ fetch_fn, ajax, background: true, requestContext }));
+  const response = await sendForm(KIV, fetch_fn, data, requestContext);
   if (response) return checkResponseOrUndefined(KIV, response);
   notifySender(KIV, { requestContext }, { type: "warning", msg: t("Kiv Message Unknown") });
   return undefined;
 }
-
-const resolveWithErrorResponse = <Value>(request: Promise<ResponseEnvelope<Value> | undefined>) =>
-  request.catch((body: ResponseEnvelope<Value> | undefined) => body);
 
 /** Waits for the response to a request that has already been sent. Handles errors like `postForm`. */
 export async function awaitCheckedResponse<Value>(
@@ -52,7 +68,7 @@ export async function awaitCheckedResponse<Value>(
   request: Promise<ResponseEnvelope<Value> | undefined>,
   requestContext?: RequestContext,
 ): Promise<ResponseEnvelope<Value> | undefined> {
-  const response = await resolveWithErrorResponse(request);
+  const response = await request.catch((body: ResponseEnvelope<Value> | undefined) => body);
   if (response) return checkResponseOrUndefined(KIV, response);
   const alert = navigator.onLine ? { type: "danger" as const, msg: t("Service Not Reachable") } : createOfflineAlert();
   notifySender(KIV, { requestContext }, alert);

@@ -44,6 +44,10 @@ export interface RequestOptions {
    */
   background?: boolean;
   /**
+   * The platform need not offer this request. If it does not, the caller gets a plain error, and the session continues.
+   */
+  isOptional?: boolean;
+  /**
    * The caller reports a lost connection itself. No alert is shown, and `ajaxRest` resolves with the exception
    * `NO_ANSWER`.
    */

@@ -335,6 +335,12 @@ describe("a request", () => {
     expect([showAlert.mock.calls, vi.mocked(KIV.resetSession).mock.calls]).toEqual([[], []]);
   });
 
+  it("keeps the session if the platform does not offer an optional request", async () => {
+    stubResponse({ result: "EXCEPTION", exception: "HTTP_METHOD_NOT_IMPLEMENTED" });
+    expect(await KIV.ajaxRest({ ...restRequest, isOptional: true })).toMatchObject({ result: "ERROR" });
+    expect([showAlert.mock.calls, vi.mocked(KIV.resetSession).mock.calls]).toEqual([[], []]);
+  });
+
   it("keeps the new session if a response reports the end of the previous one", async () => {
     sessionid = "old";
     stubResponse({ result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" });

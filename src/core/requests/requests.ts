@@ -8,7 +8,7 @@ import type { ResponseEnvelope } from "../platform-data.ts";
 import { ApiV2Module, ApiV3Module } from "./request-options.ts";
 import { notifySender, sendRequest, suppressesOfflineAlert } from "./request-sender.ts";
 import type { RequestOptions } from "./request-types.ts";
-import { HandledException, registerResponseOrigin } from "./response-check.ts";
+import { HandledException, NOT_OFFERED_EXCEPTION, registerResponseOrigin } from "./response-check.ts";
 import { createSuggestionMembers, type SuggestionMembers } from "./suggestion-requests.ts";
 
 export type { RequestOptions } from "./request-types.ts";
@@ -106,6 +106,8 @@ async function awaitAndCheckResponse(
     response = failure;
     isStoredInRecord = false;
   }
+  if (options.isOptional && response.exception === NOT_OFFERED_EXCEPTION)
+    response = { result: "ERROR", msg: t("Something Went Wrong") };
   registerResponseOrigin(response, { senderSessionid, isStale, requestContext: options.requestContext });
   // Always checks a response that a record has already stored. `bypassCheckResponse` only skips the check for failed
   // requests then.

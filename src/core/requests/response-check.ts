@@ -67,8 +67,11 @@ const formatException = ({ exception = "", msg = "" }: ResponseEnvelope) => `${e
  */
 const CLINIC_SYSTEM_EXCEPTION_PATTERN = /^(INTEGRATION|MEMBERS|PROVIDER(?!_RESERVATION))_/;
 
+/** The platform does not offer this request, or not without a session. */
+export const NOT_OFFERED_EXCEPTION = "HTTP_METHOD_NOT_IMPLEMENTED";
+
 /** These exceptions end the session whatever the `result` is. */
-const LOST_SESSION_EXCEPTIONS = ["VELQUIN_NOT_LOGGED_IN", "HTTP_METHOD_NOT_IMPLEMENTED"];
+const LOST_SESSION_EXCEPTIONS = ["VELQUIN_NOT_LOGGED_IN", NOT_OFFERED_EXCEPTION];
 
 export const isSessionLost = ({ exception = "" }: ResponseEnvelope): boolean =>
   LOST_SESSION_EXCEPTIONS.includes(exception);

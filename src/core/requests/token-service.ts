@@ -32,6 +32,7 @@ export async function TokenService(
     searchPath: "token",
     ajax: { options: { method: "POST" }, data: { entity, entity_id: id, reason, force: force ? 1 : 0 } },
     preventThrowException: true,
+    isOptional: true,
     background,
   });
   if (response?.exception === NO_RESPONSE_EXCEPTION) return Promise.reject();

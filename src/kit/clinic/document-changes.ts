@@ -29,12 +29,9 @@ export const getDistinctFilenames = (documents: readonly UploadedDocument[]): st
 export const getReservationDocumentsPath = (resid: Id | undefined, downloadid?: Id) =>
   `reservations/${encodePathSegment(resid)}/downloads${downloadid ? `/${encodePathSegment(downloadid)}` : ""}`;
 
-/** The message of the error if the platform does not offer the documents of appointments. */
-export const DOCUMENTS_NOT_OFFERED = "HTTP_METHOD_NOT_IMPLEMENTED";
-
 /**
- * Fetches the documents of an appointment. Rejects if the platform returns an error or no response. Always runs in the
- * background, because platforms need not offer this list, and their refusal would otherwise end the session.
+ * Fetches the documents of an appointment in the background. Rejects if the platform returns an error or no response.
+ * The error's message is `NOT_OFFERED_EXCEPTION` if the platform does not offer this list.
  */
 export async function fetchReservationDocuments(KIV: Kiv, resid: Id | undefined): Promise<UploadedDocument[]> {
   const response = await KIV.ajaxRest<ResponseList<UploadedDocument>>({

@@ -146,6 +146,7 @@ export const deleteDocument = createPlatformThunk(
         KIV.ajaxRest({
           ...ALWAYS_SETTLE_OPTIONS,
           requestContext,
+          isOptional: true,
           searchPath: getReservationDocumentsPath(resid, downloadid),
           ajax: { options: { method: "DELETE" } },
         }),

@@ -1,6 +1,8 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { submitChange } from "../../core/page/change-tracker.ts";
-import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
+import { checkResponseOrUndefined } from "../../core/requests/checked-response.ts";
+import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
+import { sendForm } from "../../shell/form-request.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { supportMessageChange } from "./changes.ts";
@@ -59,13 +61,10 @@ export async function submitSupportForm(KIV: Kiv, { getState, dispatch }: Contac
     subject: "support",
     subjectName: t("Send Comments"),
     data: {},
-    send: (requestContext) =>
-      KIV.ajaxRest({
-        fetch_fn: "send_support_mail",
-        ajax: { options: { method: "POST" }, data: message },
-        ...ALWAYS_SETTLE_OPTIONS,
-        requestContext,
-      }),
+    async send(requestContext) {
+      const response = await sendForm(KIV, "send_support_mail", message, requestContext);
+      return response ? checkResponseOrUndefined(KIV, response) : { exception: NO_RESPONSE_EXCEPTION };
+    },
     // Shows no success alert while the form is on the screen, because the form shows the success itself. Errors always
     // appear as an alert.
     continueWithResult: (result) => result.state === "made" && isSupportPage(KIV),

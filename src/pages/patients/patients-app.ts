@@ -5,6 +5,7 @@ import type { Reservation, Reservations } from "../../records/reservation.ts";
 import { ReservationFilter, type ReservationQuery } from "../../records/reservation-filter.ts";
 import type { SubApp } from "../../screen/index.ts";
 import { runWithLoadingMask } from "../../shell/run-with-loading-mask.ts";
+import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { ConsoleStore } from "./store.ts";
 
@@ -71,7 +72,11 @@ export function createPatientsApp(KIV: Kiv): PatientsApp {
     async openReservationCustomButton(resid, button) {
       if (empty(KIV.config.getInstanceConfig(button))) return;
       await openCustomButtonUrl(KIV, button, () =>
-        runWithLoadingMask(KIV, () => getCustomButtonToken(KIV, button, resid).catch(() => undefined)),
+        runWithLoadingMask(KIV, () => getCustomButtonToken(KIV, button, resid)).catch((error) => {
+          // After an error without a reason, the user has already seen an alert.
+          if (error) KIV.execute("KIV:alert:danger", { msg: t("Something Went Wrong") });
+          return undefined;
+        }),
       );
     },
   };

@@ -5,11 +5,8 @@ import type { RefreshFunction } from "../../core/page/page-refresh.ts";
 import { pendingChanges } from "../../core/page/pending-changes.ts";
 import { type PageStore, StoreFactory } from "../../core/page/store-factory.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
-import {
-  DOCUMENTS_NOT_OFFERED,
-  fetchReservationDocuments,
-  getDistinctFilenames,
-} from "../../kit/clinic/document-changes.ts";
+import { NOT_OFFERED_EXCEPTION } from "../../core/requests/response-check.ts";
+import { fetchReservationDocuments, getDistinctFilenames } from "../../kit/clinic/document-changes.ts";
 import { UiDocumentUpload } from "../../kit/clinic/document-upload.tsx";
 import {
   addDocument,
@@ -70,7 +67,7 @@ function DocumentsSection(props: ReservationDocumentsWidgetProps) {
   const { data, apiStatus, error } = useDocumentsSelector((state) => state.uploadDocument.documents);
   const hasFailed = showDocuments && apiStatus === ApiStatus.rejected;
   // Without a list, shows the number of documents that came with the appointment, and those that were just uploaded.
-  const isListOffered = !hasFailed || error !== DOCUMENTS_NOT_OFFERED;
+  const isListOffered = !hasFailed || error !== NOT_OFFERED_EXCEPTION;
   const documentCount = toWholeNumber(reservation.documents_number);
   const filenames = getDistinctFilenames(data);
   const [uploadFieldKey, setUploadFieldKey] = useState(0);
@@ -82,7 +79,7 @@ function DocumentsSection(props: ReservationDocumentsWidgetProps) {
 
   /** Fetches documents that others have added. After an error, the current list stays. */
   const refresh: RefreshFunction = async (isLatest) => {
-    if (!showDocuments) return true;
+    if (!showDocuments || !isListOffered) return true;
     const documents = await fetchReservationDocuments(KIV, reservation.resid ?? undefined).catch(() => undefined);
     if (documents && isLatest()) dispatch(loadDocuments.fulfilled({ documents }, "", {}));
     return documents !== undefined;

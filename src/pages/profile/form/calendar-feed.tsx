@@ -18,8 +18,9 @@ async function openExportCalendarResource(KIV: Kiv): Promise<void> {
   try {
     await openUrlWhenReady(KIV, fetchFeedUrl);
   } catch (error) {
-    // The request layer has shown an alert already.
     KIV.log(error);
+    // After an error without a reason, the user has already seen an alert.
+    if (error) KIV.execute("KIV:alert:danger", { msg: t("Something Went Wrong") });
   }
   KIV.TM.unblockLoading();
 }
