@@ -96,7 +96,9 @@ test.each([
       releaseResponse = resolve;
     });
     let requestCount = 0;
-    await page.route(/reservations\?/, async (request) => {
+    // Matches the requests for the shown list, but not those that check a single appointment.
+    const listPattern = /reservations\?.*orderWay/;
+    await page.route(listPattern, async (request) => {
       requestCount += 1;
       if (requestCount > 1) return request.abort("connectionreset");
       const response = await request.fetch();
@@ -115,7 +117,7 @@ test.each([
     }
     await dialog.getByRole("button", { name: "Cancel appointment" }).click();
     await expect.poll(() => cancelButtons.count()).toBe(initialCount - 1);
-    const oldResponse = page.waitForResponse(/reservations\?/);
+    const oldResponse = page.waitForResponse(listPattern);
     releaseResponse();
     await oldResponse;
     await page.evaluate(() => new Promise(requestAnimationFrame));

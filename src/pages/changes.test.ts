@@ -39,6 +39,8 @@ const createAppointmentList = (startTime: string) => ({
   results: [{ ...appointment, startTime, memberid: 7, is_pending: 0 }],
 });
 
+const createListWithAppointment = (fields: object) => ({ results: [{ resid: 5, ...fields }] });
+
 /** Two conversations with a doctor: the first has this status, the second is closed. */
 const createConversationList = (status: string) => ({
   results: [
@@ -106,22 +108,42 @@ const changeCases: [string, object, object | string, object | string][] = [
     createAppointmentList("09:00"),
   ],
   ["removedCardChange", { userid: 7, id: "4" }, createCardList(insuranceCard), createCardList()],
-  ["confirmationChange", { resid: 5 }, { is_pending: 0 }, { is_pending: "2" }],
+  [
+    "confirmationChange",
+    { resid: 5 },
+    createListWithAppointment({ is_pending: 0 }),
+    createListWithAppointment({ is_pending: "2" }),
+  ],
   [
     "offerAcceptanceChange",
     { resid: 5 },
-    { is_pending: 0, replaceable_resid: "6" },
-    { is_pending: 0, replaceable_resid: null },
+    createListWithAppointment({ is_pending: 0, replaceable_resid: "6" }),
+    createListWithAppointment({ is_pending: 0, replaceable_resid: null }),
   ],
-  ["offerAcceptanceChange", { resid: 5 }, { is_pending: "4" }, { is_pending: "1" }],
+  [
+    "offerAcceptanceChange",
+    { resid: 5 },
+    createListWithAppointment({ is_pending: "4" }),
+    createListWithAppointment({ is_pending: "1" }),
+  ],
   [
     "offerRefusalChange",
     { resid: 5 },
-    { is_pending: 0, replaceable_resid: "6" },
-    { is_pending: "3", replaceable_resid: "6" },
+    createListWithAppointment({ is_pending: 0, replaceable_resid: "6" }),
+    createListWithAppointment({ is_pending: "3", replaceable_resid: "6" }),
   ],
-  ["attendanceChange", { resid: 5, is_pending: 6 }, { is_pending: 5 }, { is_pending: "6" }],
-  ["attendanceChange", { resid: 5, is_pending: 5 }, { is_pending: "2" }, { is_pending: 5 }],
+  [
+    "attendanceChange",
+    { resid: 5, is_pending: 6 },
+    createListWithAppointment({ is_pending: 5 }),
+    createListWithAppointment({ is_pending: "6" }),
+  ],
+  [
+    "attendanceChange",
+    { resid: 5, is_pending: 5 },
+    createListWithAppointment({ is_pending: "2" }),
+    createListWithAppointment({ is_pending: 5 }),
+  ],
   [
     "removedFamilyMemberChange",
     { id: "8" },

@@ -1,9 +1,9 @@
 import type { Kiv } from "../core/kiv.ts";
 import type { RequestContext } from "../core/page/request-context.ts";
-import { getResponseItems, type Id, type ResponseEnvelope, type ResponseList } from "../core/platform-data.ts";
+import type { Id, ResponseEnvelope, ResponseList } from "../core/platform-data.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../core/requests/request-types.ts";
 import { ALWAYS_SETTLE_OPTIONS } from "../core/requests/requests.ts";
-import { t } from "../translations/translator.ts";
+import { fetchFromReservationLists } from "../core/requests/reservation-lists.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { toWholeNumber } from "../utilities/numbers.ts";
 import { encodePathSegment } from "../utilities/path-segment.ts";
@@ -131,42 +131,10 @@ export function cancelReservation(
     .cancel(reason, { ...ALWAYS_SETTLE_OPTIONS, requestContext });
 }
 
-/**
- * Fetches the current state of appointments without using the cache. By default, the request runs in the background, and
- * the responses can contain exceptions. Returns undefined for requests that reject.
- *
- * Reads them from the same lists as the pages, because platforms need not return a single appointment outside a payment.
- * A patient's list contains all appointments, also those of relatives. Staff can search for one appointment.
- */
-export async function fetchUncachedReservations(
-  KIV: Kiv,
-  resids: readonly Id[],
-  options: RequestOptions = { background: true },
-): Promise<(ResponseEnvelope<ReservationFields> | undefined)[]> {
-  const fetchList = (querystring: RequestData) =>
-    KIV.ajaxRest<ResponseList<ReservationFields>>({
-      searchPath: "reservations",
-      querystring,
-      ajax: { options: { method: "GET", nocache: 1 } },
-      ...options,
-    }).catch(() => undefined);
-  const familyList = KIV.isAdminLoggedIn()
-    ? undefined
-    : fetchList({ userid: KIV.getLoggedUserId(), pastRes: true, pager_limit: 0 });
-  return Promise.all(
-    resids.map(async (resid) => {
-      const response = await (familyList ?? fetchList({ resid }));
-      // Returns an error unchanged, because the response check finds the sender of a request by this object.
-      if (response?.result !== "OK") return response as ResponseEnvelope<ReservationFields> | undefined;
-      const reservation = getResponseItems(response.return).find((item) => String(item.resid) === String(resid));
-      return reservation
-        ? { result: "OK", return: reservation }
-        : { result: "ERROR", msg: t("Reservation Not Available") };
-    }),
-  );
-}
+/** Fetches the current state of appointments. See `fetchFromReservationLists`. */
+export const fetchUncachedReservations = fetchFromReservationLists<ReservationFields>;
 
-/** Fetches the current state of one appointment like `fetchUncachedReservations`. */
+/** Fetches the current state of one appointment. See `fetchFromReservationLists`. */
 export const fetchUncachedReservation = async (
   KIV: Kiv,
   resid: Id,

@@ -88,7 +88,8 @@ test.each([
     localStorage: createTestWindowStore(),
     clearResponseCacheItemsByJsonFn: () => true,
     request: () => ({ set: () => ({ cancel: async () => ({ result: "ERROR", exception: NO_RESPONSE_EXCEPTION }) }) }),
-    ajaxRest: async () => (is_pending === undefined ? { result: "ERROR" } : { result: "OK", return: { is_pending } }),
+    ajaxRest: async () =>
+      is_pending === undefined ? { result: "ERROR" } : { result: "OK", return: [{ resid: "5", is_pending }] },
   });
   KIV.commands.setHandlers({ "KIV:alert": alert });
   const showAppointment = vi.fn<(currentRecord: ReservationFields) => void>();

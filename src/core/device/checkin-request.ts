@@ -1,16 +1,17 @@
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { encodePathSegment } from "../../utilities/path-segment.ts";
 import { sleep } from "../../utilities/promises.ts";
 import type { Kiv } from "../kiv.ts";
 import { type ChangeKind, submitChange } from "../page/change-tracker.ts";
 import type { Flag, Id, ResponseEnvelope } from "../platform-data.ts";
 import { ALWAYS_SETTLE_OPTIONS } from "../requests/requests.ts";
+import { fetchFromReservationLists } from "../requests/reservation-lists.ts";
 import type { CheckinData, CheckinPageOptions, CheckinResponse } from "./checkin.ts";
 
 const DEMO_DELAY_MS = 1000;
 
 interface CheckinStatus {
+  resid?: Id;
   checked_in?: Flag;
   /** Where the patient should wait. */
   checkin_info?: unknown;
@@ -24,15 +25,9 @@ export const checkinChange: ChangeKind<{ resid: Id }, CheckinStatus> = {
   name: "checkinChange",
   invalidates: "appointments",
   async check(KIV, { resid }) {
-    const response = await KIV.ajaxRest<CheckinStatus & { results?: CheckinStatus }>({
-      searchPath: `reservations/${encodePathSegment(resid)}`,
-      ajax: { options: { method: "GET", nocache: 1 } },
-      background: true,
-    });
-    const currentStatus = response.return?.results ?? response.return;
-    return response.result === "OK" && currentStatus
-      ? { isMade: !empty(currentStatus.checked_in), currentRecord: currentStatus }
-      : undefined;
+    const [response] = await fetchFromReservationLists<CheckinStatus>(KIV, [resid]);
+    const currentStatus = response?.result === "OK" ? response.return : undefined;
+    return currentStatus && { isMade: !empty(currentStatus.checked_in), currentRecord: currentStatus };
   },
   getAlert: (_KIV, _data, { state, response }) =>
     state === "made" ? { msg: response?.msg || t("Checkin Status Checkedin") } : {},

@@ -158,7 +158,8 @@ test("offers the check-in for the first appointment within 250 m", () => {
 
 const createCheckinKivMembers = () => {
   const localStorage = createTestWindowStore({}, "1");
-  return { querystring: {}, log: () => {}, getLoggedUserId: () => "1", isLoggedIn: () => true, localStorage };
+  const user = { getLoggedUserId: () => "1", isLoggedIn: () => true, isAdminLoggedIn: () => false };
+  return { ...user, querystring: {}, log: () => {}, localStorage };
 };
 
 test("a refused check-in rejects, a successful one clears the cached lists", async () => {
@@ -194,7 +195,7 @@ test("a check-in without a response succeeds if the platform later shows the pat
   const noResponse = { result: "ERROR", exception: "NO_ANSWER" };
   const createStatusResponse = (checked_in: unknown) => ({
     result: "OK",
-    return: { checked_in, checkin_info: { code: "A1" } },
+    return: [{ resid: "1", checked_in, checkin_info: { code: "A1" } }],
   });
   const ajaxRest = vi
     .fn()
