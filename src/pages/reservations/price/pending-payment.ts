@@ -82,11 +82,11 @@ export function usePendingPaymentPolling(reservation: ReservationFields): void {
 
   useEffect(() => {
     if (!isPending) return;
-    const showPaidReservation = (response?: { return?: ReservationFields }) => {
+    const showPaidReservation = (paidReservation: ReservationFields = {}) => {
       if (isCancelled) deletePendingPayment(KIV, key);
       KIV.clearResponseCacheItemsByJsonFn("reservations");
       dispatch(fetchReservationList(KIV, resid));
-      if (isCancelled && !isPaymentRefunded(response?.return ?? {}))
+      if (isCancelled && !isPaymentRefunded(paidReservation))
         KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Arrived After Cancellation") });
     };
     return pollPayment(
