@@ -1,7 +1,7 @@
-import type { Page } from "playwright-core";
+import type { Browser, Page } from "playwright-core";
 
 export const BASELINE_BUTTON_COUNT = 5000;
-const rounds = 5;
+const rounds = 10;
 
 /**
  * Measures how long this machine takes now to create and lay out 5,000 plain buttons. Benchmarks compare their pages
@@ -14,6 +14,22 @@ export async function measureButtonBaseline(page: Page): Promise<number> {
     times.push(await page.evaluate(measureButtonCreation, BASELINE_BUTTON_COUNT));
   // Takes the fastest round, because other programs on this machine can only make a round slower.
   return Math.min(...times);
+}
+
+/** Time in which each simulated device creates the buttons, in milliseconds. */
+const DEVICE_BASELINES_MS = { phone: 160, frontDeskComputer: 80 };
+
+/**
+ * Returns the factor by which the browser must slow down its processor to be as slow as the device. Measures this
+ * machine first, because with a fixed factor the device would be slower on a slow machine. Throws if this machine is
+ * slower than the device.
+ */
+export async function measureSlowdown(browser: Browser, device: keyof typeof DEVICE_BASELINES_MS): Promise<number> {
+  const page = await browser.newPage();
+  const slowdown = DEVICE_BASELINES_MS[device] / (await measureButtonBaseline(page));
+  await page.close();
+  if (slowdown < 1) throw new Error(`This machine is too slow or too busy to simulate a ${device}.`);
+  return slowdown;
 }
 
 /** Runs in the page. Creates the buttons, removes them again, and returns the time in milliseconds. */

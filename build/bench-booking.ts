@@ -7,6 +7,7 @@ import type { CDPSession, Page } from "playwright-core";
 import { builtAppFolder, launchBrowser, signIn } from "../e2e/browser.ts";
 import { startPlatform } from "../platform/server.ts";
 import { sleep } from "../src/utilities/promises.ts";
+import { measureSlowdown } from "./baseline.ts";
 import { createRenderTimerScript } from "./render-timer.ts";
 import { emulateSlowPhone } from "./slow-phone.ts";
 
@@ -60,6 +61,7 @@ try {
     "the summary of a chosen slot": [slotButtonSelector, bookButtonSelector],
     "the booked appointment": [bookButtonSelector, appointmentTitleSelector],
   } as const;
+  const slowdown = await measureSlowdown(browser, "phone");
   const fastestTimes: Record<string, number> = {};
   const filesMissingAfterTap = new Set<string>();
   for (let round = 0; round < rounds; round++) {
@@ -69,7 +71,7 @@ try {
     await page.goto(`${platform.url}/kiv/index.php#login`);
     await signIn(page);
     const devtools = await context.newCDPSession(page);
-    await emulateSlowPhone(devtools);
+    await emulateSlowPhone(devtools, slowdown);
     await page.goto(`${platform.url}/kiv/index.php#${slotsRoute}`);
     await page.locator(slotButtonSelector).first().waitFor({ timeout: 60_000 });
     for (const [name, [button, expectedSelector]] of Object.entries(stepSelectors)) {

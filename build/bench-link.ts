@@ -9,6 +9,7 @@ import { join } from "node:path";
 import { gzipSync } from "node:zlib";
 import { builtAppFolder, launchBrowser } from "../e2e/browser.ts";
 import { startPlatform } from "../platform/server.ts";
+import { measureSlowdown } from "./baseline.ts";
 import { measureLoadOnSlowPhone } from "./slow-phone.ts";
 
 const rounds = 7;
@@ -32,11 +33,13 @@ const platform = await startPlatform({ port: 0, dist: appCopyFolder });
 const browser = await launchBrowser();
 try {
   const link = `${platform.url}/kiv/index.php#availabilities/query/activityid%3D201`;
+  const slowdown = await measureSlowdown(browser, "phone");
+  const measureLoad = (url: string, selector: string) => measureLoadOnSlowPhone(browser, url, selector, slowdown);
   const times: Record<"bare" | "app", number[]> = { bare: [], app: [] };
   let appLoadBytes = 0;
   for (let round = 0; round < rounds; round++) {
-    times.bare.push((await measureLoadOnSlowPhone(browser, `${platform.url}/kiv/bare.html`, "button")).time);
-    const appLoad = await measureLoadOnSlowPhone(browser, link, "[data-e2eid=availabilities-slot-btn]");
+    times.bare.push((await measureLoad(`${platform.url}/kiv/bare.html`, "button")).time);
+    const appLoad = await measureLoad(link, "[data-e2eid=availabilities-slot-btn]");
     times.app.push(appLoad.time);
     appLoadBytes = appLoad.bytes;
   }

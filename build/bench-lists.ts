@@ -4,12 +4,10 @@
 import type { Page } from "playwright-core";
 import { builtAppFolder, launchBrowser } from "../e2e/browser.ts";
 import { startPlatform } from "../platform/server.ts";
-import { measureButtonBaseline } from "./baseline.ts";
+import { measureButtonBaseline, measureSlowdown } from "./baseline.ts";
 
 const serviceCount = 5000;
 const rounds = 7;
-/** A mid-range phone is about four times slower than this machine. */
-const CPU_SLOWDOWN = 4;
 /**
  * Maximum time in which a list must open or react to typing, as a multiple of the baseline. The baseline creates as
  * many buttons as the list has entries.
@@ -63,7 +61,7 @@ try {
   const card = "[data-e2eid=criterion-activities]";
   await page.locator(card).waitFor();
   const device = await page.context().newCDPSession(page);
-  await device.send("Emulation.setCPUThrottlingRate", { rate: CPU_SLOWDOWN });
+  await device.send("Emulation.setCPUThrottlingRate", { rate: await measureSlowdown(browser, "phone") });
 
   const openTimes: number[] = [];
   const singleLetterTimes: number[] = [];

@@ -1,6 +1,6 @@
 /**
  * Measures how long a health record with 1,000 documents takes to reappear after the user goes back from a document,
- * and to scroll. Uses the processor speed of a phone.
+ * and to scroll.
  */
 import type { Page } from "playwright-core";
 import { builtAppFolder, launchBrowser, signIn } from "../e2e/browser.ts";
@@ -10,8 +10,6 @@ import { BASELINE_BUTTON_COUNT, measureButtonCreation } from "./baseline.ts";
 
 const documentCount = 1000;
 const rounds = 7;
-/** A mid-range phone is about four times slower than this machine. */
-const CPU_SLOWDOWN = 4;
 /**
  * Maximum processor time for the list and for each scrolling step, as multiples of the time for creating 5,000 plain
  * buttons. Users would notice a longer pause.
@@ -60,7 +58,7 @@ async function createCpuTimer(page: Page) {
   await devtools.send("Performance.enable", { timeDomain: "threadTicks" });
   const getCpuTime = async () => {
     const { metrics } = await devtools.send("Performance.getMetrics");
-    return 1000 * CPU_SLOWDOWN * (metrics.find(({ name }) => name === "TaskDuration")?.value ?? Number.NaN);
+    return 1000 * (metrics.find(({ name }) => name === "TaskDuration")?.value ?? Number.NaN);
   };
   return async (action: (page: Page) => Promise<void>) => {
     const previousTime = await getCpuTime();

@@ -4,11 +4,9 @@ import { builtAppFolder, launchBrowser, signIn } from "../e2e/browser.ts";
 import { createAppointment, pending } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
 import { startPlatform } from "../platform/server.ts";
-import { measureButtonBaseline } from "./baseline.ts";
+import { measureButtonBaseline, measureSlowdown } from "./baseline.ts";
 
 const rounds = 5;
-/** Computers at the front desk are about half as fast as this machine. */
-const CPU_SLOWDOWN = 2;
 /**
  * Maximum time for which a page may be blocked, as a multiple of the baseline. Users notice if a page does not react
  * for longer.
@@ -65,6 +63,7 @@ try {
     ],
   ] as const;
   const results: Record<string, Record<"longestBlock" | "baseline", number>> = {};
+  const rate = await measureSlowdown(browser, "frontDeskComputer");
   for (const [name, userName, route, list] of cases) {
     const page = await browser.newPage({ viewport: { width: 1280, height: 860 } });
     await page.addInitScript("globalThis.__name = (named) => named");
@@ -72,7 +71,7 @@ try {
     await signIn(page, userName);
     await page.locator("#main-region h1").waitFor();
     const device = await page.context().newCDPSession(page);
-    await device.send("Emulation.setCPUThrottlingRate", { rate: CPU_SLOWDOWN });
+    await device.send("Emulation.setCPUThrottlingRate", { rate });
     const times: number[] = [];
     for (let round = 0; round < rounds; round++) times.push(await measureLongestBlock(page, route, list));
     // Takes the fastest round, because other programs on this machine can only make a round slower.
