@@ -363,6 +363,22 @@ test("an appointment for a child is listed with those of the family and reschedu
   expect(searchRequest?.query).toContain("userid=1002");
 });
 
+test("a relative's appointment that only the clinic's own system stores is rescheduled and cancelled", async () => {
+  const reservedResid = "7018";
+  const page = await app.open(`#reservations/print/${reservedResid}`, phone);
+  await app.signIn(page);
+  await getButton(page, "Change date").click();
+  await getSlotButtons(page).first().click();
+  await page
+    .getByRole("dialog")
+    .getByRole("button", { name: /^Move to/ })
+    .click();
+  await page.getByText("has been moved.").waitFor();
+  await cancel(page);
+  await page.getByText("appointment is cancelled.").waitFor();
+  expect(appointments(app.platform.clinic).get(reservedResid)?.is_pending).toBe(pending.cancelledByPatient);
+});
+
 test("a one-time user sees the appointment, cannot change it, and can sign out", async () => {
   const page = await openSlotList();
   await getSlotButtons(page).first().click();

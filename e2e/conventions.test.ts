@@ -26,13 +26,13 @@ const conventionTests: Record<Convention, ConventionTest> = {
       await page.getByText("letter.pdf").waitFor();
       expect(await page.getByText("could not be loaded").count()).toBe(0);
       await page.reload();
-      await page.getByText("Documents for this appointment: 1").waitFor();
+      await page.getByText("This appointment has one document").waitFor();
 
       const resid = /print\/(\d+)/.exec(page.url())?.[1];
       const doctorPage = await app.open("#login", desktop);
       await app.signIn(doctorPage, "doctor");
       await doctorPage.evaluate((id) => window.location.assign(`#agenda/${id}/summary`), resid);
-      await doctorPage.getByText("Documents for this appointment: 1").waitFor();
+      await doctorPage.getByText("This appointment has one document").waitFor();
     },
   },
   privacyAcceptance: {

@@ -69,6 +69,7 @@ function DocumentsSection(props: ReservationDocumentsWidgetProps) {
   // Without a list, shows the number of documents that came with the appointment, and those that were just uploaded.
   const isListOffered = !hasFailed || error !== NOT_OFFERED_EXCEPTION;
   const documentCount = toWholeNumber(reservation.documents_number);
+  const isEmpty = data.length === 0 && (isListOffered ? apiStatus === ApiStatus.fulfilled : documentCount === 0);
   const filenames = getDistinctFilenames(data);
   const [uploadFieldKey, setUploadFieldKey] = useState(0);
 
@@ -130,7 +131,7 @@ function DocumentsSection(props: ReservationDocumentsWidgetProps) {
     <section className="qv-documents" data-e2eid={`reservation-documents-${id}`}>
       <UiFlexBox gap="small">
         <h2 className="qv-documents__title">{title}</h2>
-        {(showUploadButton || (apiStatus === ApiStatus.fulfilled && data.length === 0)) && (
+        {(showUploadButton || isEmpty) && (
           <UiText size="medium" color="text_light">
             {description}
           </UiText>
