@@ -142,24 +142,6 @@ export const fetchUncachedReservation = async (
 ): Promise<ResponseEnvelope<ReservationFields> | undefined> =>
   (await fetchUncachedReservations(KIV, [resid], options))[0];
 
-/**
- * Fetches the current state of an appointment that is being paid, in the background and without using the cache.
- * Platforms need not return other appointments alone. Returns undefined if the request fails.
- */
-export async function fetchReservationInPayment(
-  KIV: Kiv,
-  resid: Id,
-  userid?: Id | null,
-): Promise<ReservationFields | undefined> {
-  const response = await KIV.ajaxRest<ReservationFields & { results?: ReservationFields }>({
-    searchPath: `reservations/${encodePathSegment(resid)}`,
-    querystring: addPatientToQuery(userid, {}),
-    ajax: { options: { method: "GET", nocache: 1 } },
-    background: true,
-  }).catch(() => undefined);
-  return response?.result === "OK" ? (response.return?.results ?? response.return) : undefined;
-}
-
 /** Sends no session, because the reasons are the same for all users. */
 export const getCancellationReasons = (KIV: Kiv): Promise<ResponseEnvelope<CancellationReason[]>> =>
   KIV.ajaxRest(

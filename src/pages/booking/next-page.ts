@@ -5,7 +5,7 @@ import type { RequestContext } from "../../core/page/request-context.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { getDeadlineTextValues, getPortalPaymentDeadlineText } from "../../records/payment-deadline.ts";
 import { isPayButtonVisible } from "../../records/reservation-payment.ts";
-import { fetchReservationInPayment } from "../../records/reservation-requests.ts";
+import { fetchUncachedReservation } from "../../records/reservation-requests.ts";
 import { isReservationApproved, isReservationToApprove } from "../../records/reservation-status.ts";
 import { fetchBookingPaymentStatus } from "../../scheduling/booking-payment-status.ts";
 import type { AvailabilitiesState, BookingMode } from "../../scheduling/store/index.ts";
@@ -151,7 +151,7 @@ export async function startSincroPayment(
   const wantsToPay = booking.bookingMode === "PAY" && toCents(reservation.online_activityPrice) > 0;
   for (let checksLeft = wantsToPay ? MAX_IMPORT_CHECKS : 0; checksLeft > 0; checksLeft -= 1) {
     await sleep(IMPORT_CHECK_INTERVAL_MS);
-    const current = await fetchReservationInPayment(KIV, reservation.id ?? "", getChosenUserid(booking));
+    const current = (await fetchUncachedReservation(KIV, reservation.id ?? ""))?.return;
     if (!requestContext.isStillOnPage()) break;
     if (!empty(current?.legacyid) && current && isPayButtonVisible(KIV, current)) {
       const payableReservation = { ...reservation, ...current, id: reservation.id };

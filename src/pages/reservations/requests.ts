@@ -11,6 +11,7 @@ import {
   type ReservationQuery,
 } from "../../records/reservation-filter.ts";
 import { replaceReservationById, updateReservation } from "../../records/reservation-requests.ts";
+import { empty } from "../../utilities/emptiness.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 import { isPortalFamilySelectorVisible } from "./list-user.ts";
 
@@ -48,6 +49,24 @@ export function getListQuery(KIV: Kiv, userid: Id | null): ListQuery {
     return_documents_number: true,
     ...(isPortalFamilySelectorVisible(KIV) && { exclude_relatives: 1 }),
   };
+}
+
+/**
+ * Fetches the current state of an appointment that is being paid, in the background and without using the cache.
+ * Platforms need not return other appointments alone. Returns undefined if the request fails.
+ */
+export async function fetchReservationInPayment(
+  KIV: Kiv,
+  resid: Id,
+  userid?: Id | null,
+): Promise<ReservationFields | undefined> {
+  const response = await KIV.ajaxRest<ReservationFields & { results?: ReservationFields }>({
+    searchPath: `reservations/${encodePathSegment(resid)}`,
+    querystring: empty(userid) ? {} : { userid },
+    ajax: { options: { method: "GET", nocache: 1 } },
+    background: true,
+  }).catch(() => undefined);
+  return response?.result === "OK" ? (response.return?.results ?? response.return) : undefined;
 }
 
 export const confirmReservation = (

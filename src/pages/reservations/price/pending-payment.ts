@@ -5,7 +5,6 @@ import { markAppointmentIfPaidOnDevice } from "../../../records/mark-if-paid-on-
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientId } from "../../../records/reservation-patient.ts";
 import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
-import { fetchReservationInPayment } from "../../../records/reservation-requests.ts";
 import {
   isPaymentNotStarted,
   isPaymentReceived,
@@ -17,6 +16,7 @@ import {
 import { pollPayment, savePaymentResultFromUrl } from "../../../services/payment-result.ts";
 import { buildPaymentKey, deletePendingPayment, findPendingPayment } from "../../../services/pending-payments.ts";
 import { t } from "../../../translations/translator.ts";
+import { fetchReservationInPayment } from "../requests.ts";
 import { useReservationsDispatch } from "../store.ts";
 import { fetchReservationList } from "../thunks.ts";
 
