@@ -57,7 +57,7 @@ const searchAndBookingFiles = [
   "scheduling/start-rescheduling.ts",
   "scheduling/previous-search.ts",
   "scheduling/booking-payment-status.ts",
-  "scheduling/staff-drafts.ts",
+  "scheduling/unsent-forms.ts",
   "scheduling/deferred/request-draft.ts",
   "scheduling/deferred/catalogue-names.ts",
   "scheduling/deferred/send-saved-request.ts",

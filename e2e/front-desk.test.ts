@@ -714,3 +714,101 @@ test("the warning before a sign-out leads back to an earlier caller's unfinished
   await app.signIn(page, "operator");
   await page.getByRole("button", { name: /Comes with her son/ }).waitFor();
 });
+
+async function signOut(page: Page): Promise<void> {
+  await getByTestId(page, "logged-user-menu").click();
+  await getByTestId(page, "logout-button").click();
+}
+
+async function typeNote(page: Page, note: string): Promise<void> {
+  await getButton(page, /Write a note/).click();
+  const dialog = page.getByRole("dialog");
+  await dialog.getByRole("textbox").fill(note);
+  await dialog.getByRole("button", { name: "Save" }).click();
+  await dialog.waitFor({ state: "detached" });
+}
+
+/** Starts a phone call on the patient's page, and types a note for the patient's appointment. */
+async function startCallWithNote(page: Page, name: string, note: string, slotNumber = 0): Promise<void> {
+  await page.getByRole("link", { name: "Patients", exact: true }).click();
+  await findPatient(page, name, new RegExp(name));
+  await getPatientBar(page).getByText(name).waitFor();
+  await getButton(page, "New appointment").click();
+  await getButton(page, /^Which service/).click();
+  await page.getByRole("option", { name: "General medicine" }).click();
+  await page.getByRole("option", { name: /Follow-up visit$/ }).click();
+  await getButton(page, "See available times").click();
+  await getSlotButtons(page).nth(slotNumber).click();
+  await getByTestId(page, "summary-patient").getByText(name).waitFor();
+  await typeNote(page, note);
+}
+
+test("a sign-out does not ask about earlier choices of the caller, or about a booking with an unknown result", async () => {
+  const page = await openPatientSearch();
+  await startCallWithNote(page, "Petra Lenz", "Comes with her son");
+  // The caller is another patient, who does not get the note.
+  await getByTestId(page, "summary-change-user").click();
+  await page.keyboard.type("Hugo");
+  await page.locator(".ui-search__result").filter({ hasText: "Hugo Bianchi" }).click();
+  await getByTestId(page, "summary-patient").getByText("Hugo Bianchi").waitFor();
+  expect(await page.getByText("Comes with her son").count()).toBe(0);
+  await typeNote(page, "Needs a wheelchair");
+  // The caller takes another service, which keeps the note.
+  const otherServiceRoute = `#availabilities/query/${encodeURIComponent("activityid=101&userid=1010")}`;
+  await page.evaluate((route) => window.location.assign(route), otherServiceRoute);
+  await getByTestId(page, "summary-patient").waitFor({ state: "detached" });
+  await getSlotButtons(page).first().click();
+  await page.getByText("Needs a wheelchair").waitFor();
+  app.platform.control({ fail: ["POST reserv", "GET reservations"].map((match) => ({ match, drop: true, times: 0 })) });
+  await getByTestId(page, "summary-book-btn").click();
+  await page.getByText("We do not know yet").first().waitFor();
+  await signOut(page);
+  await page.waitForURL(/#login/);
+});
+
+test("the question before a sign-out names each caller, and leads back to a booking that was refused late", async () => {
+  const page = await openPatientSearch();
+  await startCallWithNote(page, "Petra Lenz", "Comes with her son");
+  let refuseBooking = () => {};
+  await page.route(/reservations(\?|$)/, async (route) => {
+    if (route.request().method() !== "POST") return route.fallback();
+    await new Promise<void>((resolve) => {
+      refuseBooking = resolve;
+    });
+    await route.fulfill({ json: { result: "ERROR", msg: "Closed for a moment." } });
+  });
+  const sentRequest = page.waitForRequest(
+    (request) => request.method() === "POST" && /reservations/.test(request.url()),
+  );
+  await getByTestId(page, "summary-book-btn").click();
+  await sentRequest;
+  await startCallWithNote(page, "Hugo Bianchi", "Needs a wheelchair", 3);
+  await signOut(page);
+  const dialog = page.getByRole("dialog");
+  await dialog.getByText(/Hugo Bianchi .*, General medicine: Follow-up visit, Wed 4 February/).waitFor();
+  expect(await dialog.getByText("Petra Lenz").count()).toBe(0);
+  await dialog.getByRole("button", { name: "Back to the booking" }).click();
+  refuseBooking();
+  await page.getByText("Closed for a moment.").waitFor();
+  await signOut(page);
+  await dialog.getByText("Hugo Bianchi").waitFor();
+  await dialog.getByText("Petra Lenz").waitFor();
+  await expectAccessibleWithoutOverflow(page);
+  await dialog.getByRole("button", { name: "Back to the booking" }).click();
+  await page.getByText("Comes with her son").waitFor();
+});
+
+test("after a sign-out in another window, staff find their note again, and the next user does not", async () => {
+  const page = await openPatientSearch();
+  const otherWindow = await app.openAnotherWindow(page, "#patients");
+  await startCallWithNote(otherWindow, "Petra Lenz", "Comes with her son");
+  await signOut(page);
+  await otherWindow.waitForURL(/#login/);
+  await app.signIn(page, "operator");
+  await otherWindow.getByText("Comes with her son").waitFor();
+  await signOut(page);
+  await otherWindow.waitForURL(/#login/);
+  await app.signIn(page, "head-doctor");
+  await getByTestId(otherWindow, "logged-user-menu").waitFor();
+  expect(await otherWindow.evaluate(() => JSON.stringify({ ...sessionStorage }))).not.toContain("Comes with her son");
+});

@@ -4,6 +4,7 @@ import { createEvents, type Events, HandlerRegistry, type Region, type SubApp, t
 import type { Utilities } from "../services/index.ts";
 import type { CommonViews } from "../shell/common-views.ts";
 import type { AllPageHelpers } from "../shell/template-module.ts";
+import type { PhoneCallForms } from "../staff/phone-call-forms.ts";
 import type { ConfigModel } from "./config/config.ts";
 import type { Constants } from "./constants.ts";
 import type { CheckinMembers } from "./device/checkin.ts";
@@ -184,6 +185,8 @@ export interface AppMembers extends Regions {
    * (`src/staff/phone-calls.ts`).
    */
   prepareBooking?: (bookingStart: StaffBookingOptions) => (() => void) | undefined;
+  /** Like `prepareBooking`, this member is missing until the code of the staff's pages is loaded. */
+  phoneCallForms?: PhoneCallForms;
   /** The refresh functions of the current page's parts, and of parts that belong to no page. */
   partRefreshes: Set<RefreshFunction>;
 

@@ -10,7 +10,7 @@ import {
   saveFoundPrescription,
 } from "../records/prescription-search.ts";
 import type { DeferredRequest } from "../services/deferred-requests.ts";
-import type { UnfinishedWork } from "../shell/confirm-draft-loss.ts";
+import type { BookingOrRequestDraft } from "../shell/confirm-draft-loss.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
 import { encodeFormData, encodeQuery } from "../utilities/query.ts";
 import { omitKeys } from "../utilities/record-keys.ts";
@@ -23,7 +23,6 @@ import {
   questions,
   replacePrefilledWithUserChoices,
 } from "./criteria.ts";
-import type { DeferredRequestDraft } from "./deferred/request-draft.ts";
 import type { Availability, SlotResponse, Solution } from "./slot.ts";
 import type { BookingData, BookingMode } from "./store/booking-state.ts";
 import type { AreaSearchState } from "./store/state.ts";
@@ -72,7 +71,7 @@ export interface SavedBookingForm {
   activityids: string[];
   insuranceid: Id | undefined;
   /** Set if the user has typed something, because a sign-out then asks for confirmation. */
-  work?: UnfinishedWork | undefined;
+  work?: BookingOrRequestDraft | undefined;
   locations: Partial<Pick<Availability, "areaid" | "member_name">>[];
 }
 
@@ -96,9 +95,6 @@ export interface BookingDraft {
   requestRoute: string;
   /** Ids of the services that the clinic has already received, if only a part of a deferred request has arrived. */
   receivedServiceIds: string[];
-  /** The values of the booking form and of the request form. */
-  form: SavedBookingForm;
-  requestForm: DeferredRequestDraft<unknown>;
 }
 
 const DRAFT_STORAGE_KEYS = {
@@ -110,8 +106,6 @@ const DRAFT_STORAGE_KEYS = {
   request: "deferredObject",
   requestRoute: "deferredAutoRequestRoute",
   receivedServiceIds: "deferredRequestFields",
-  form: "summaryBookingData",
-  requestForm: "deferredFormValues",
 } as const satisfies { [Part in keyof BookingDraft]: keyof WindowValues };
 
 /** `ownerId` is the user whose draft it is. Pass it if that user's session may have ended since. */

@@ -1,7 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
 import { RETURN_ROUTE_KEYS } from "../core/navigation/return-route.ts";
-import { empty } from "../utilities/emptiness.ts";
-import { getBookingDraft, updateBookingDraft } from "./booking-draft.ts";
 
 const PREVIOUS_SEARCH_STORAGE_KEYS = [
   ...RETURN_ROUTE_KEYS,
@@ -18,6 +16,5 @@ export function deletePreviousSearch(KIV: Kiv): void {
   KIV.localStorage.unset(...PREVIOUS_SEARCH_STORAGE_KEYS);
   // Also deletes the form that staff have filled in before choosing a patient, because the next search is for the next
   // caller.
-  if (KIV.isAdminLoggedIn() && empty(getBookingDraft(KIV, "form")?.bookingData.userid))
-    updateBookingDraft(KIV, { form: undefined });
+  KIV.phoneCallForms?.deleteWithoutPatient("booking");
 }

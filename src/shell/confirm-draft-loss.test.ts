@@ -1,6 +1,8 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { saveDraft } from "../core/memory/drafts.ts";
+import { savePendingChange } from "../core/page/pending-change-storage.ts";
 import { fakeKivWithSession } from "../core/session/session-testing.ts";
+import { saveUnsentForm } from "../scheduling/unsent-forms.ts";
 import { findUnfinishedWork } from "./confirm-draft-loss.ts";
 
 const state = { route: "" };
@@ -21,8 +23,10 @@ const saveNoteDraft = (resid = "7001") =>
     route: `agenda/${resid}/summary`,
   });
 
-/** Kind of an unfinished booking, and the route that opens it again. The app stores both with the booking. */
-const work = { kind: "booking", route: "availabilities/query/activityid%3D1/summary/s1" } as const;
+const saveTestForm = (patient: string, call: string, kind: "booking" | "request" = "booking", subject?: string) => {
+  const work = { kind, route: `availabilities/${patient}`, subject, subjectName: patient };
+  saveUnsentForm(KIV, kind, patient, { call, work } as never, []);
+};
 const typedFields = { fname: "Zeno" };
 const formInfo = { kind: "form", route: "profile/admin/new" } as const;
 
@@ -37,24 +41,26 @@ it.each<[case_: string, startWork: () => void, kinds: string[]]>([
   ],
   ["no name that was typed to sign in", () => saveDraft(KIV, "login", { name: "Zeno" }), []],
   [
-    "a booking that is saved among the drafts for a patient",
-    () => KIV.localStorage.set("written", { "booking 5 1": { work } }),
-    ["booking"],
-  ],
-  [
-    "a booking of an earlier phone call",
-    () => KIV.localStorage.set("calls", { "1": { summaryBookingData: { work } as never } }),
-    ["booking"],
-  ],
-  ["a booking for which staff have just chosen a slot", () => Object.assign(state, { route: work.route }), ["booking"]],
-  [
     "a booking that the page saves only when the user signs out",
-    () => KIV.vent.once("signout:asked", () => KIV.localStorage.set("summaryBookingData", { work } as never)),
+    () => KIV.vent.once("signout:asked", () => saveTestForm("5", "1")),
     ["booking"],
   ],
 ])("the work that a sign-out would delete contains %s", (_, startWork, kinds) => {
   startWork();
   expect(findUnfinishedWork(KIV).map(({ kind }) => kind)).toEqual(kinds);
+});
+
+it("lists the latest booking and request of each phone call, unless their result is unknown", () => {
+  KIV.localStorage.set("call", "1");
+  saveTestForm("wrong patient", "1");
+  saveTestForm("Ana", "1");
+  saveTestForm("Ana", "1", "request");
+  saveTestForm("Leo", "2");
+  saveTestForm("Mia", "3", "booking", "booking:Mia");
+  const sentBooking = { kind: "sentBookingChange", subjectName: "", ownerid: 7, data: {}, state: "unknown" } as const;
+  savePendingChange(KIV, { ...sentBooking, subject: "booking:Mia", sentAt: Date.now() });
+  const getNames = () => findUnfinishedWork(KIV).map((work) => `${work.kind} ${Reflect.get(work, "subjectName")}`);
+  expect(getNames()).toEqual(["booking Ana", "request Ana", "booking Leo"]);
 });
 
 it("lists the latest note first", () => {

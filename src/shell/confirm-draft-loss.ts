@@ -5,16 +5,24 @@ import {
   isDraftExpired,
   type UnsavedFormInfo,
 } from "../core/memory/drafts.ts";
+import { hasPendingChange } from "../core/page/pending-change-storage.ts";
 import { isUnverified } from "../core/session/pending-verification.ts";
+import type { DeferredRequest } from "../services/deferred-requests.ts";
 import { t } from "../translations/translator.ts";
+import { escapeMarkup } from "../utilities/text.ts";
 import { showChoiceDialog } from "./choice-dialog.ts";
 
 /** Something that a sign-out would delete, and the route on which the user can complete it. */
 export type UnfinishedWork = FreeTextInfo | UnsavedFormInfo | BookingOrRequestDraft;
 
-interface BookingOrRequestDraft {
+export interface BookingOrRequestDraft {
   kind: "booking" | "request";
   route: string;
+  /** Identifies the booking as a pending change, after it was sent. */
+  subject?: string;
+  /** Patient, service and time. */
+  subjectName?: string;
+  request?: DeferredRequest;
   /** Id of the phone call in which staff have begun the booking or request. */
   call?: string | undefined;
 }
@@ -28,14 +36,14 @@ const getUnsavedForms = ({ localStorage }: Kiv): UnsavedFormInfo[] =>
   );
 
 /**
- * Returns the bookings and requests to the clinic in which the user has typed something. Includes the drafts of earlier
- * phone calls.
+ * Returns the latest booking and the latest request of each phone call that are neither sent nor empty. Staff may have
+ * typed the others for a wrong patient or an earlier choice of the caller.
  */
-function getBookingAndRequestDrafts({ localStorage }: Kiv): UnfinishedWork[] {
-  const calls = [localStorage.attributes, ...Object.values(localStorage.get("calls") ?? {})];
-  const requestDrafts: { work?: UnfinishedWork | undefined }[] = Object.values(localStorage.get("written") ?? {});
-  const forms = calls.flatMap(({ summaryBookingData, deferredFormValues }) => [summaryBookingData, deferredFormValues]);
-  return [...forms, ...requestDrafts].flatMap((form) => form?.work ?? []);
+function getBookingAndRequestDrafts(KIV: Kiv): UnfinishedWork[] {
+  const drafts = Object.values(KIV.localStorage.get("unsentForms") ?? {}).flatMap(({ work, call }) =>
+    work && !hasPendingChange(KIV, work.subject) ? { ...work, call } : [],
+  );
+  return Object.values(Object.fromEntries(drafts.map((draft) => [`${draft.kind} ${draft.call}`, draft])));
 }
 
 /**
@@ -49,10 +57,6 @@ export function findUnfinishedWork(KIV: Kiv): UnfinishedWork[] {
   KIV.vent.trigger("signout:asked");
   const work = [...getOwnUnsavedTextInfos(KIV), ...getUnsavedForms(KIV), ...getBookingAndRequestDrafts(KIV)];
   const route = KIV.getCurrentRoute() ?? "";
-  // Adds the booking on the screen if the user is staff, even without typed text, because staff have already chosen a
-  // slot for their caller.
-  const isBooking = KIV.isAdminLoggedIn() && /^availabilities\/.*\/summary\//.test(route);
-  if (isBooking && work.every((item) => item.route !== route)) work.push({ kind: "booking", route });
   // Lists the current page last, because the user already sees it and may have forgotten the others.
   return [...work.filter((item) => item.route !== route), ...work.filter((item) => item.route === route)];
 }
@@ -75,7 +79,11 @@ export async function confirmDraftLoss(KIV: Kiv): Promise<boolean> {
   };
   const [first] = unfinishedItems;
   if (!first) return true;
-  const unfinishedTexts = [...new Set(unfinishedItems.map(({ kind }) => `<strong>${texts[kind][0]}</strong>`))];
+  const getText = (item: UnfinishedWork) => {
+    const subjectName = KIV.isAdminLoggedIn() && "subjectName" in item && item.subjectName;
+    return `<strong>${texts[item.kind][0]}</strong>${subjectName ? `<br>${escapeMarkup(subjectName)}` : ""}`;
+  };
+  const unfinishedTexts = [...new Set(unfinishedItems.map(getText))];
   const isOneText = unfinishedTexts.length === 1 && isFreeText(first);
   const lossWarning = t(isOneText ? "Note Lost" : "Work Lost");
   // Closes the question if the session ends before the user answers. The user then has to sign in first, and loses
@@ -94,9 +102,15 @@ export async function confirmDraftLoss(KIV: Kiv): Promise<boolean> {
 function openUnfinishedWork(KIV: Kiv, work: UnfinishedWork): void {
   const { kind, route } = work;
   const isNote = kind === "note";
-  // Switches back to the phone call in which staff have begun the draft, because each draft is stored with its phone
-  // call.
-  const beforeOpen = "call" in work && work.call ? KIV.prepareBooking?.({ phoneCallId: work.call }) : undefined;
+  const { call, request } = work as Partial<BookingOrRequestDraft>;
+  // Switches back to the phone call in which staff have begun the draft, because the other values of the booking are
+  // stored with that call.
+  const switchPhoneCall = call ? KIV.prepareBooking?.({ phoneCallId: call }) : undefined;
+  const restoreRequest = () => {
+    switchPhoneCall?.();
+    KIV.localStorage.set("deferredObject", request);
+  };
+  const beforeOpen = request ? restoreRequest : switchPhoneCall;
   // Tells the page to open the dialog with the unsaved note.
   if (isNote) KIV.localStorage.memory.set("noteToOpen", route);
   KIV.changePage(route.split("/")[0] ?? "", route, { force: isNote, beforeOpen });

@@ -6,6 +6,7 @@ import { createTestWindowStore, fakeKiv } from "../core/testing.ts";
 import { savePrescribedServiceBookedStatus } from "../records/prescription-criteria.ts";
 import { createPrescriptionDraftStorage } from "../records/prescription-draft.ts";
 import { saveFoundPrescription } from "../records/prescription-search.ts";
+import { findUnsentForm, saveUnsentForm } from "../scheduling/unsent-forms.ts";
 import { prepareStaffPage, startWebsiteRequestSearch } from "./phone-calls.ts";
 import {
   deleteAnsweredWebsiteRequest,
@@ -40,7 +41,7 @@ async function createStaffKiv(
     config: { isSettingOn: () => false },
     startSubApp: () => {},
     // Simulates a page that saves its form when it closes.
-    mainRegion: { reset: () => void KIV.localStorage.memory.set("bookingFiles", files) },
+    mainRegion: { reset: () => saveUnsentForm(KIV, "booking", undefined, {} as never, files) },
   });
   latestKiv = KIV;
   prepareStaffPage(KIV);
@@ -65,10 +66,7 @@ test("restores an interrupted phone call when staff go back to it", async () => 
   localStorage.set({ searchByPrescription: prescription, drafts: {} });
   startBooking(KIV);
   const secondCall = window.history.state.call;
-  expect([localStorage.get("searchByPrescription"), localStorage.memory.get("bookingFiles")]).toEqual([
-    undefined,
-    undefined,
-  ]);
+  expect([localStorage.get("searchByPrescription"), findUnsentForm(KIV, "booking")]).toEqual([undefined, undefined]);
   expect(localStorage.has("drafts")).toBe(true);
 
   // Adds another history entry to the same phone call.
@@ -77,7 +75,7 @@ test("restores an interrupted phone call when staff go back to it", async () => 
   expect(window.history.state.call).toBe(secondCall);
   window.history.replaceState({ call: firstCall }, "");
   window.dispatchEvent(new Event("popstate"));
-  expect([localStorage.get("searchByPrescription"), localStorage.memory.get("bookingFiles")]).toEqual([
+  expect([localStorage.get("searchByPrescription"), findUnsentForm(KIV, "booking")?.uploads?.files]).toEqual([
     prescription,
     files,
   ]);

@@ -1,11 +1,6 @@
 import type { Kiv, StaffBookingOptions } from "../core/kiv.ts";
 import { getLatestEntries } from "../core/memory/latest-entries.ts";
-import type { KeyValueStore } from "../core/memory/storage.ts";
-import {
-  type BookingDraftValues,
-  type MemoryOnlyValues,
-  valuesUntilNextBooking,
-} from "../core/memory/stored-values.ts";
+import { type BookingDraftValues, valuesUntilNextBooking } from "../core/memory/stored-values.ts";
 import {
   applyLinkParameters,
   getWebsiteRequestParameterNames,
@@ -22,6 +17,7 @@ import { empty } from "../utilities/emptiness.ts";
 import { decodeQuery, encodeQuery } from "../utilities/query.ts";
 import { omitKeys, pickKeys } from "../utilities/record-keys.ts";
 import { convertPatientIdOfLink } from "./patient-id-of-link.ts";
+import { createPhoneCallForms } from "./phone-call-forms.ts";
 import {
   findUnbookedWebsiteRequest,
   getWebsiteRequestKey,
@@ -32,16 +28,13 @@ import {
 /**
  * Storage keys of a booking by staff. Staff often get the next phone call before they have completed a booking. The
  * values of the current call are then archived, and restored when staff go back to it. Each history entry contains its
- * phone call. What staff have typed about a patient is saved for that patient instead
- * (`src/scheduling/staff-drafts.ts`).
+ * phone call. What staff type about a patient is saved separately (`src/scheduling/unsent-forms.ts`).
  */
 
 const BOOKING_STORAGE_KEYS: Record<keyof BookingDraftValues, 1> = {
   visitTime: 1,
   last_availability_selected: 1,
   last_availability_searchObject: 1,
-  summaryBookingData: 1,
-  deferredFormValues: 1,
   deferredRequestedAt: 1,
   last_availabilities_searched: 1,
   last_availabilities_additional_parameters: 1,
@@ -59,29 +52,6 @@ const PHONE_CALL_STORAGE_KEYS = Object.keys({ ...BOOKING_STORAGE_KEYS, ...values
   | keyof BookingDraftValues
   | keyof typeof valuesUntilNextBooking
 )[];
-const PHONE_CALL_FILE_KEYS = ["bookingFiles", "requestFiles"] as const satisfies (keyof MemoryOnlyValues)[];
-
-function swapStoredValues<
-  Values extends object,
-  Name extends keyof Values & string,
-  ArchiveKey extends keyof Values & string,
->(
-  store: KeyValueStore<Values>,
-  names: readonly Name[],
-  archiveKey: ArchiveKey,
-  [previousCall, nextCall]: [string, string],
-): void {
-  const { attributes } = store;
-  const { [nextCall]: archivedValues, ...otherCalls } = (attributes[archiveKey] ?? {}) as Record<
-    string,
-    Partial<Values>
-  >;
-  store.attributes = {
-    ...omitKeys(attributes as Values, names),
-    ...archivedValues,
-    [archiveKey]: getLatestEntries({ ...otherCalls, [previousCall]: pickKeys(attributes as Values, names) }),
-  } as Partial<Values>;
-}
 
 const createPhoneCallId = () => String(Date.now());
 
@@ -91,11 +61,15 @@ function getOrCreatePhoneCallId({ localStorage }: Kiv): string {
 }
 
 function switchPhoneCall(KIV: Kiv, next: string): void {
-  const { localStorage: store } = KIV;
-  const phoneCalls: [string, string] = [getOrCreatePhoneCallId(KIV), next];
-  swapStoredValues(store, PHONE_CALL_STORAGE_KEYS, "calls", phoneCalls);
-  swapStoredValues(store.memory, PHONE_CALL_FILE_KEYS, "archivedCallFiles", phoneCalls);
-  store.set("call", next);
+  const previousCall = getOrCreatePhoneCallId(KIV);
+  const { attributes } = KIV.localStorage;
+  const { [next]: archivedValues, ...otherCalls } = attributes.calls ?? {};
+  KIV.localStorage.attributes = {
+    ...omitKeys(attributes, PHONE_CALL_STORAGE_KEYS),
+    ...archivedValues,
+    calls: getLatestEntries({ ...otherCalls, [previousCall]: pickKeys(attributes, PHONE_CALL_STORAGE_KEYS) }),
+    call: next,
+  };
 }
 
 /** Closes the page before switching, so that it saves its form for its own phone call. */
@@ -262,6 +236,7 @@ function initializePhoneCalls(KIV: Kiv): void {
   import("../shell/confirm-draft-loss.ts").catch(KIV.log);
   startPhoneCallOfLink(KIV);
   KIV.prepareBooking = (bookingStart) => createPhoneCallStarter(KIV, bookingStart);
+  KIV.phoneCallForms = createPhoneCallForms(KIV);
   KIV.vent.on("session:ending", (isSessionExpired) => deleteSentWebsiteRequest(KIV, isSessionExpired));
   // Runs before other listeners, because they need the updated URL.
   window.addEventListener("popstate", () => handleHistoryChange(KIV), true);
@@ -274,5 +249,7 @@ function initializePhoneCalls(KIV: Kiv): void {
 export function prepareStaffPage(KIV: Kiv): Promise<void> | undefined {
   if (!KIV.isAdminLoggedIn()) return undefined;
   if (!initializedApps.has(KIV)) initializePhoneCalls(KIV);
+  // Also starts a phone call for the next member of staff in this window, because forms are saved by phone call.
+  getOrCreatePhoneCallId(KIV);
   return convertPatientIdOfLink(KIV);
 }

@@ -1,4 +1,3 @@
-import type { UploadedDocument } from "../../kit/clinic/documents-slice.ts";
 import type { RecentPatient } from "../../pages/booking/patient/staff-patient-choice.tsx";
 import type { PendingBooking } from "../../pages/booking/pending-bookings.ts";
 import type { InterruptedBooking, LastBooking } from "../../pages/booking/saved-booking.ts";
@@ -13,12 +12,12 @@ import type { CheckinConfiguration } from "../../records/checkin-code.ts";
 import type { PrescriptionSearch } from "../../records/prescription-search.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import type { UserFields } from "../../records/user-fields.ts";
-import type { ChosenSlot, SavedBookingForm } from "../../scheduling/booking-draft.ts";
+import type { ChosenSlot } from "../../scheduling/booking-draft.ts";
 import type { BookingDraftCriteria, CriteriaFields } from "../../scheduling/criteria.ts";
-import type { DeferredRequestDraft } from "../../scheduling/deferred/request-draft.ts";
 import type { Availability, SlotResponse, SlotTime, Solution } from "../../scheduling/slot.ts";
 import type { AvailabilitiesState } from "../../scheduling/store/index.ts";
 import type { AreaSearchState } from "../../scheduling/store/state.ts";
+import type { UnsentForm } from "../../scheduling/unsent-forms.ts";
 import type { DeferredRequest } from "../../services/deferred-requests.ts";
 import type { PendingPayments } from "../../services/pending-payments.ts";
 import type { WebsiteRequest } from "../../staff/website-request.ts";
@@ -49,8 +48,6 @@ export interface BookingDraftValues {
   visitTime: ChosenSlot;
   last_availability_selected: Availability | Solution;
   last_availability_searchObject: CriteriaFields;
-  summaryBookingData: SavedBookingForm;
-  deferredFormValues: DeferredRequestDraft<unknown>;
   /**
    * The time in seconds at which the user has made a request to the clinic that is not sent yet, for example because
    * the user must sign in first.
@@ -81,6 +78,9 @@ export interface BookingDraftValues {
  * signs in.
  */
 interface UserWindowValues extends Record<`${string}ForcedVisibility`, unknown>, BookingDraftValues {
+  /** Unsent forms of bookings and deferred requests (`src/scheduling/unsent-forms.ts`). */
+  unsentForms: Record<string, UnsentForm>;
+
   // The previous page, and the page where a detour began.
   lastPage: string;
   lastPageRoute: string;
@@ -120,8 +120,6 @@ interface UserWindowValues extends Record<`${string}ForcedVisibility`, unknown>,
   /** The id of the current phone call, and the archived values of earlier calls (`src/staff/phone-calls.ts`). */
   call: string;
   calls: Record<string, Partial<WindowValues>>;
-  /** Unsent forms of staff for bookings and requests, by patient and service (`src/scheduling/staff-drafts.ts`). */
-  written: Record<string, object>;
   /** The ongoing appointment from which a doctor books the patient's next one. */
   ongoingAppointment:
     | (Pick<ReservationFields, "resid" | "start_date" | "startTime"> & { patientName: string })
@@ -161,12 +159,6 @@ interface UserWindowValues extends Record<`${string}ForcedVisibility`, unknown>,
 export interface MemoryOnlyValues {
   /** Drafts that are too private for browser storage. At a kiosk all drafts are stored here. */
   drafts: Drafts;
-  /** The files that belong to `summaryBookingData` and `deferredFormValues`. */
-  bookingFiles: UploadedDocument[];
-  requestFiles: { activityid: Id | undefined; files: UploadedDocument[] };
-  /** The files that belong to `calls` and `written`. */
-  archivedCallFiles: Record<string, Partial<MemoryOnlyValues>>;
-  staffDraftFiles: Record<string, UploadedDocument[]>;
   /** The state of the page with free slots for each pending booking in `bookings_without_answer`. */
   bookingPages: Record<string, AvailabilitiesState>;
   /** The route of an appointment whose unsaved note the user wants to continue. */

@@ -109,7 +109,7 @@ const valuesOfExpiredSession = {
   searchObjects: [{ activityid: "4" }],
   draftCriteria: createCriteria({ activityid: "4" }),
   visitTime: { id: "9" },
-  summaryBookingData: "My allergy",
+  unsentForms: { booking: "My allergy" },
   changes: [{ subject: "visit:7001" }],
   drafts: { relative: { savedAt: 0, values: { fname: "Leo" } } },
 };

@@ -14,6 +14,10 @@ export function getPendingChanges(KIV: Kiv): PendingChange[] {
   return [...pendingChanges.values()];
 }
 
+/** Whether a change of this subject was sent and its outcome is not known yet. */
+export const hasPendingChange = (KIV: Kiv, subject: string | undefined): boolean =>
+  getPendingChanges(KIV).some((change) => change.subject === subject && isPending(change));
+
 function updateStoredChanges(
   store: KeyValueStore<{ changes: PendingChange[] }>,
   entry: PendingChange,

@@ -12,7 +12,12 @@ import { insertReservation } from "./insert-reservation.ts";
 import { fetchPatientRecord } from "./requests.ts";
 import { buildReservationRequests } from "./reservation-request.ts";
 import { isPaymentCardMissing, isSummaryShown } from "./rules.ts";
-import { allowResumeOnReturn, openProfileFromBooking, saveRequestsToResume } from "./saved-booking.ts";
+import {
+  allowResumeOnReturn,
+  openProfileFromBooking,
+  replaceFormsOfCallWithSentForm,
+  saveRequestsToResume,
+} from "./saved-booking.ts";
 import { validateBookingData } from "./validation.ts";
 
 /**
@@ -82,5 +87,7 @@ export const book =
       return cancel();
     }
     dispatch(setRequests(requests));
-    if (dispatch(applyBookingEvent("send"))) await dispatch(insertReservation(KIV));
+    if (!dispatch(applyBookingEvent("send"))) return;
+    dispatch(replaceFormsOfCallWithSentForm(KIV));
+    await dispatch(insertReservation(KIV));
   };

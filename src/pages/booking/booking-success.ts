@@ -377,12 +377,7 @@ export const handleBookingSuccess =
     if (!KIV.isLoggedIn()) return notifySignedOutUser(KIV, booking, response, requestContext);
     const { client_return = {}, resid, return: singleId } = response;
     const bookedIds = Object.values(client_return).flatMap((bookedId) => bookedId ?? []);
-    completeBooking(
-      KIV,
-      booking,
-      booking.isMultiple ? bookedIds : [resid ?? (singleId as Id)],
-      requestContext.isStillOnPage(),
-    );
+    completeBooking(KIV, booking, booking.isMultiple ? bookedIds : [resid ?? (singleId as Id)]);
     dispatch(removeBookedSlotsFromResults(KIV, booking.selectedAvailabilities));
     const prescribedSlots = booking.selectedAvailabilities.filter((slot) => canUsePrescription(KIV, slot));
     const { userid } = booking.bookingData;

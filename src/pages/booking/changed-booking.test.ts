@@ -1,14 +1,17 @@
 import { describe, expect, it, vi } from "vitest";
+import { markPageAsLeft } from "../../core/page/page-left-check.ts";
 import { replaceDocuments } from "../../kit/clinic/documents-slice.ts";
 import { setSelectedUser } from "../../kit/clinic/patient-search.ts";
+import type { PolicySubscription } from "../../records/insurance-card.ts";
+import { setSelected } from "../../records/insurance-cards-state.ts";
 import {
   getSearchedOrFoundPrescription,
   isPrescribedServiceBooked,
   savePrescriptionSearch,
 } from "../../records/prescription-search.ts";
+import type { SavedBookingForm } from "../../scheduling/booking-draft.ts";
 import { deletePreviousSearch } from "../../scheduling/previous-search.ts";
 import { getSlots } from "../../scheduling/slot.ts";
-import { findStaffDraft, getStaffDraftKey, saveStaffDraft } from "../../scheduling/staff-drafts.ts";
 import {
   type AvailabilitiesState,
   searchActions,
@@ -25,14 +28,17 @@ import {
   updateSelectedAvailability,
 } from "../../scheduling/store/index.ts";
 import { createSlot, createSlotResponse } from "../../scheduling/testing.ts";
+import { findUnsentForm, saveUnsentForm } from "../../scheduling/unsent-forms.ts";
 import { setBookingAnswersWebsiteRequest } from "../../staff/website-request.ts";
 import { sleep } from "../../utilities/promises.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 import { book } from "./book.ts";
 import { makeBookingField } from "./booking-data.ts";
+import { sentBookingChange } from "./check-booking.ts";
 import { validateCoupon } from "./coupon/coupon.ts";
 import { fillWebsiteRequestAnswers, selectPatient } from "./patient/select-patient.ts";
 import { selectPatientAsStaff } from "./patient/staff-patient.ts";
+import type { PendingBooking } from "./pending-bookings.ts";
 import { buildReservationRequests } from "./reservation-request.ts";
 import {
   isInsuranceFromPrescription,
@@ -649,15 +655,80 @@ it("keeps a website request when the booking for an earlier caller succeeds", ()
 });
 
 it.each([
-  ["is deleted after its booking, even if staff have left the summary", "s1", false],
-  ["for the patient's next appointment is kept after an earlier booking", "s2", true],
-])("a draft of staff %s", (_, id, isDraftKept) => {
-  const app = createBookingKiv({}, { isAdminLoggedIn: () => true });
-  const state = { ...createStoreWithSlots(app, slot()).getState(), id: "s1", bookingData: { userid: "6" } };
-  const draftKey = getStaffDraftKey(app.KIV, "booking", "6", [state.selectedAvailabilities[0]?.activityid]) ?? "";
-  saveStaffDraft(app.KIV, draftKey, { id }, []);
-  completeBooking(app.KIV, state, ["900"], false);
-  expect(findStaffDraft(app.KIV, draftKey) !== undefined).toBe(isDraftKept);
+  ["a typed card number", "", true],
+  ["no card number that the patient has selected", "111", false],
+])("a sign-out asks the patient about %s", async (_, selectedNumber, isAsked) => {
+  const app = await openSummary();
+  const store = createStoreWithSlots(app, slot({ insurance_card_auth_enabled: 1 }));
+  await app.openSlot();
+  store.dispatch(setSelected({ number: selectedNumber } as PolicySubscription));
+  store.dispatch(setInsuranceCardNumber("111"));
+  store.dispatch(saveFormAndSearch(app.KIV));
+  expect(findUnsentForm(app.KIV, "booking")?.work !== undefined).toBe(isAsked);
+});
+
+describe("what staff have typed", () => {
+  const openPatient = async (userid: string) => {
+    const app = await openSummary({}, { isAdminLoggedIn: () => true });
+    const store = await app.returnToSummary({ activityid: "12", userid });
+    store.dispatch(setReservationNote({ id: "412", text: "Knee" }));
+    const getNote = (id = "412") => app.KIV.AvailabilitiesApp.store?.getState().bookingData.summary?.[id]?.data;
+    return { ...app, store, getNote };
+  };
+
+  it.each([
+    ["is deleted when the booking succeeds, even if staff have left the page", createSuccess(), [false, true, false]],
+    ["is kept for its patient if the booking is refused", createRefusal("X"), [false, true, true]],
+  ])("%s, and other forms of the same phone call are deleted when it is sent", async (_, response, expected) => {
+    const { KIV, store, responses } = await openPatient("5");
+    const saveFormOfCall = (patient: string, call: string) =>
+      saveUnsentForm(KIV, "booking", patient, { ...({} as SavedBookingForm), call }, []);
+    saveFormOfCall("6", "1");
+    saveFormOfCall("7", "0");
+    const delayedResponse = createDelayedResponse<ReturnType<typeof createSuccess>>();
+    responses["POST reservations"] = delayedResponse.getResponse;
+    void store.dispatch(book(KIV));
+    await waitForResponses();
+    KIV.localStorage.set("call", "2");
+    markPageAsLeft();
+    await delayedResponse.respond(response as ReturnType<typeof createSuccess>);
+    expect(["6", "7", "5"].map((patient) => findUnsentForm(KIV, "booking", patient) !== undefined)).toEqual(expected);
+    expect(findUnsentForm(KIV, "booking", "5")?.call).toBe(expected[2] ? "1" : undefined);
+  });
+
+  it("is deleted if the app finds out after a reload that the booking has succeeded", async () => {
+    const { KIV, store, responses } = await openPatient("5");
+    responses["POST reservations"] = () => new Promise(() => {});
+    void store.dispatch(book(KIV));
+    await waitForResponses();
+    expect(findUnsentForm(KIV, "booking", "5")).toBeDefined();
+    const [sentChange] = KIV.localStorage.get("changes") ?? [];
+    sentBookingChange.onMade?.(KIV, sentChange?.data as PendingBooking);
+    expect(findUnsentForm(KIV, "booking", "5")).toBeUndefined();
+  });
+
+  it("about an interrupted caller belongs to the phone call in which staff continue", async () => {
+    const { KIV, openSlot, getNote } = await openPatient("5");
+    saveUnsentForm(KIV, "booking", "6", {} as SavedBookingForm, []);
+    KIV.AvailabilitiesApp.store?.dispatch(saveFormAndSearch(KIV));
+    KIV.localStorage.set("call", "2");
+    await openSlot({ activityid: "12", userid: "5" }, "s2");
+    expect([getNote(), findUnsentForm(KIV, "booking", "6")?.call]).toEqual(["Knee", "2"]);
+  });
+
+  it.each([
+    ["is kept, if it is a note, when the patient takes another service in the same call", "5", 10, "Knee"],
+    ["does not appear for another patient", "6", 10, ""],
+    ["does not appear for another service an hour later", "5", 60, ""],
+  ])("%s", async (_, userid, minutes, note) => {
+    const app = await openPatient("5");
+    app.store.dispatch(saveFormAndSearch(app.KIV));
+    await vi.advanceTimersByTimeAsync(minutes * 60_000);
+    app.KIV.AvailabilitiesApp.store = undefined;
+    createStoreWithSlots(app, slot({ id: "s3", activityid: "13" }));
+    await app.openSlot({ activityid: "13", userid }, "s3");
+    expect(app.getNote("413")).toBe(note);
+  });
 });
 
 it.each([

@@ -379,5 +379,7 @@ export const leavePendingBooking =
   (KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
     untrackPendingBooking(KIV, getState());
-    if (dispatch(applyBookingEvent("leave"))) dispatch(showOtherSlots(KIV));
+    // Opens the slots before the event, because the closing page then still saves that the result is unknown.
+    dispatch(showOtherSlots(KIV));
+    dispatch(applyBookingEvent("leave"));
   };

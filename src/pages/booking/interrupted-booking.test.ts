@@ -1,14 +1,16 @@
 import { describe, expect, it, vi } from "vitest";
 import { markPageAsLeft } from "../../core/page/page-left-check.ts";
+import { HandledException } from "../../core/requests/response-check.ts";
 import { createTestWindowStore } from "../../core/testing.ts";
 import { replaceDocuments } from "../../kit/clinic/documents-slice.ts";
 import type { SavedBookingForm } from "../../scheduling/booking-draft.ts";
 import { fetchAvailabilities, setReservationNote } from "../../scheduling/store/index.ts";
 import { createSlotResponse } from "../../scheduling/testing.ts";
+import { findUnsentForm, saveUnsentForm } from "../../scheduling/unsent-forms.ts";
 import { book } from "./book.ts";
 import { type FoundAppointments, getBookingResult } from "./check-booking.ts";
 import { checkPendingBooking, leavePendingBooking } from "./insert-reservation.ts";
-import { saveFormUnlessSending } from "./saved-booking.ts";
+import { saveFormAndSearch, saveFormUnlessSending } from "./saved-booking.ts";
 import { showBookingSummary } from "./show-booking-summary.tsx";
 import {
   createBookingKiv,
@@ -174,6 +176,23 @@ describe("a booking without a response", () => {
       "form",
       "Allergic to penicillin",
     ]);
+  });
+
+  it("restores the patient's note if the session had expired", async () => {
+    const app = await openSummary();
+    app.store.dispatch(setReservationNote({ id: "412", text: "Allergic to penicillin" }));
+    app.responses["POST reservations"] = createRefusal("VELQUIN_NOT_LOGGED_IN");
+    app.responses["GET reservations"] = createListResponse();
+    // Simulates the end of the session, at which the page saves its form.
+    app.KIV.checkAjaxResponse = () => {
+      app.store.dispatch(saveFormAndSearch(app.KIV));
+      app.page.isLoggedIn = false;
+      throw new HandledException(createRefusal("VELQUIN_NOT_LOGGED_IN"));
+    };
+    await app.book();
+    app.page.isLoggedIn = true;
+    const { bookingData } = (await app.returnToSummary()).getState();
+    expect(bookingData.summary?.["412"]?.data).toBe("Allergic to penicillin");
   });
 
   it("hides the loader if there is no connection", async () => {
@@ -526,8 +545,8 @@ describe("a booking that needs a step in the profile", () => {
   it("asks for its files again if they are lost", async () => {
     const app = await openCardPage();
     app.fields.user_payment = { user_paymentid: 1 };
-    const savedForm = app.KIV.localStorage.get("summaryBookingData");
-    app.KIV.localStorage.set("summaryBookingData", { ...(savedForm as SavedBookingForm), files: ["letter"] });
+    const savedForm = findUnsentForm(app.KIV, "booking") as SavedBookingForm;
+    saveUnsentForm(app.KIV, "booking", "5", { ...savedForm, files: ["letter"] }, []);
     await app.returnToSummary();
     expect(app.getPostRequests()).toEqual([]);
     expect(app.alerts).toHaveLength(1);

@@ -3,6 +3,7 @@ import type { Id } from "../../core/platform-data.ts";
 import { addBirthdayToNameForStaff } from "../../records/user-fields.ts";
 import { convertToPortalIds, getSlotFieldsToSend } from "../../scheduling/slot.ts";
 import type { AvailabilitiesState } from "../../scheduling/store/index.ts";
+import { deleteUnsentForm, findUnsentForm } from "../../scheduling/unsent-forms.ts";
 import {
   deleteAnsweredWebsiteRequest,
   getWebsiteRequestKey,
@@ -148,11 +149,19 @@ export function deletePendingBooking(KIV: Kiv, { id, requests }: SentRequests): 
   KIV.localStorage.memory.set("bookingPages", otherStates);
 }
 
+/** Deletes the form of a booking that was made. Keeps a newer form for another slot. */
+export function deleteSentForm(KIV: Kiv, sent: SentRequests): void {
+  const patient = getRequestedPatientId(sent);
+  if (String(findUnsentForm(KIV, "booking", patient)?.id) === String(sent.id))
+    deleteUnsentForm(KIV, "booking", patient);
+}
+
 /**
  * Saves that an alert has told the user about this appointment, and closes the website request that the booking
  * answers.
  */
 export function markBookingAsNotified(KIV: Kiv, notifiedBooking: SentRequests): void {
+  deleteSentForm(KIV, notifiedBooking);
   const pendingBooking = getPendingBookings(KIV).find(
     (storedBooking) => getPendingBookingKey(storedBooking) === getPendingBookingKey(notifiedBooking),
   );

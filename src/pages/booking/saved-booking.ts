@@ -12,7 +12,6 @@ import {
   updateBookingDraftCriteria,
 } from "../../scheduling/booking-draft.ts";
 import type { Availability } from "../../scheduling/slot.ts";
-import { deleteStaffDraft, findStaffDraft, getStaffDraftKey, saveStaffDraft } from "../../scheduling/staff-drafts.ts";
 import {
   type AvailabilitiesState,
   type BookingData,
@@ -21,14 +20,17 @@ import {
   type StoreThunk,
   saveBookingHandOff,
 } from "../../scheduling/store/index.ts";
+import { deleteUnsentForm, findUnsentForm, saveUnsentForm, type UnsentForm } from "../../scheduling/unsent-forms.ts";
 import { openLazyPageFromList } from "../../shell/list-position.ts";
 import { deleteAnsweredWebsiteRequest } from "../../staff/website-request.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { formatNestedQuery } from "../../utilities/nested-query.ts";
 import { encodeQuery } from "../../utilities/query.ts";
 import { omitKeys, pickKeys } from "../../utilities/record-keys.ts";
-import { hasBookingFormValues } from "./patient/select-patient.ts";
-import { getSearchedPatientName } from "./pending-bookings.ts";
+import { getBookingSubject } from "./booking-context.ts";
+import { isBookingInColleagueCalendar } from "./check-booking.ts";
+import { hasFormValuesOrCardNumber } from "./patient/select-patient.ts";
+import { deleteSentForm, getPendingBookings, getSearchedPatientName } from "./pending-bookings.ts";
 import type { ReservationRequest } from "./requests.ts";
 import { canUseCoupon } from "./rules.ts";
 
@@ -77,30 +79,42 @@ const getComparableQuestions = (KIV: Kiv, locations: SavedBookingForm["locations
     ),
   );
 
-export const getStaffFormDraftKey = (KIV: Kiv, patient: unknown, slots: readonly Availability[]) =>
-  getStaffDraftKey(KIV, "booking", patient, getSlotCriteria(slots).activityids);
-
+/** `isOnScreen`: a sign-out asks staff about this form even if it is empty, because their caller has chosen a slot. */
 export const saveSummaryBookingData =
-  (KIV: Kiv): StoreThunk =>
+  (KIV: Kiv, isOnScreen = false): StoreThunk =>
   (_, getState) => {
     const state = getState();
-    const { id, bookingData, bookingMode, uploadDocument, selectedAvailabilities: slots } = state;
+    const { id, bookingData, bookingMode, bookingStep, uploadDocument, selectedAvailabilities: slots } = state;
     // Saves the coupon code if the coupon is applied or still being checked. A code that these slots do not accept is
     // saved too, because the patient may choose a slot that does.
     const isCouponUnusable = !canUseCoupon(KIV, state.isMultiple, slots);
     const isCouponSaved = isCouponUnusable || state.previousAvailability || state.coupon.isLoading;
     const coupon = (isCouponSaved && state.coupon.code) || undefined;
-    const bookingFiles = uploadDocument.documents.data;
-    const files = bookingFiles.map((file) => file.id);
-    const call = KIV.localStorage.get("call");
-    const work = hasBookingFormValues(state)
-      ? ({ kind: "booking", route: getSummaryRoute(KIV, state), call } as const)
-      : undefined;
+    const files = uploadDocument.documents.data.map((file) => file.id);
+    // A doctor cannot see a colleague's calendar, so the app may never find out whether such a booking was made.
+    const isResultUnknown =
+      bookingStep === "unknown" || (bookingStep === "sending" && isBookingInColleagueCalendar(KIV, state));
+    const isUnfinished = (isOnScreen && KIV.isAdminLoggedIn()) || hasFormValuesOrCardNumber(state);
+    const work =
+      isUnfinished && !isResultUnknown
+        ? ({ kind: "booking", route: getSummaryRoute(KIV, state), ...getBookingSubject(KIV, state) } as const)
+        : undefined;
     const form: SavedBookingForm = { id, bookingData, bookingMode, coupon, files, work, ...getSlotCriteria(slots) };
-    const name = getStaffFormDraftKey(KIV, bookingData.userid, slots);
-    if (name) return saveStaffDraft(KIV, name, form, bookingFiles);
-    updateBookingDraft(KIV, { form });
-    KIV.localStorage.memory.set({ bookingFiles });
+    saveUnsentForm(KIV, "booking", bookingData.userid, form, uploadDocument.documents.data);
+  };
+
+/**
+ * Deletes the drafts of the staff's phone call when its booking is sent, because the caller no longer needs them. Saves
+ * the sent form again, in case the platform refuses the booking.
+ */
+export const replaceFormsOfCallWithSentForm =
+  (KIV: Kiv): StoreThunk =>
+  (dispatch) => {
+    if (!KIV.isAdminLoggedIn()) return;
+    KIV.phoneCallForms?.deleteAll();
+    // `completeBooking` then finds only a request that staff begin while the booking is being sent.
+    updateBookingDraft(KIV, { request: undefined });
+    dispatch(saveSummaryBookingData(KIV));
   };
 
 /**
@@ -115,11 +129,11 @@ export const saveFormUnlessSending =
     if (hasForm && KIV.isLoggedIn()) dispatch(saveSummaryBookingData(KIV));
   };
 
-/** Saves the form and the search before the page reloads or the user signs in again. */
+/** Saves the form and the search before the page reloads, the user signs in again or a profile page opens. */
 export const saveFormAndSearch =
   (KIV: Kiv): StoreThunk =>
   (dispatch) => {
-    dispatch(saveSummaryBookingData(KIV));
+    dispatch(saveSummaryBookingData(KIV, true));
     dispatch(saveBookingHandOff(KIV));
   };
 
@@ -127,8 +141,7 @@ export const saveFormAndSearch =
 export const openProfileFromBooking =
   (KIV: Kiv, route: string): StoreThunk =>
   (dispatch) => {
-    dispatch(saveSummaryBookingData(KIV));
-    dispatch(saveBookingHandOff(KIV));
+    dispatch(saveFormAndSearch(KIV));
     const anchor = { page: "availabilities", route: KIV.getCurrentRoute() };
     void openLazyPageFromList(KIV, "profile", route, { anchor });
   };
@@ -165,9 +178,23 @@ function isFormOfOtherPatient(KIV: Kiv, savedForm: SavedBookingForm, id: Id, use
   return KIV.isAdminLoggedIn() && (!empty(userid) || String(savedForm.id) !== String(id));
 }
 
+/** After this time, a note is no longer restored for the patient's next service, because it may have another subject. */
+const NOTE_MAX_AGE_MS = 30 * 60_000;
+
+/** Returns the values that also fit another service of the same patient: the general note of a single appointment. */
+function getValuesForOtherService(
+  { savedAt, bookingData: { userid, summary = {} } }: UnsentForm<"booking">,
+  slots: readonly Availability[],
+): BookingData {
+  const [note, ...otherNotes] = Object.values(summary);
+  const [slotId = "", ...otherSlotIds] = slots.map(({ client_availabilityid }) => client_availabilityid);
+  const isNoteKept = otherNotes.length + otherSlotIds.length === 0 && Date.now() - savedAt < NOTE_MAX_AGE_MS;
+  return { userid, ...(note && isNoteKept && { summary: { [slotId]: note } }) };
+}
+
 /**
- * Deletes the saved form, and returns it if it is for the same services and patient. Leaves out values that do not fit
- * these slots, and files that are gone.
+ * Deletes the saved form, and returns it if it is for the same patient. Leaves out values that do not fit these slots,
+ * and files that are gone. Patients only get it back for the same services.
  */
 export function takeSavedForm(
   KIV: Kiv,
@@ -175,31 +202,29 @@ export function takeSavedForm(
   slots: readonly Availability[],
   userid: Id | null,
 ): SavedFormWithFiles | undefined {
-  const name = getStaffFormDraftKey(KIV, userid, slots);
-  const staffDraft = findStaffDraft<SavedBookingForm>(KIV, name);
-  deleteStaffDraft(KIV, name);
-  const savedForm = staffDraft?.form ?? getBookingDraft(KIV, "form");
-  updateBookingDraft(KIV, { form: undefined });
-  const savedFiles = staffDraft?.files ?? KIV.localStorage.memory.take("bookingFiles") ?? [];
+  const savedForm = findUnsentForm(KIV, "booking", userid);
+  // Does not use the form of a booking that is still being sent for the patient's next appointment.
+  const isSent = getPendingBookings(KIV).some((sent) => !sent.isMissing && String(sent.id) === String(savedForm?.id));
+  if (!savedForm || isSent) return undefined;
+  deleteUnsentForm(KIV, "booking", userid);
   const { activityids, insuranceid, locations } = getSlotCriteria(slots);
-  if (
-    !savedForm ||
-    isFormOfOtherPatient(KIV, savedForm, id, userid) ||
-    String(savedForm.activityids) !== String(activityids)
-  )
-    return undefined;
-  const hasSameQuestions = getComparableQuestions(KIV, savedForm.locations) === getComparableQuestions(KIV, locations);
+  const hasSameServices = String(savedForm.activityids) === String(activityids);
+  if (isFormOfOtherPatient(KIV, savedForm, id, userid) || !(hasSameServices || KIV.isAdminLoggedIn())) return undefined;
+  KIV.phoneCallForms?.moveFromCall(savedForm.call);
+  const hasSameQuestions =
+    hasSameServices && getComparableQuestions(KIV, savedForm.locations) === getComparableQuestions(KIV, locations);
   const hasSameInsurance = String(savedForm.insuranceid) === String(insuranceid);
   // Restores the privacy consent only for the same locations, because the consent to one clinic's terms does not cover
   // another clinic of the portal.
   const hasSameLocations = JSON.stringify(savedForm.locations) === JSON.stringify(locations);
-  const bookingData = omitKeys(savedForm.bookingData, [
+  const bookingData = omitKeys(hasSameServices ? savedForm.bookingData : getValuesForOtherService(savedForm, slots), [
     ...(hasSameQuestions ? [] : (["customFields", "valuesOfOtherPatients"] as const)),
     ...(hasSameInsurance ? [] : (["insurance_card_number", "valuesOfOtherPatients"] as const)),
     ...(hasSameLocations ? [] : (["privacy"] as const)),
   ]);
   const files = hasSameQuestions ? savedForm.files : [];
-  return { ...savedForm, bookingData, files, documents: savedFiles.filter((file) => files.includes(file.id)) };
+  const documents = savedForm.uploads?.files.filter((file) => files.includes(file.id)) ?? [];
+  return { ...savedForm, bookingData, files, documents };
 }
 
 const isBookingField = (field: unknown): field is BookingField =>
@@ -250,21 +275,14 @@ export function takeRequestsToResume(KIV: Kiv, id: Id): Record<string, Reservati
   return canResume && isThisPage && isRecent ? savedBooking?.data : undefined;
 }
 
-/**
- * Ends the booking draft: deletes its texts, closes its website request and saves which slot was booked.
- * `isSummaryShown`: the user has not left the summary.
- */
+/** Ends the booking draft: deletes its texts, closes its website request and saves which slot was booked. */
 export function completeBooking(
   KIV: Kiv,
-  booking: Pick<AvailabilitiesState, "id" | "bookingData" | "requests" | "searchPatient" | "selectedAvailabilities">,
+  booking: Pick<AvailabilitiesState, "id" | "bookingData" | "requests" | "searchPatient">,
   resids: Id[],
-  isSummaryShown = true,
 ): void {
   const { id, bookingData } = booking;
-  const name = getStaffFormDraftKey(KIV, bookingData.userid, booking.selectedAvailabilities);
-  // Keeps a draft for another slot, because staff may have typed texts for the patient's next appointment since.
-  if (isSummaryShown || String(findStaffDraft<SavedBookingForm>(KIV, name)?.form.id) === String(id))
-    deleteStaffDraft(KIV, name);
+  deleteSentForm(KIV, booking);
   deleteAnsweredWebsiteRequest(KIV, Object.values(booking.requests ?? {})[0]);
   KIV.localStorage.set(LAST_BOOKING_STORAGE_KEY, {
     id,
@@ -272,12 +290,16 @@ export function completeBooking(
     userid: bookingData.userid,
     patientName: getSearchedPatientName(KIV, booking),
   });
-  if (!findChosenSlotInDraft(KIV, id)) return;
+  // Keeps the draft if staff have begun a request for the same caller while the booking was being sent.
+  const hasNextRequest = KIV.isAdminLoggedIn() && getBookingDraft(KIV, "request") !== undefined;
+  if (!findChosenSlotInDraft(KIV, id) || hasNextRequest) return;
   // Clears the chosen patient, because the next appointment that the user books from the same list is rarely for the
   // same person.
   const { patient, service } = updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: {} });
   deleteBookingDraft(KIV);
-  if (!KIV.isAdminLoggedIn()) updateBookingDraft(KIV, { criteria: { patient, service } });
+  if (KIV.isAdminLoggedIn()) return;
+  updateBookingDraft(KIV, { criteria: { patient, service } });
+  KIV.localStorage.unset("unsentForms");
 }
 
 /** Finds the booked appointments if the user returns to a slot that they have booked themselves. */

@@ -8,6 +8,7 @@ import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
 import type { Availability } from "../../scheduling/slot.ts";
 import { type AvailabilitiesStore, loadAvailabilitiesSearch } from "../../scheduling/store/index.ts";
 import { createSlot, createSlotResponse, fakeKivWithSlotList } from "../../scheduling/testing.ts";
+import { createPhoneCallForms } from "../../staff/phone-call-forms.ts";
 import { book } from "./book.ts";
 import { showBookingSummary } from "./show-booking-summary.tsx";
 
@@ -88,6 +89,8 @@ export function createBookingKiv(
       ...members,
     },
   );
+  if (slotHarness.KIV.isAdminLoggedIn()) slotHarness.KIV.localStorage.set("call", "1");
+  slotHarness.KIV.phoneCallForms = createPhoneCallForms(slotHarness.KIV);
   return { ...slotHarness, sentRequests, responses, page: state, fields };
 }
 

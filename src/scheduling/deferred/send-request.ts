@@ -218,6 +218,7 @@ export async function sendDeferredRequestToClinic(
   deferredRequest: DeferredRequest,
   formValues?: DeferredRequestFormValues,
 ): Promise<DeferredRequestResult> {
+  KIV.phoneCallForms?.deleteAll();
   const hasLeftPage = createPageLeftCheck();
   const ownerId = KIV.getLoggedUserId();
   const patientId = formValues?.patientId ?? (await findDeferredRequestPatientId(KIV, deferredRequest));
@@ -314,6 +315,7 @@ export async function sendRequestAndOpenClinicForm(
   deferredRequest: DeferredRequest,
   { formValues, patientId, formFields }: DeferredRequestFormValues & { formFields: Record<string, string> },
 ): Promise<void> {
+  KIV.phoneCallForms?.deleteAll();
   const request = await omitOtherPatientsPrescription(KIV, deferredRequest, patientId);
   const { others: otherServices = [], ...firstService } = request;
   // Sends the requests first, because the form may replace the page.

@@ -3,9 +3,11 @@ import type { Kiv } from "../../core/kiv.ts";
 import { markPageAsLeft } from "../../core/page/page-left-check.ts";
 import type { RequestOptions } from "../../core/requests/request-types.ts";
 import { createTestWindowStore, fakeKiv } from "../../core/testing.ts";
+import { createPhoneCallForms } from "../../staff/phone-call-forms.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 import { getBookingDraft, updateBookingDraftCriteria } from "../booking-draft.ts";
 import { buildFallbackDeferredObject } from "../store/deferred-request.ts";
+import { findUnsentForm, saveUnsentForm } from "../unsent-forms.ts";
 import { getDeferredRequestAlert, sendDeferredRequestToClinic } from "./send-request.ts";
 import { startDeferredRequest } from "./start-request.ts";
 
@@ -113,9 +115,11 @@ test.each([
   ["is deleted for staff, because it may belong to an earlier caller", true],
 ])("when a request starts, a draft that names no patient %s", async (_, isStaff) => {
   const { KIV } = createRequestKiv({ isAdminLoggedIn: () => isStaff });
-  KIV.localStorage.set("deferredFormValues", { activityid: "303", patientId: undefined, values: {} });
+  if (isStaff) KIV.localStorage.set("call", "1");
+  KIV.phoneCallForms = createPhoneCallForms(KIV);
+  saveUnsentForm(KIV, "request", undefined, { activityid: "303", patientId: undefined, values: {} }, []);
   await startDeferredRequest(KIV, { deferredObject: request, showSummary: 1 });
-  expect(KIV.localStorage.has("deferredFormValues")).toBe(!isStaff);
+  expect(findUnsentForm(KIV, "request") !== undefined).toBe(!isStaff);
 });
 
 test("opens the clinic's own form at once for signed-in users", async () => {

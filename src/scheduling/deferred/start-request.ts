@@ -1,9 +1,8 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { sharedConstants } from "../../core/shared-constants.ts";
 import type { DeferredRequest } from "../../services/deferred-requests.ts";
-import { empty } from "../../utilities/emptiness.ts";
 import { toWholeNumber } from "../../utilities/numbers.ts";
-import { getBookingDraft, updateBookingDraft } from "../booking-draft.ts";
+import { updateBookingDraft } from "../booking-draft.ts";
 import { clearLatestRequestAlert } from "./latest-request-alert.ts";
 import { isDeferredRequestPatientMissing } from "./request-patient.ts";
 import { saveUnsentDeferredRequestTime } from "./request-time.ts";
@@ -69,8 +68,7 @@ export async function startDeferredRequest(KIV: Kiv, start: DeferredRequestOptio
   if (needsSummary) {
     updateBookingDraft(KIV, { request: deferredObject });
     // Deletes what staff have typed without choosing a patient, because it must not appear for the next caller.
-    const hasNoPatient = empty(getBookingDraft(KIV, "requestForm")?.patientId);
-    if (KIV.isAdminLoggedIn() && hasNoPatient) updateBookingDraft(KIV, { requestForm: undefined });
+    KIV.phoneCallForms?.deleteWithoutPatient("request");
     const [page, route] = getDeferredRequestPage(previousRoute, summaryRoute);
     if (KIV.isLoggedIn()) KIV.changePage(page, route);
     else openSignInOrRegistration(KIV, page, route);

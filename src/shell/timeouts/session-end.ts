@@ -53,10 +53,11 @@ function applyOtherWindowSession(KIV: Kiv): void {
   if (isSameSessionOrUser(KIV, store)) KIV.refreshKIV();
   else if (store.sessionid && !isStoredSessionUnverified(store)) restartForNewUser(KIV, store);
   // Keeps all values of the user if the other window's session is expired or unverified, because the same user may
-  // return. After a sign-out, keeps only unsent texts, such as notes and messages.
+  // return. After a sign-out, patients keep only unsent texts, such as messages. Staff keep everything, because the
+  // other window has only asked about its own forms.
   else if (store.sessionid || store.isSessionExpired)
     signOutThisWindow(KIV, createNextPageAlert("Kiv Absolute Timeout Expired"));
-  else signOutThisWindow(KIV, createNextPageAlert("Signed Out In Other Window"), false);
+  else signOutThisWindow(KIV, createNextPageAlert("Signed Out In Other Window"), KIV.isAdminLoggedIn());
 }
 
 export function createSessionEndHandler(KIV: Kiv) {

@@ -6,7 +6,6 @@ import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { fetchUncheckedResponse } from "../../../core/requests/checked-response.ts";
 import { createUploadBody } from "../../../kit/clinic/documents-slice.ts";
 import { getBookingDraft, updateBookingDraft } from "../../../scheduling/booking-draft.ts";
-import { deleteDeferredRequestDraft } from "../../../scheduling/deferred/request-draft.ts";
 import { saveDraftIfClosedWhileSending } from "../../../scheduling/deferred/save-draft-if-closed.ts";
 import {
   fetchPatientFormFields,
@@ -17,6 +16,7 @@ import {
   sendDeferredRequestToClinic,
 } from "../../../scheduling/deferred/send-request.ts";
 import { hasClinicForm as usesClinicForm } from "../../../scheduling/deferred/start-request.ts";
+import { deleteUnsentForm } from "../../../scheduling/unsent-forms.ts";
 import {
   deleteAnsweredWebsiteRequest,
   getWebsiteRequestOfBooking,
@@ -27,7 +27,7 @@ import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { omitKeys, pickKeys } from "../../../utilities/record-keys.ts";
 import { getDocumentsOfField, isValueMissing, scrollToFieldAndFocus } from "../validation.ts";
 import { buildDeferredRequestPayload } from "./payload.ts";
-import { deleteRequestFiles, saveRequestForm } from "./request-form.ts";
+import { saveRequestForm } from "./request-form.ts";
 import {
   buildSummaryInfo,
   type DeferredThunk,
@@ -106,7 +106,7 @@ export const bookDeferred =
   (KIV: Kiv): DeferredThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const state = getState();
-    const { deferredObject: request, bookDeferredApi } = state.global;
+    const { deferredObject: request, bookDeferredApi, call } = state.global;
     const { selectedUser: patient } = state.userSelect;
     const { data } = state.requestFields;
     if (!data || bookDeferredApi.status === ApiStatus.pending || !dispatch(validateRequestForm())) return;
@@ -139,7 +139,7 @@ export const bookDeferred =
     // Deletes the saved request while it is being sent, so that a return to this page does not send it again.
     const deleteSavedRequest = () => {
       updateBookingDraft(KIV, { request: undefined });
-      deleteDeferredRequestDraft(KIV, { activityid: request.activityid, patientId: patient.id });
+      deleteUnsentForm(KIV, "request", patient.id);
     };
     deleteSavedRequest();
     const websiteRequest = pickKeys(getWebsiteRequestOfBooking(KIV), WEBSITE_REQUEST_ID_PARAMETERS);
@@ -152,7 +152,10 @@ export const bookDeferred =
     });
     const sendResult = await saveDraftIfClosedWhileSending(
       sendingPromise,
-      () => saveRequestForm(KIV, getState(), ownerid),
+      () => {
+        dispatch(setResultUnknown());
+        saveRequestForm(KIV, getState(), ownerid);
+      },
       deleteSavedRequest,
     );
     if (sendResult.kind !== "sent") {
@@ -165,13 +168,13 @@ export const bookDeferred =
             summaryInfo: buildSummaryInfo(KIV, remainingRequest),
           }),
         );
-      // Saves the failed request, unless the user has started another one meanwhile or has signed out.
-      if (!getBookingDraft(KIV, "request", ownerid)) saveRequestForm(KIV, getState(), ownerid);
+      // Saves the failed request, unless the user has started another one in the same phone call or has signed out.
+      if (KIV.localStorage.get("call") !== call || !getBookingDraft(KIV, "request", ownerid))
+        saveRequestForm(KIV, getState(), ownerid);
       setStatus(ApiStatus.rejected);
       notifyDeferredRequestResult(KIV, sendResult);
       return;
     }
-    deleteRequestFiles(KIV, ownerid);
     if (KIV.isAdminLoggedIn()) deleteAnsweredWebsiteRequest(KIV, websiteRequest);
     if (hasClinicForm) {
       openClinicForm(KIV, request, familyMemberFields);

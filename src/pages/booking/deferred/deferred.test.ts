@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { replaceDocuments } from "../../../kit/clinic/documents-slice.ts";
 import { getBookableUsers } from "../../../scheduling/store/index.ts";
+import { findUnsentForm } from "../../../scheduling/unsent-forms.ts";
 import type { DeferredRequest } from "../../../services/deferred-requests.ts";
 import { createBookingKiv } from "../testing.ts";
 import { bookDeferred, uploadAppRequestDocuments } from "./book-deferred.ts";
@@ -130,7 +131,7 @@ test("sends nothing before required fields are filled in, and keeps the values a
   await store.dispatch(bookDeferred(KIV));
   expect([openedPages, alerts]).toMatchObject([[], [{ type: "danger", msg: "No" }]]);
   expect(KIV.localStorage.get("deferredObject")).toMatchObject({ activityid: "12" });
-  expect(KIV.localStorage.get("deferredFormValues")).toMatchObject({ values: { customFields: { custom_0: "Yes" } } });
+  expect(findUnsentForm(KIV, "request")).toMatchObject({ values: { customFields: { custom_0: "Yes" } } });
 
   responses["POST activities/12/_apprequest"] = { result: "OK", return: "r1" };
   await store.dispatch(bookDeferred(KIV));

@@ -5,7 +5,8 @@ import { replaceDocuments } from "../../../kit/clinic/documents-slice.ts";
 import { type PatientSearchRow, setSelectedUser as setFoundPatient } from "../../../kit/clinic/patient-search.ts";
 import { addBirthdayToName } from "../../../records/user-fields.ts";
 import { updateBookingDraft, updateBookingDraftCriteria } from "../../../scheduling/booking-draft.ts";
-import { deleteDeferredRequestDraft, findDeferredRequestDraft } from "../../../scheduling/deferred/request-draft.ts";
+import { findDeferredRequestDraft } from "../../../scheduling/deferred/request-draft.ts";
+import { deleteUnsentForm } from "../../../scheduling/unsent-forms.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { getRouteWithPatient } from "../../../utilities/query.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
@@ -107,7 +108,7 @@ export const clearRequestPatientAsStaff =
     dispatch(setSelectedUser(null));
     dispatch(replaceDocuments([]));
     setPatientInDraftAndRoute(KIV, null);
-    deleteDeferredRequestDraft(KIV);
+    deleteUnsentForm(KIV, "request");
     void dispatch(loadRequestForm(KIV));
   };
 

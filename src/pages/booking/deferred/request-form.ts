@@ -4,16 +4,14 @@ import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { replaceDocuments } from "../../../kit/clinic/documents-slice.ts";
 import { updateBookingDraft } from "../../../scheduling/booking-draft.ts";
 import { fetchService } from "../../../scheduling/deferred/catalogue-names.ts";
-import {
-  findDeferredRequestDraft,
-  omitPrefilledContacts,
-  saveDeferredRequestDraft,
-  takeDeferredRequestFiles,
-} from "../../../scheduling/deferred/request-draft.ts";
+import { findDeferredRequestDraft, omitPrefilledContacts } from "../../../scheduling/deferred/request-draft.ts";
+import { formatShortServiceNames } from "../../../scheduling/deferred/send-request.ts";
 import { hasClinicForm } from "../../../scheduling/deferred/start-request.ts";
 import type { BookingField } from "../../../scheduling/store/index.ts";
+import { saveUnsentForm } from "../../../scheduling/unsent-forms.ts";
 import type { DeferredRequest } from "../../../services/deferred-requests.ts";
 import { empty } from "../../../utilities/emptiness.ts";
+import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
 import { buildCommunicationFields, buildCustomFields, buildPrescriptionPolicyFields } from "../booking-data.ts";
 import {
@@ -116,7 +114,7 @@ export function saveRequestForm(KIV: Kiv, state: DeferredState, ownerid?: Id): v
   const { requestFields, userSelect, uploadDocument, global } = state;
   const { data, hadValuesBefore, surveysByUserid } = requestFields;
   if (!data) return;
-  const { isResultUnknown, deferredObject } = global;
+  const { isResultUnknown, deferredObject, call } = global;
   const { activityid } = deferredObject;
   const getValues = (fields: FieldSet) =>
     Object.fromEntries(Object.entries(fields).map(([key, field]) => [key, field.data]));
@@ -125,12 +123,19 @@ export function saveRequestForm(KIV: Kiv, state: DeferredState, ownerid?: Id): v
     prescriptionPolicyFields: getValues(data.prescriptionPolicyFields),
     communicationFields: omitPrefilledContacts(KIV, getValues(data.communicationFields)),
   };
-  updateBookingDraft(KIV, { request: deferredObject }, ownerid);
-  const patientId = userSelect.selectedUser?.id;
-  const call = KIV.localStorage.get("call");
-  const work = hasRequestFormValues(state)
-    ? ({ kind: "request", route: "availabilities/deferred", call } as const)
-    : undefined;
+  // Leaves the request of the next phone call, which staff may already have begun.
+  if (KIV.localStorage.findUserSection(ownerid)?.get("call") === call)
+    updateBookingDraft(KIV, { request: deferredObject }, ownerid);
+  const { id: patientId, name } = userSelect.selectedUser ?? {};
+  const work =
+    hasRequestFormValues(state) && !isResultUnknown
+      ? ({
+          kind: "request",
+          route: `availabilities/deferred${patientId ? `/user/${encodePathSegment(patientId)}` : ""}`,
+          subjectName: [name, formatShortServiceNames(deferredObject)].filter(Boolean).join(", "),
+          request: deferredObject,
+        } as const)
+      : undefined;
   const formDraft = {
     activityid,
     patientId,
@@ -138,9 +143,10 @@ export function saveRequestForm(KIV: Kiv, state: DeferredState, ownerid?: Id): v
     isResultUnknown,
     hadValuesBefore,
     valuesOfOtherPatients: surveysByUserid,
+    call,
     work,
   };
-  saveDeferredRequestDraft(KIV, formDraft, ownerid, uploadDocument.documents.data);
+  saveUnsentForm(KIV, "request", patientId, formDraft, uploadDocument.documents.data, ownerid);
 }
 
 /** Saves nothing while the request is being sent. Otherwise a reload might send it again. */
@@ -150,9 +156,6 @@ export const saveRequestFormUnlessSending =
     const state = getState();
     if (state.global.bookDeferredApi.status !== ApiStatus.pending) saveRequestForm(KIV, state);
   };
-
-export const deleteRequestFiles = ({ localStorage }: Kiv, ownerid?: Id): void =>
-  void localStorage.findUserSection(ownerid)?.memory.unset("requestFiles");
 
 /** Loads the fields that the clinic wants, and fills in the saved values. */
 export const loadRequestForm =
@@ -170,9 +173,10 @@ export const loadRequestForm =
       const hadValuesBefore = Boolean(savedForm && (isOtherPatient || savedForm.hadValuesBefore));
       const data = createRequestFields(KIV, request, savedValues);
       dispatch(setRequestAndSummary({ deferredObject: request, summaryInfo: buildSummaryInfo(KIV, request) }));
-      const files = takeDeferredRequestFiles(KIV, request);
-      // Restores files only together with saved values, because both belong to the same patient.
-      if (savedValues && files) dispatch(replaceDocuments(files));
+      if (savedForm) {
+        KIV.phoneCallForms?.moveFromCall(savedForm.call);
+        dispatch(replaceDocuments(savedForm.uploads?.files ?? []));
+      }
       const getRequestFieldsApi = { status: ApiStatus.fulfilled, error: null };
       dispatch(
         setRequestFields({

@@ -53,6 +53,8 @@ interface DeferredRequestState {
    * same.
    */
   isResultUnknown: boolean;
+  /** Id of the phone call in which staff make the request. */
+  call?: string | undefined;
 }
 
 interface RequestFieldsState {
@@ -243,6 +245,7 @@ export function createDeferredPageStore(
         summaryInfo: buildSummaryInfo(KIV, request),
         bookDeferredApi: INITIAL_API_STATE,
         isResultUnknown: false,
+        call: KIV.localStorage.get("call"),
       },
       userSelect: { usersList, selectedUser: userid === null ? null : initialUser },
     },

@@ -109,8 +109,9 @@ export function OperatorPatientSection() {
     // Removes the focus from the clicked button, which disappears, so that the search field can get it.
     if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
     setIsSearchFocused(true);
-    dispatch(setSelectedUser(null));
+    // Saves the form with the patient's name, before the name is cleared.
     selectPatient(null);
+    dispatch(setSelectedUser(null));
   };
   return (
     <UiTitledSection title={t("Kiv Book For")}>

@@ -54,6 +54,12 @@ export function hasBookingFormValues({ bookingData, uploadDocument }: Availabili
   return uploadDocument.documents.data.length > 0 || fields.some((field) => !realEmpty(field?.data));
 }
 
+/** Like `hasBookingFormValues`, but also true for a typed card number. A selected card can be selected again. */
+export function hasFormValuesOrCardNumber(state: AvailabilitiesState): boolean {
+  const number = state.bookingData.insurance_card_number?.data;
+  return hasBookingFormValues(state) || (!realEmpty(number) && number !== state.policies.selected?.number);
+}
+
 /** Returns the fields that belong to one patient only: the insurance card and surveys. */
 function getPersonalFields({ insurance_card_number: card, customFields = {} }: BookingData) {
   const surveys = Object.entries(customFields).flatMap(([id, fields]) =>

@@ -4,10 +4,10 @@ import { replaceDocuments } from "../../../kit/clinic/documents-slice.ts";
 import { type StoreThunk, setBookingData } from "../../../scheduling/store/index.ts";
 import { runWithLoadingMask } from "../../../shell/run-with-loading-mask.ts";
 import { getWebsiteRequestOfBooking } from "../../../staff/website-request.ts";
-import { empty, realEmpty } from "../../../utilities/emptiness.ts";
-import { getStaffFormDraftKey, restoreFormValues, saveSummaryBookingData, takeSavedForm } from "../saved-booking.ts";
+import { empty } from "../../../utilities/emptiness.ts";
+import { restoreFormValues, saveSummaryBookingData, takeSavedForm } from "../saved-booking.ts";
 import { getOrSavePrescriptionPatientId, savePrescriptionPatientId } from "./initial-patient.ts";
-import { fillWebsiteRequestAnswers, hasBookingFormValues, selectPatient } from "./select-patient.ts";
+import { fillWebsiteRequestAnswers, hasFormValuesOrCardNumber, selectPatient } from "./select-patient.ts";
 
 /**
  * This file changes the patient of a booking that staff make. The texts that staff have typed are saved for each
@@ -30,14 +30,6 @@ export const assignPrescriptionToCurrentPatient =
     const { bookingData, selectedAvailabilities } = getState();
     const prescribedPatientId = savePrescriptionPatientId(KIV, selectedAvailabilities, bookingData.userid ?? "");
     dispatch(setBookingData({ ...bookingData, prescribedPatientId }));
-  };
-
-/** Saves the form before staff choose another patient. */
-const saveFormOfPatient =
-  (KIV: Kiv): StoreThunk =>
-  (dispatch, getState) => {
-    const { bookingData, selectedAvailabilities } = getState();
-    if (getStaffFormDraftKey(KIV, bookingData.userid, selectedAvailabilities)) dispatch(saveSummaryBookingData(KIV));
   };
 
 /** Restores the form if staff choose a patient again. */
@@ -66,12 +58,11 @@ export const fillWebsiteRequestAnswersWithMask =
 export const selectPatientAsStaff =
   (KIV: Kiv, userid: Id | null): StoreThunk =>
   (dispatch, getState) => {
-    if (String(getState().bookingData.userid ?? "") !== String(userid ?? "")) dispatch(saveFormOfPatient(KIV));
+    const { userid: previousUserid } = getState().bookingData;
+    if (!empty(previousUserid) && String(previousUserid) !== String(userid)) dispatch(saveSummaryBookingData(KIV));
     const restoreDraft: StoreThunk = () => {
-      const state = getState();
       // Restores the saved form only if the current form is empty, so that new texts are not replaced by older ones.
-      const isFormEmpty = !hasBookingFormValues(state) && realEmpty(state.bookingData.insurance_card_number?.data);
-      if (isFormEmpty) dispatch(restoreFormOfPatient(KIV));
+      if (!hasFormValuesOrCardNumber(getState())) dispatch(restoreFormOfPatient(KIV));
       dispatch(assignPrescriptionToFirstPatient(KIV, userid));
       if (!empty(userid)) void dispatch(fillWebsiteRequestAnswersWithMask(KIV));
     };

@@ -3,12 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { User } from "../../../records/user.ts";
 import { getBookingDraft, updateBookingDraft } from "../../../scheduling/booking-draft.ts";
-import {
-  deleteDeferredRequestDraft,
-  findDeferredRequestDraft,
-  omitPrefilledContacts,
-  saveDeferredRequestDraft,
-} from "../../../scheduling/deferred/request-draft.ts";
+import { findDeferredRequestDraft, omitPrefilledContacts } from "../../../scheduling/deferred/request-draft.ts";
 import { findDeferredRequestPatientId } from "../../../scheduling/deferred/request-patient.ts";
 import { saveDraftIfClosedWhileSending } from "../../../scheduling/deferred/save-draft-if-closed.ts";
 import {
@@ -22,6 +17,7 @@ import {
   sendDeferredRequestToClinic,
   sendRequestAndOpenClinicForm,
 } from "../../../scheduling/deferred/send-request.ts";
+import { deleteUnsentForm, saveUnsentForm } from "../../../scheduling/unsent-forms.ts";
 import type { DeferredRequest } from "../../../services/deferred-requests.ts";
 import { getRequestedFields, type ServiceCustomFieldKeys } from "../../../shell/custom-fields/field-settings.ts";
 import { addBookingFieldHelpers } from "../../../shell/custom-fields/index.ts";
@@ -107,9 +103,12 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
   const saveForm = (form: RequestFormValues) => {
     const answers = omitPrefilledContacts(KIV, form);
     const { activityid } = request;
-    const work = Object.values(answers).some(Boolean) ? ({ kind: "request", route } as const) : undefined;
-    saveDeferredRequestDraft(
+    const isUnsent = !isResultUnknown && Object.values(answers).some(Boolean);
+    const work = isUnsent ? ({ kind: "request", route } as const) : undefined;
+    saveUnsentForm(
       KIV,
+      "request",
+      selectedPatientId,
       {
         activityid,
         patientId: selectedPatientId,
@@ -118,6 +117,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
         hadValuesBefore: hasValuesOfOtherPatient,
         work,
       },
+      [],
       ownerid,
     );
   };
@@ -127,7 +127,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
   };
   const deleteRequestAndForm = () => {
     updateBookingDraft(KIV, { request: undefined });
-    deleteDeferredRequestDraft(KIV);
+    deleteUnsentForm(KIV, "request");
   };
 
   const customFields = request.res_custom_policy as ServiceCustomFieldKeys;
