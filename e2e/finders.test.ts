@@ -73,7 +73,7 @@ test.each(viewports)(
   "on %s the nearest location is found on the map, with the keyboard, and in a list",
   async (_, viewport) => {
     const page = await app.open("#find_doctor", viewport);
-    await getLink(page, "By place").waitFor();
+    await getLink(page, "Doctors by place").waitFor();
     await page.context().grantPermissions(["geolocation"]);
     await page.context().setGeolocation({ latitude: 45.41, longitude: 11.87 });
     await page.goto(page.url().replace(/#.*/, "#find_location"));
@@ -115,7 +115,7 @@ test("going back does not return to an empty list of doctors, and failed reviews
   await page.goto(page.url().replace(/#.*/, "#find_doctor/resource/999"));
   await page.waitForURL(/#find_doctor$/);
   await page.getByText("The doctor you were looking for is not available here.").waitFor();
-  await getLink(page, "By specialty").click();
+  await getLink(page, "Doctors by specialty").click();
   app.platform.control({
     fail: [{ match: "GET resources", answer: { result: "OK", return: { results: [] } } }, { match: "review" }],
   });
@@ -138,7 +138,7 @@ test("going back does not return to an empty list of doctors, and failed reviews
 
 test("the app waits only once for a device that does not report its position", async () => {
   const page = await app.open("#find_doctor", phone);
-  await getLink(page, "By place").waitFor();
+  await getLink(page, "Doctors by place").waitFor();
   await page.evaluate(() => {
     const getCurrentPosition = (onPosition: PositionCallback) =>
       void Object.assign(window, { reportPosition: onPosition });

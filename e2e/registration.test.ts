@@ -249,7 +249,7 @@ test("registering with the email address of an existing account shows a message 
   await page.getByRole("dialog").getByText("patient@demo.example").waitFor();
   expect(countRequests("POST fn=register_user")).toBe(0);
   await page.getByRole("button", { name: "Change email or number" }).click();
-  await page.getByText("Another account already uses this.").waitFor();
+  await page.getByText("Another account already uses this email address or number.").waitFor();
   expect(await field(page, "Email address").evaluate((input) => input === document.activeElement)).toBe(true);
 });
 

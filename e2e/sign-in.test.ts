@@ -358,7 +358,7 @@ test("if the clinic sends passwords, the login page says where the password was 
   await page.locator("#forgot-first-attempt").waitFor();
   expect(await page.locator("#inputUserAddress").inputValue()).toBe("+393205551001");
   await getButton(page, "No password yet?").click();
-  await page.getByText("Please also check that this is right: +393205551001").waitFor();
+  await page.getByText("Please also check that this address or number is right: +393205551001").waitFor();
   // The contact cannot be corrected here, because anybody who enters this number could redirect the password.
   expect(await getButton(page, "Correct it").count()).toBe(0);
   await app.advanceTime(31);
