@@ -588,7 +588,7 @@ test("when one of two appointments is cancelled, a kiosk says which one is still
   const [cancelledAppointment] = [...appointments(app.platform.clinic).values()].slice(-1);
   if (cancelledAppointment) cancelledAppointment.is_pending = pending.cancelledByClinic;
   await page.getByText("Part of your booking was cancelled. This is still booked:").waitFor();
-  expect(await page.getByText("Tre Tigli").count()).toBe(1);
+  expect(await payButtons.count()).toBe(1);
 });
 
 test("when one of two appointments is paid, a kiosk says that the other payment is still missing", async () => {

@@ -109,7 +109,8 @@ class KioskResultPage extends View {
    */
   private getPayableId(appointment: ReservationFields): Id | undefined {
     const resid = appointment.resid ?? "";
-    const isDue = this.bookingStatus.payment === "unpaid" && isPayButtonVisible(this.KIV, appointment);
+    const isDue =
+      ["unpaid", "cancelled"].includes(this.bookingStatus.payment) && isPayButtonVisible(this.KIV, appointment);
     return isDue && !hasPendingPayment(this.KIV, resid) ? resid : undefined;
   }
 

@@ -23,6 +23,7 @@ const createRefundTier = (cancellation_advance: number, refund_percent: number) 
 });
 
 const conektaFields = { payment_method: "conekta" };
+const paymentLinkFields = { ...conektaFields, payment_checkout_type: "payment_link" };
 const fullRefundPolicy = { refund_cancel_policy_fromConfig: [createRefundTier(0, 100)] };
 
 test.each([
@@ -40,16 +41,16 @@ test.each([
   ],
   ["that a cancellation refunds nothing, because it is too late", 10, {}, ["nothing"]],
   [
-    "that a cancellation refunds nothing for payments by link, otherwise the full price",
+    "the normal refund terms if the payment is not made by link, although the provider offers links",
     72,
     conektaFields,
-    ["not by link", "100 % 12/05/2030 10:00"],
+    ["100 % 12/05/2030 10:00"],
   ],
   ["no refund terms if a cancellation always refunds the full price", 10, fullRefundPolicy, []],
   [
-    "only the exception for payments by link if a cancellation otherwise refunds the full price",
+    "that payments by link are not refunded, even if the clinic always refunds other payments",
     10,
-    { ...conektaFields, ...fullRefundPolicy },
+    { ...paymentLinkFields, ...fullRefundPolicy },
     ["not by link"],
   ],
   ["no refund terms if the payment is optional", 30, { payment_required: 1 }, []],

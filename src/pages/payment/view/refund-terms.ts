@@ -9,11 +9,12 @@ import type { PayableRecord } from "../payment-types.ts";
 export function getRefundTerms(KIV: Kiv, entity: PayableRecord): string[] {
   const policy = entity.refund_cancel_policy_fromConfig;
   if (empty(entity.onlineReservationPaymentRefund) || empty(policy) || !isPaymentCompulsory(entity)) return [];
-  const paymentLinkTerms = isPayByLinkEnabled(KIV, entity) ? [t("Pay Link Refund Policy Booking Description")] : [];
+  if (entity.payment_checkout_type === "payment_link" && isPayByLinkEnabled(KIV, entity))
+    return [t("Pay Link Refund Policy Booking Description")];
   const refund = getRefundByPolicy(KIV, entity, policy);
   // Shows no deadline if no refund tier applies, or if the patient always gets a full refund.
-  if (!refund || (refund.percent === 100 && refund.appliesUntilStart)) return paymentLinkTerms;
-  if (refund.percent === 0) return [...paymentLinkTerms, t("Kiv Refund Percent 0 Payment")];
+  if (!refund || (refund.percent === 100 && refund.appliesUntilStart)) return [];
+  if (refund.percent === 0) return [t("Kiv Refund Percent 0 Payment")];
   const textKey = refund.percent < 100 ? "Kiv Partial Refund Within" : "Kiv Total Refund Within";
-  return [...paymentLinkTerms, t(textKey, [refund.percent, ...refund.until])];
+  return [t(textKey, [refund.percent, ...refund.until])];
 }
