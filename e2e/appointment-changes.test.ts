@@ -94,7 +94,7 @@ test("an offered earlier slot is shown as not booked, and replaces the appointme
   await card.getByText("Instead of Tue 24 February, 11:00").waitFor();
   await card.getByRole("button").click();
   const offerExplanation = page.getByText(
-    /Your later appointment will be cancelled: .+, Tue 24 February, 11:00\. You still have to pay €\s100 for the earlier appointment\./,
+    /your later appointment will be cancelled: .+, Tue 24 February, 11:00\. You still have to pay €\s100 for the earlier appointment\./,
   );
   // It is too late to refuse the offered slot. The patient can ignore the offer and keep the appointment.
   await offerExplanation
@@ -129,7 +129,7 @@ test("a patient who refuses an earlier slot keeps the appointment, and can no lo
   // Simulates that the patient has accepted the earlier slot in another window.
   offeredAppointment.replaceable_resid = "";
   await refuseButton.click();
-  await page.getByText("This time is no longer available.").waitFor();
+  await page.getByText("You have already accepted this time").waitFor();
   await page.getByText("Confirmed", { exact: true }).waitFor();
   offeredAppointment.replaceable_resid = replaceable_resid;
   await page.reload();

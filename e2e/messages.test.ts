@@ -14,7 +14,7 @@ test.each(viewports)("on %s a patient accepts an earlier slot that a message off
   await page.getByRole("heading", { name: "Would you like an earlier appointment?" }).waitFor();
   await page
     .getByText(
-      /^The earlier appointment is at .+\. Your later appointment will be cancelled: .+, \d\d:\d\d\. You still have to pay €\s\d+ for the earlier appointment\.$/,
+      /^The earlier appointment is at .+\. If you take the earlier time, your later appointment will be cancelled: .+, \d\d:\d\d\. You still have to pay €\s\d+ for the earlier appointment\.$/,
     )
     .waitFor();
   await expectAccessibleWithoutOverflow(page);

@@ -50,12 +50,16 @@ function getEmptyListTexts(KIV: Kiv, state: AvailabilitiesState): [title: string
     return [t("Kiv No Availabilities Title"), t("Kiv No Availabilities Subtitle: hours")];
   }
   const hasOnlyServiceAndInsurance = empty(areaid) && empty(resourceid) && !empty(insuranceid) && !empty(activityid);
-  const title = hasOnlyServiceAndInsurance
-    ? t("Kiv No Availabilities Title Only Activity And Insurance")
-    : t("Kiv No Availabilities Title");
-  if (state.comparisonBanner) return [title, t("Kiv No Availabilities Subtitle Insurance Comparison")];
-  if (hasOnlyServiceAndInsurance) return [title, t("Kiv No Availabilities Subtitle Only Activity And Insurance")];
   const startsLater = !empty(start_date) && isDateBefore(KIV, formatTodayInstanceDate(KIV), String(start_date));
+  const title =
+    hasOnlyServiceAndInsurance && !startsLater
+      ? t("Kiv No Availabilities Title Only Activity And Insurance")
+      : t("Kiv No Availabilities Title");
+  if (state.comparisonBanner) return [title, t("Kiv No Availabilities Subtitle Insurance Comparison")];
+  if (hasOnlyServiceAndInsurance) {
+    const keySuffix = startsLater ? ": later" : "";
+    return [title, t(`Kiv No Availabilities Subtitle Only Activity And Insurance${keySuffix}`)];
+  }
   const day = startsLater ? "" : "today, ";
   // Suggests only changes to criteria that the patient has selected.
   if (empty(areaid) && empty(resourceid)) return [title, t(`Kiv No Availabilities Subtitle: ${day}open`)];
