@@ -138,7 +138,7 @@ test("a relative is added only once after a lost connection, and can be changed 
     await route.abort();
   });
   await saveButton.click();
-  await waitForAlert(page, /We are still checking/);
+  await waitForAlert(page, /If we find out, we will tell you/);
   await page.context().setOffline(false);
   await waitForAlert(page, /Nora Rinaldi: .* has been added/);
   // The form stays open and changes the relative who was added.
