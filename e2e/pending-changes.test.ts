@@ -68,7 +68,7 @@ test.each<[string, string, (page: Page) => Page | Promise<Page>]>([
     await card.click();
     const reconnect = await disconnectAfter(page, "DELETE", /reservations/);
     await cancelShownAppointment(page);
-    await page.getByText("We are still checking, and will tell you here").waitFor();
+    await page.getByText("If we find out, we will tell you here").waitFor();
     await page.getByText("Cancellation not confirmed yet").waitFor();
     expect(await button(page, /^(Cancel appointment|Change date)$/).count()).toBe(0);
     await button(page, /^Back to (my )?appointments$/).click();
@@ -120,7 +120,7 @@ test("the upload dialog closes when the document has arrived although its respon
   await dialog.getByRole("checkbox").click();
   const reconnect = await disconnectAfter(page, "POST", /downloads/);
   await dialog.getByRole("button", { name: "Save" }).click();
-  await dialog.getByText("We are still checking, and will tell you here").waitFor();
+  await dialog.getByText("If we find out, we will tell you here").waitFor();
   await reconnect();
   await dialog.waitFor({ state: "detached" });
   await page.getByText("letter.pdf").first().waitFor();
@@ -136,10 +136,10 @@ test("a message to a doctor is sent only once, and reported as sent when the pla
   const reconnect = await disconnectAfter(page, "POST", /talkToDoctor/);
   const sendButton = page.getByRole("button", { name: "Send", exact: true });
   await sendButton.click();
-  await page.getByText("We are still checking, and will tell you here").waitFor();
+  await page.getByText("If we find out, we will tell you here").waitFor();
   expect(await page.evaluate(() => JSON.stringify([{ ...sessionStorage }, { ...localStorage }]))).not.toMatch(/dinner/);
   await sendButton.click();
-  await page.getByText("We are still checking, and will tell you here").waitFor();
+  await page.getByText("If we find out, we will tell you here").waitFor();
   await reconnect();
   await page.getByText("Dr. Elena Marchetti: Sent").waitFor();
   await page.getByText("The connection was lost").waitFor({ state: "detached" });
@@ -159,7 +159,7 @@ test.each([
     await page.getByLabel("Street").fill("Via Cappello");
     const reconnect = await disconnectAfter(page, "PUT", /users/);
     await page.getByRole("button", { name: "Save", exact: true }).click();
-    await page.getByText("We are still checking, and will tell you here").waitFor();
+    await page.getByText("If we find out, we will tell you here").waitFor();
     const expiredResponse = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "Over" };
     app.platform.control({ fail: [{ match: "GET reservations", answer: expiredResponse }] });
     // The app cannot check the new address while the user's record is unavailable.
@@ -187,10 +187,10 @@ test("the front desk registers a patient only once although the platform was una
   const saveButton = page.getByRole("button", { name: "Save", exact: true });
   const reconnect = await disconnectAfter(page, "POST", /register_user/);
   await saveButton.click();
-  await page.getByText("We are still checking, and will tell you here").waitFor();
+  await page.getByText("If we find out, we will tell you here").waitFor();
   // Saving again must not report the new patient as a duplicate of herself.
   await saveButton.click();
-  await page.getByText("We are still checking, and will tell you here").waitFor();
+  await page.getByText("If we find out, we will tell you here").waitFor();
   expect(await page.getByRole("dialog").count()).toBe(0);
   await reconnect();
   await page.getByText("Lucia Zorzi: The patient has been saved").waitFor();
