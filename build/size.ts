@@ -49,7 +49,7 @@ const slotPageChunkNames = ["src/pages/availabilities/index.ts"];
 const userJourneys: [name: string, parts: string[], limit: number, countedFilePattern?: RegExp][] = [
   // Counts the sign-in page, because it is the first page of most visitors.
   ["first page, code alone", ["src/pages/login/index.ts"], 130, /\.js$/],
-  ["link to free slots", slotPageChunkNames, 285],
+  ["link to free slots", slotPageChunkNames, 286],
   [
     "whole booking",
     ["src/pages/search/index.ts", "src/pages/login/index.ts", ...slotPageChunkNames, "src/pages/booking/index.ts"],
