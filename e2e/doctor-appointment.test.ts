@@ -153,7 +153,7 @@ test("an unsaved note is kept for its doctor, a colleague can change a note, and
 
   // The doctor finds her note after signing in. Signing out would delete it, so the app asks first.
   await app.signIn(page, "doctor");
-  await page.getByRole("button", { name: "Back to the agenda" }).click();
+  await page.getByRole("button", { name: "Back to appointments" }).click();
   await getByTestId(page, "agenda-appointment").filter({ hasText: "10:25" }).getByText("Note not saved").waitFor();
   // Starts to sign out twice: first from the agenda, then from the appointment's page.
   for (const isAlreadyOpen of [false, true]) {
@@ -297,7 +297,7 @@ test("a doctor's page refreshes for hours: it shows a waiting patient, new docum
   expect(await page.getByLabel("Send to").inputValue()).toBe("jacopo@new.example");
   await page.getByRole("button", { name: "Cancel", exact: true }).click();
 
-  const backButton = page.getByRole("button", { name: "Back to the agenda" });
+  const backButton = page.getByRole("button", { name: "Back to appointments" });
   await backButton.click();
   await page.getByText("Marta Gallo").click();
   await page.getByRole("button", { name: "Add a document" }).waitFor();
@@ -438,7 +438,7 @@ test("a doctor returns to today's patients after booking a follow-up", async () 
   await page.getByRole("dialog").getByRole("button", { name: "Close" }).click();
   await page.goBack();
   await page.getByText("Monday 2 March, 09:00").waitFor();
-  await page.getByRole("button", { name: "Back to the agenda" }).click();
+  await page.getByRole("button", { name: "Back to appointments" }).click();
   await page.getByRole("heading", { name: /^Wednesday 4 February/ }).waitFor();
   await page.getByRole("button", { name: "The day after" }).click();
   await page
@@ -473,7 +473,7 @@ test.each(viewports)("on %s a doctor returns to the same place in the list of a 
   const lastAppointment = getByTestId(page, "agenda-appointment").last();
   await lastAppointment.click();
   await page.getByRole("heading", { name: "Jacopo Villa" }).waitFor();
-  await page.getByRole("button", { name: viewport === phone ? "Appointments" : "Back to the agenda" }).click();
+  await page.getByRole("button", { name: viewport === phone ? "Appointments" : "Back to appointments" }).click();
   await page.getByRole("heading", { name: /^Tuesday 3 February/ }).waitFor();
   await expect.poll(() => isVisibleOnScreen(lastAppointment)).toBe(true);
 });
@@ -509,6 +509,6 @@ test("nobody can join a cancelled video appointment, and the next morning the do
   await page.waitForURL(/#login/);
   await app.signIn(page, "doctor");
   await page.getByRole("heading", { name: "Jacopo Villa" }).waitFor();
-  await page.getByRole("button", { name: "Back to the agenda" }).click();
+  await page.getByRole("button", { name: "Back to appointments" }).click();
   await page.getByRole("heading", { name: /^Thursday 5 February/ }).waitFor();
 });

@@ -572,7 +572,7 @@ test.each([
   await appointmentRows.filter({ hasText: "Karin Moser" }).first().click();
   await page.getByRole("heading", { name: "Karin Moser" }).waitFor();
   if (viewport === phone) return;
-  await getButton(page, "Back to the agenda").click();
+  await getButton(page, "Back to appointments").click();
   await appointmentRows.first().waitFor();
   for (const text of await appointmentRows.allInnerTexts()) expect(text).toContain("Karin Moser");
   await getButton(page, "Back to Fri 6 February").waitFor();
@@ -581,7 +581,7 @@ test.each([
   await appointmentRows.last().click();
   await page.getByRole("heading", { name: "Karin Moser" }).waitFor();
   await page.reload();
-  await getButton(page, "Back to the agenda").click();
+  await getButton(page, "Back to appointments").click();
   await page.getByRole("heading", { name: lastDayText.split("\n")[0] }).waitFor();
 });
 
