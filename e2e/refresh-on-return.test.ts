@@ -194,7 +194,7 @@ test.each([
   const page = await app.open(`${query}#patients/user/1001`);
   await app.signIn(page, "operator");
   await page.getByText("Anna Rinaldi").first().waitFor();
-  await page.getByText("Contacts").first().waitFor();
+  await page.getByText("Contact details").first().waitFor();
   app.platform.control({ people: { "1001": { phone: "+393471112233" } } });
   await app.advanceTime(31);
   await page
