@@ -79,7 +79,7 @@ function PolicyDetailsForm({ close }: { close: () => void }) {
   return (
     <>
       {isUpdating && <DeletePolicyDialog />}
-      {(!isUpdating || canUpdate) && (
+      {!isUpdating && (
         <UiText size="medium" color="text_light">
           {t("KIV Add Policy Description")}
         </UiText>
