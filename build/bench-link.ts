@@ -32,7 +32,8 @@ await writeFile(
 const platform = await startPlatform({ port: 0, dist: appCopyFolder });
 const browser = await launchBrowser();
 try {
-  const link = `${platform.url}/kiv/index.php#availabilities/query/activityid%3D201`;
+  // Names an insurance, because the platform's response would otherwise contain each slot once for each insurance.
+  const link = `${platform.url}/kiv/index.php#availabilities/query/activityid%3D201%26insuranceid%3D1`;
   const slowdown = await measureSlowdown(browser, "phone");
   const measureLoad = (url: string, selector: string) => measureLoadOnSlowPhone(browser, url, selector, slowdown);
   const times: Record<"bare" | "app", number[]> = { bare: [], app: [] };

@@ -100,6 +100,34 @@ describe.each(viewports)("on %s", (_name, viewport) => {
   });
 });
 
+test.each([
+  ["a patient on a phone", "patient", phone],
+  ["a patient on a desktop", "patient", desktop],
+  ["an operator", "operator", desktop],
+])('%s reaches every free day with "Next week", and sees only slots with one insurance', async (_, user, viewport) => {
+  // Dr. Ferrante works there on Mondays and Fridays. A response for this location contains three days only.
+  const page = await openSlotListAsUser(user, "activityid=201&areaid=2&insuranceid=", viewport);
+  const getFreeDays = async () => {
+    const ids = await getSlotButtons(page).evaluateAll((buttons) =>
+      buttons.map((button) => (button as HTMLButtonElement).value),
+    );
+    const insuranceIds = ids.map((id) => id.split("-")[1]);
+    expect([...new Set(insuranceIds)]).toEqual(["1"]);
+    return [...new Set(ids.map((id) => new Date(Number(id.split("-").at(-1)) * 1000).getUTCDate()))];
+  };
+  for (const day of [6, 9, 13, 16]) {
+    await expect.poll(getFreeDays).toEqual([day]);
+    await page.getByRole("button", { name: "Next week" }).last().click();
+  }
+  await expect.poll(getFreeDays).toEqual([20]);
+  await page.reload();
+  await expect.poll(getFreeDays).toEqual([20]);
+  for (const day of [16, 13, 9, 6]) {
+    await page.getByRole("button", { name: "Previous week" }).first().click();
+    await expect.poll(getFreeDays).toEqual([day]);
+  }
+});
+
 test('on a phone "Next day" shows a doctor\'s next days, even after a week without free slots', async () => {
   const now = app.platform.clinic.wallSeconds();
   const absence = { resourceid: "301", areaid: "2", start: now + 6 * 86_400, end: now + 13 * 86_400 };

@@ -42,7 +42,7 @@ test.each(viewports)(
   },
 );
 
-test("a booking tells the clinic that the slot was found by comparing insurances, also after a sign-in", async () => {
+test("a booking tells the clinic by which search and comparison the slot was found, also after a sign-in", async () => {
   const page = await app.open(createDermatologyRoute(REGIONAL_INSURANCE_ID));
   await page.getByRole("button", { name: "See these times" }).click();
   await page.getByText("Dr. Irene Santi").first().waitFor();
@@ -52,10 +52,11 @@ test("a booking tells the clinic that the slot was found by comparing insurances
   await expect.poll(() => app.platform.log().some(({ call }) => call.startsWith("POST reservations"))).toBe(true);
   const bookingRequest = app.platform.log().find(({ call }) => call.startsWith("POST reservations"));
   const sentFields = new URLSearchParams(bookingRequest?.body);
-  expect([sentFields.get("kiv_insurance_comparison_flow"), sentFields.get("kiv_original_searched_insurance")]).toEqual([
-    "1",
-    "6",
-  ]);
+  expect(Object.fromEntries(sentFields)).toMatchObject({
+    searchid: expect.stringContaining("all-"),
+    kiv_insurance_comparison_flow: "1",
+    kiv_original_searched_insurance: "6",
+  });
 });
 
 test("comparing insurances for two locations shows the slots of the other insurance with its name", async () => {

@@ -55,7 +55,7 @@ const book = (session: string, slot: Slot, otherFields: object = {}) =>
   rest("POST", slot.reserved ? "reserved" : "reservations", session, createBookingData(slot, otherFields));
 
 describe("the slot search", () => {
-  it("returns one week of slots in order, without duplicates and with stable ids", async () => {
+  it("returns one week of slots in order and with stable ids, for each insurance unless the search names one", async () => {
     const slots = await search("activityid=301&typologyid=&resourceid=&areaid=&start_date=&mergerType=B&distance=30");
     const starts = slots.map((slot) => slot.start_datetime_timestamp);
     expect(starts).toEqual([...starts].sort((a, b) => a - b));
@@ -69,6 +69,9 @@ describe("the slot search", () => {
     expect(laterSlots[0]?.start_date).toBe("10/03/2026");
     expect([...new Set(laterSlots.map((slot) => slot.startTime))].sort()).toEqual(["10:00", "10:20", "10:40", "11:00"]);
     expect(await search("activityid=301&start_date=10/03/2028")).toEqual([]);
+    const slotsWithInsurance = await search("activityid=301&insuranceid=2");
+    expect(slots.filter((slot) => slot.insuranceid === "2")).toEqual(slotsWithInsurance);
+    expect(slotsWithInsurance.length).toBeLessThan(slots.length);
   });
 
   it("omits booked slots, and slots that another active session has locked", async () => {
@@ -157,7 +160,7 @@ describe("the slot search", () => {
     const lastSlot = slots.at(-1);
     expect(lastSlot && (await book(await signIn("patient@demo.example"), lastSlot))).toMatchObject({ result: "OK" });
     platform.control({ slotLoad: 0 });
-    expect((await search("activityid=301")).length).toBeLessThan(200);
+    expect((await search("activityid=301&insuranceid=1")).length).toBeLessThan(200);
   });
 });
 
@@ -166,7 +169,7 @@ it("returns the exception or the field errors that explain a refused booking", a
   platform.control({ settings: { addReservationAdditionalFields: { communicationPhone: 2, communicationEmail: 1 } } });
   const phoneFields = { communication_phone: "+39 320 555 1001" };
   const findLastSlotOfDay = async (query: string) => {
-    const slots = await search(query);
+    const slots = await search(`${query}&insuranceid=1`);
     return slots.filter((slot) => slot.start_date === slots[0]?.start_date).at(-1) as Slot;
   };
   const cases: [slot: Slot, otherFields: object, expected: object][] = [
@@ -317,7 +320,7 @@ it("finds slots for an appointment by its id, without a service, and reschedules
 
 it("offers the slot of a cancelled appointment to a patient on the waiting list", async () => {
   const [patient, otherSession] = [await signIn("patient@demo.example"), await signIn("jacopo.villa@demo.example")];
-  const [earlySlot, ...laterSlots] = await search("activityid=202&resourceid=302&start_date=09/02/2026");
+  const [earlySlot, ...laterSlots] = await search("activityid=202&resourceid=302&insuranceid=1&start_date=09/02/2026");
   if (!earlySlot || !laterSlots[3]) throw new Error("Too few free times.");
   const earlyBooking = await book(otherSession, earlySlot, { userid: "1012" });
   const { resid } = await book(patient, laterSlots[3], { waiting_list: laterSlots[3].machid });

@@ -1,14 +1,14 @@
 import { catalogue } from "../demo/catalogue.ts";
 import { mayManage, mayUseBackOffice, people } from "../demo/people.ts";
 import { type Endpoint, type EndpointCall, rest } from "../kernel/endpoint.ts";
-import { type Fields, flag, isRecord, text, toTextList } from "../kernel/fields.ts";
+import { type Fields, flag, isRecord, text, toInteger, toTextList } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { DAY_SECONDS, getStartOfDay } from "../kernel/time.ts";
 import { appointments } from "./appointments-store.ts";
 import { createBookabilityFields } from "./bookability.ts";
 import { criteriaFields } from "./criteria.ts";
 import { createSlotRecordFactory } from "./slot-record.ts";
-import { type BookableSlot, createSlotFinder, getSearchStart } from "./slot-search.ts";
+import { type BookableSlot, createSlotFinder, getDaysPerResponse, getSearchStart } from "./slot-search.ts";
 import { findSolutions } from "./solutions.ts";
 import { simulateOverload } from "./throughput-limit.ts";
 
@@ -46,9 +46,9 @@ const searchid = (criteria: Fields, next: number) => `${toTextList(criteria.area
 const getNextSearchDay = (criteria: Fields) =>
   text(criteria.start_date) ? undefined : Number(text(criteria.searchid).split("-").at(-1)) || undefined;
 
-const findWeekSlots = (call: EndpointCall, criteria: Fields) =>
+const findNextSlots = (call: EndpointCall, criteria: Fields) =>
   createSlotFinder(call, criteria)
-    .findNextWeek(getNextSearchDay(criteria) ?? getSearchStart(call.clinic, criteria))
+    .findNextSlots(getNextSearchDay(criteria) ?? getSearchStart(call.clinic, criteria))
     .filter((slot) => !isSlotOfRescheduledAppointment(call, criteria, slot));
 
 /**
@@ -117,19 +117,29 @@ export const availabilities: Endpoint[] = [
     const criteria = addAppointmentCriteria(call, call.data);
     if (!serviceFieldNames.some((name) => toTextList(criteria[name]).length)) throw refusal("Please choose a service.");
     simulateOverload(call.clinic, "search", toTextList(criteria.activityid));
-    const matchingSlots = findWeekSlots(call, criteria);
+    const matchingSlots = findNextSlots(call, criteria);
     const widerCriteria = matchingSlots.length ? undefined : removePresetLocationAndDoctor(call, criteria);
-    const fallbackSlots = widerCriteria ? findWeekSlots(call, widerCriteria) : [];
+    const fallbackSlots = widerCriteria ? findNextSlots(call, widerCriteria) : [];
     const slots = matchingSlots.length ? matchingSlots : fallbackSlots;
     const nextStart = slots[0]
-      ? getStartOfDay(slots[0].start) + 7 * DAY_SECONDS
+      ? getStartOfDay(slots[0].start) + getDaysPerResponse(criteria) * DAY_SECONDS
       : getSearchStart(call.clinic, criteria);
+    const number = { searchid: searchid(criteria, nextStart) };
+    // Platforms may send this number in any of these three places. The location selects one of them.
+    const place = (["response", "results", "return"] as const)[toInteger(criteria.areaid) % 3];
     return ok(
       {
-        results: { availabilities: slots.map(createSlotRecordFactoryForUser(call)) },
-        searchid: searchid(criteria, nextStart),
+        results: {
+          availabilities: slots.map(createSlotRecordFactoryForUser(call)),
+          ...(place === "results" && number),
+        },
+        ...(place === "return" && number),
       },
-      { fallbacked: fallbackSlots.length ? 1 : 0, additional_data: additionalData(call, criteria) },
+      {
+        fallbacked: fallbackSlots.length ? 1 : 0,
+        additional_data: additionalData(call, criteria),
+        ...(place === "response" && number),
+      },
     );
   }),
 

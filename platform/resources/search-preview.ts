@@ -4,7 +4,7 @@ import { criteriaFields, findOffers } from "./criteria.ts";
 import { type BookableSlot, createSlotFinder, getSearchStart } from "./slot-search.ts";
 
 const findFirstSlot = (call: EndpointCall): BookableSlot | undefined =>
-  createSlotFinder(call, call.data).findNextWeek(getSearchStart(call.clinic, call.data))[0];
+  createSlotFinder(call, call.data).findNextSlots(getSearchStart(call.clinic, call.data))[0];
 
 export const searchPreviewEndpoints: Endpoint[] = [
   fn("GET", "check_availabilities", "anyone", { accepts: `${criteriaFields} mergerType` }, (call) => {

@@ -8,28 +8,27 @@ import { distinct, findOffers, type Offer } from "./criteria.ts";
 import { getDistanceKm, getSearchCoordinates } from "./distance.ts";
 import { BOOKABLE_DAYS, type CalendarSlot, findFreeSlots } from "./schedule.ts";
 
-/** A free slot with its service, doctor, location and insurance. */
-export interface BookableSlot extends CalendarSlot, Offer {
+const daysPerResponseByLocation: Record<string, number | undefined> = { "2": 3, "3": 10 };
+
+interface BookableOffer extends Offer {
   /** Kilometres from the searched position. */
   distance?: number;
 }
 
+/** A free slot with its service, doctor, location and insurance. */
+export interface BookableSlot extends CalendarSlot, BookableOffer {}
+
 export const canUseReservedSlots = ({ clinic, person }: EndpointCall): boolean =>
   flag(clinic.settings.reserved_enable) && flag(person?.is_allowed_to_see_reserved_slots);
 
-const insuranceFieldNames = ["insuranceid", "insurance_legacyid", "insurance_consumerid", "insurance_tags"];
-
-/**
- * Returns the offers that match the criteria and can be booked. Without an insurance in the criteria, these are the
- * offers for patients who pay themselves.
- */
-const findBookableOffers = ({ clinic, person }: EndpointCall, criteria: Fields): (Offer & { distance?: number })[] => {
-  const completeCriteria = insuranceFieldNames.some((name) => text(criteria[name]))
-    ? criteria
-    : { ...criteria, insuranceid: selfPayInsuranceid };
+/** Returns the offers that match the criteria and can be booked: without an insurance, those of all insurances. */
+const findBookableOffers = ({ clinic, person }: EndpointCall, criteria: Fields): BookableOffer[] => {
   const from = getSearchCoordinates(criteria);
   const maxDistance = Number(text(criteria.distance)) || Number.POSITIVE_INFINITY;
-  return findOffers(clinic, completeCriteria, flag(person?.is_allowed_to_see_hidden_entities))
+  // Uses only one insurance for generated slots, so that there are as many as the control `slotLoad` requests.
+  const generatedSlotCriteria = clinic.slotsPerWeek &&
+    !text(criteria.insuranceid) && { insuranceid: selfPayInsuranceid };
+  return findOffers(clinic, { ...criteria, ...generatedSlotCriteria }, flag(person?.is_allowed_to_see_hidden_entities))
     .filter(({ activity, insurance }) => !activity.byRequest && !insurance.byRequest)
     .map((offer) => (from ? { ...offer, distance: getDistanceKm(offer.area, from) } : offer))
     .filter((offer) => !("distance" in offer) || offer.distance <= maxDistance);
@@ -37,6 +36,9 @@ const findBookableOffers = ({ clinic, person }: EndpointCall, criteria: Fields):
 
 const getEarliestStart = (clinic: Clinic, insurance: Insurance): WallSeconds =>
   insurance.minDaysAhead ? getStartOfDay(clinic.wallSeconds()) + insurance.minDaysAhead * DAY_SECONDS : 0;
+
+/** Returns the number of days in a response. Platforms may return fewer or more days than the app shows at once. */
+export const getDaysPerResponse = ({ areaid }: Fields): number => daysPerResponseByLocation[text(areaid)] ?? 7;
 
 /**
  * Creates functions that find free slots for the criteria. The matching offers are calculated only once, because they
@@ -50,16 +52,18 @@ export const createSlotFinder = (call: EndpointCall, criteria: Fields) => {
   const includesReserved = flag(criteria.return_reserved) && canUseReservedSlots(call);
   const groups = distinct(offers.map((offer) => offer.activity)).map((activity) => {
     const activityOffers = offers.filter((offer) => offer.activity === activity);
+    const offersByDoctorAndLocation = new Map<string, { offer: BookableOffer; earliestStart: WallSeconds }[]>();
+    for (const offer of activityOffers) {
+      const key = `${offer.doctor.resourceid} ${offer.area.areaid}`;
+      const otherOffers = offersByDoctorAndLocation.get(key) ?? [];
+      const earliestStart = getEarliestStart(clinic, offer.insurance);
+      offersByDoctorAndLocation.set(key, [...otherOffers, { offer, earliestStart }]);
+    }
     return {
       activity,
       resourceids: distinct(activityOffers.map((offer) => offer.doctor.resourceid)),
       areaids: distinct(activityOffers.map((offer) => offer.area.areaid)),
-      offersByDoctorAndLocation: new Map(
-        activityOffers.map((offer) => [
-          `${offer.doctor.resourceid} ${offer.area.areaid}`,
-          { offer, earliestStart: getEarliestStart(clinic, offer.insurance) },
-        ]),
-      ),
+      offersByDoctorAndLocation,
     };
   });
 
@@ -74,31 +78,32 @@ export const createSlotFinder = (call: EndpointCall, criteria: Fields) => {
           sessionid: session?.sessionid,
           rescheduledResid: text(criteria.reservationid),
         }).flatMap((time) => {
-          const match = offersByDoctorAndLocation.get(`${time.resourceid} ${time.areaid}`);
           const timeOfDay = time.start % DAY_SECONDS;
-          return match && timeOfDay >= earliestTime && timeOfDay <= latestTime && time.start >= match.earliestStart
-            ? [{ ...match.offer, ...time }]
-            : [];
+          if (timeOfDay < earliestTime || timeOfDay > latestTime) return [];
+          return (offersByDoctorAndLocation.get(`${time.resourceid} ${time.areaid}`) ?? [])
+            .filter(({ earliestStart }) => time.start >= earliestStart)
+            .map(({ offer }) => ({ ...offer, ...time }));
         }),
       )
       .sort((a, b) => a.start - b.start || (a.distance ?? 0) - (b.distance ?? 0));
 
   /**
-   * Returns the slots of seven days, beginning with the first day on or after `from` that has a free slot. Returns an
+   * Returns the slots of some days, beginning with the first day on or after `from` that has a free slot. Returns an
    * empty list if there is none.
    */
-  const findNextWeek = (from: WallSeconds): BookableSlot[] => {
+  const findNextSlots = (from: WallSeconds): BookableSlot[] => {
     const first = Math.max(getStartOfDay(from), getStartOfDay(clinic.wallSeconds()));
     const end = getStartOfDay(clinic.wallSeconds()) + BOOKABLE_DAYS * DAY_SECONDS;
-    for (let day = first; day < end; day += 7 * DAY_SECONDS) {
-      const slots = findSlots(day, 7);
+    const days = getDaysPerResponse(criteria);
+    for (let day = first; day < end; day += days * DAY_SECONDS) {
+      const slots = findSlots(day, days);
       const start = getStartOfDay(slots[0]?.start ?? 0);
-      if (slots.length) return start === day || clinic.slotsPerWeek ? slots : findSlots(start, 7);
+      if (slots.length) return start === day || clinic.slotsPerWeek ? slots : findSlots(start, days);
     }
     return [];
   };
 
-  return { findSlots, findNextWeek };
+  return { findSlots, findNextSlots };
 };
 
 export const getSearchStart = (clinic: Clinic, criteria: Fields): WallSeconds =>

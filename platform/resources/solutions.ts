@@ -24,14 +24,17 @@ const createActivityCriteria = (query: Fields, activity: Fields): Fields => ({
 });
 
 /**
- * Finds the earliest slot at the same location for each further service. Returns undefined if a service has no such
+ * Finds the earliest slot at the same location and with the same insurance for each further service. Returns undefined if a service has no such
  * slot, or if the patient would wait too long.
  */
 const combineSlots = (first: BookableSlot, otherSlots: BookableSlot[][]): BookableSlot[] | undefined => {
   const slots = [first];
   for (const candidates of otherSlots) {
     const previousSlot = slots.at(-1) ?? first;
-    const nextSlot = candidates.find((slot) => slot.areaid === first.areaid && slot.start >= previousSlot.end);
+    const nextSlot = candidates.find(
+      ({ areaid, insurance, start }) =>
+        areaid === first.areaid && insurance === first.insurance && start >= previousSlot.end,
+    );
     if (!nextSlot || nextSlot.start - previousSlot.end > MAX_WAIT_BETWEEN_APPOINTMENTS_SECONDS) return undefined;
     slots.push(nextSlot);
   }
@@ -49,11 +52,12 @@ const createSolutions = ([firstSlots = [], ...otherSlots]: BookableSlot[][]): So
     const key = slots.slice(1).map(createSlotId).join("_") || createSlotId(first);
     solutionsByKey.set(key, { solutionid: slots.map(createSlotId).join("_"), slots, duration: last.end - first.start });
   }
-  const countsByDay = new Map<WallSeconds, number>();
+  const countsByDayAndInsurance = new Map<string, number>();
   return [...solutionsByKey.values()].filter(({ slots: [first] }) => {
-    const day = getStartOfDay(first?.start ?? 0);
-    countsByDay.set(day, (countsByDay.get(day) ?? 0) + 1);
-    return (countsByDay.get(day) ?? 0) <= MAX_SOLUTIONS_PER_DAY;
+    const key = `${getStartOfDay(first?.start ?? 0)} ${first?.insurance.insuranceid}`;
+    const count = (countsByDayAndInsurance.get(key) ?? 0) + 1;
+    countsByDayAndInsurance.set(key, count);
+    return count <= MAX_SOLUTIONS_PER_DAY;
   });
 };
 

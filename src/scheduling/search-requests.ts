@@ -150,7 +150,11 @@ function buildAreaRequest(KIV: Kiv, criteria: SearchCriteria, areaCriteria: Sear
   };
   return {
     searchPath: "availabilities",
-    querystring: { ...commonCriteria, ...areaCriteria, ...omitMissingFields({ searchid: state?.searchid }) },
+    querystring: {
+      ...commonCriteria,
+      ...areaCriteria,
+      ...omitMissingFields({ searchid: state?.searchid, start_date: state?.start_date }),
+    },
     ajax: { options: { method: "GET" } },
   } satisfies RequestOptions;
 }
@@ -183,13 +187,13 @@ export function searchMultipleAvailabilitiesByArea(
   isBackground = false,
 ): Promise<SlotResponse[]> {
   const request = (key: string, areaCriteria: SearchCriteria): RequestOptions => {
-    const { nextResults, searchid, providerSessionId } = areaStates[key] ?? {};
+    const { nextResults, ...urlParameters } = areaStates[key] ?? {};
     return {
       searchPath: "availabilities",
       querystring: {
         ...omitKeys(querystring, ["areaid", "areaTitle"]),
         ...areaCriteria,
-        ...omitMissingFields({ searchid, providerSessionId }),
+        ...omitMissingFields(urlParameters),
       },
       ajax: {
         options: { method: "POST", contentType: "application/json" },

@@ -28,15 +28,19 @@ export interface Solution {
 export const getSlotsOfEntry = (entry: Availability | Solution): Availability[] =>
   "solutionid" in entry ? entry.availabilities : [entry];
 
-export interface SlotSearchResults {
-  results?: { availabilities?: Availability[] };
-  solutions?: Solution[];
+/** Fields of a response that the next request of the same search has to contain. */
+export interface SearchContinuation {
   searchid?: Id;
-  providerSessionId?: string;
   nextResults?: unknown;
+  providerSessionId?: string;
 }
 
-export interface SlotResponse extends ResponseEnvelope<SlotSearchResults> {
+export interface SlotSearchResults extends SearchContinuation {
+  results?: { availabilities?: Availability[] } & SearchContinuation;
+  solutions?: Solution[];
+}
+
+export interface SlotResponse extends ResponseEnvelope<SlotSearchResults>, SearchContinuation {
   /** Id of the location that was searched, or `noAreaRequestKey`. */
   requestId?: string;
   /** 1 if the platform has also searched other locations or doctors than those in the page's URL. */
@@ -46,6 +50,17 @@ export interface SlotResponse extends ResponseEnvelope<SlotSearchResults> {
 export const getSlots = (response: SlotResponse | undefined): Availability[] =>
   response?.return?.results?.availabilities ?? [];
 export const getSolutions = (response: SlotResponse | undefined): Solution[] => response?.return?.solutions ?? [];
+
+const SECONDS_PER_WEEK = 604_800;
+
+/**
+ * Keeps only slots within seven days of the first one. Each location returns its own next free days, so later slots
+ * belong to a later page.
+ */
+export function limitToFirstWeek(slots: Availability[]): Availability[] {
+  const firstDay = slots.reduce((earliest, slot) => Math.min(earliest, slot.start_date_timestamp), Infinity);
+  return slots.filter(({ start_date_timestamp: day }) => day < firstDay + SECONDS_PER_WEEK);
+}
 
 function createSlotId(KIV: Kiv, slot: Availability): string {
   const start = humanDateToDateObj(KIV, slot.start_date, slot.startTime);

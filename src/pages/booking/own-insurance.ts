@@ -47,7 +47,7 @@ export async function reopenWithOwnInsurance(
   saveChosenSlot(KIV, sameEntry, {
     id,
     responses,
-    areaStates: getAreaSearchStates(responses),
+    areaStates: getAreaSearchStates(KIV, responses),
     isSearchWithInsurance: true,
     isInsurancePrefilled: true,
   });

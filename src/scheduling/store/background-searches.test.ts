@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Kiv } from "../../core/kiv.ts";
 import { createSlot, createSlotResponse, fakeKivWithSlotList } from "../testing.ts";
+import { fetchNextComparedSlots, initComparedSlot } from "./compared-columns.ts";
 import * as store from "./index.ts";
 
 /** Searches that run in the background while the patient reads the list. */
@@ -47,7 +48,7 @@ test("shows the list before the comparison is loaded, and offers the comparison 
   expect(takeNextRequest).toThrow();
 
   // Opens the comparison. The list of each insurance begins with the first day that has a slot.
-  run(store.initComparedSlot);
+  run(initComparedSlot);
   const ownInsuranceRequest = takeNextRequest();
   expect(ownInsuranceRequest.query).toMatchObject({ insuranceid: "6", start_date: "09/03/2026" });
   await ownInsuranceRequest.respond(createSlotResponse([createSlot("2026-03-09 09:00")]));
@@ -55,7 +56,7 @@ test("shows the list before the comparison is loaded, and offers the comparison 
   expect([currentData, comparedData].map(([group]) => group?.startDate)).toEqual(["09/03/2026", "02/03/2026"]);
   expect(takeNextRequest).toThrow();
 
-  run(store.fetchNextComparedSlots);
+  run(fetchNextComparedSlots);
   await takeNextRequest().respond(createSlotResponse([]));
   await takeNextRequest().respond(createSlotResponse([]));
   expect(alerts).toMatchObject([{ msg: "Kiv No Later Availabilities" }]);

@@ -29,7 +29,7 @@ export const filterSlotsInResponses = (
       ...response,
       return: {
         ...response.return,
-        results: { availabilities: getSlots(response).filter(isIncluded) },
+        results: { ...response.return?.results, availabilities: getSlots(response).filter(isIncluded) },
         solutions: getSolutions(response).filter(isIncluded),
       },
     }),

@@ -7,7 +7,7 @@
  * | fetchAvailabilities, confirmRetry, retryFailedSearch | the shown week again, or the first one | rows, or the empty
  * list |
  * | refreshSlots (`refresh-slots.ts`) | the shown week again, in the background | rows without past or taken slots |
- * | nextWeek | each location's next page, from the day after the shown week | the next page |
+ * | nextWeek | each location's next page, from the day after its last shown slot | the next page |
  * | prevWeek | the previous page, by its first day. Weeks without slots are skipped | an earlier page |
  * | goToDateResults | the week from the chosen day on | the page number also counts the weeks in between |
  * | newRetryAttempts | the refused week again, then automatic retries | rows, or the empty list |

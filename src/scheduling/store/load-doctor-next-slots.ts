@@ -7,8 +7,8 @@ import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { omitSlotsFromDays, type WeekRow } from "../grouping/row-types.ts";
 import { findEarliestSlot, groupAvailabilitiesByMergerKey } from "../grouping/week-table.ts";
-import { searchAvailabilitiesByArea } from "../search-requests.ts";
 import { type Availability, getSlotGroupingField, getSlots } from "../slot.ts";
+import { fetchSlotsOfWeek } from "./fetch-slots.ts";
 import type { StoreThunk } from "./hooks.ts";
 import { addDoctorNextSlot, updateDoctorNextSlot } from "./list-fields.ts";
 import { getWeekRows, isRescheduling } from "./selectors.ts";
@@ -91,11 +91,19 @@ export const loadDoctorNextSlots =
     for (const resourceid of doctors) {
       dispatch(addDoctorNextSlot({ resourceid, data: null, apiStatus: ApiStatus.pending }));
     }
-    const { start_date } = getNextWeek(KIV, state.availabilities);
+    // Continues where the shown week ends at each location. Leaves out the other values of the list's search, because
+    // the searches for the doctors are new ones.
+    const areaStates = Object.entries(state.availabilities.multipleData).map(([key, { start_date }]) => [
+      key,
+      { start_date },
+    ]);
+    const multipleData = Object.fromEntries(areaStates);
+    const nextWeek = getNextWeek(KIV, state.availabilities);
     // Sends these searches one after another instead of all at once, so that they do not delay a search of the list
     // itself.
     for (const resourceid of doctors) {
-      const responses = await searchAvailabilitiesByArea(KIV, { ...criteria, resourceid, start_date }, {}, true);
+      const search = { ...state.availabilities, searchParams: { ...criteria, resourceid }, multipleData };
+      const responses = await fetchSlotsOfWeek(KIV, search, nextWeek);
       if (!isCurrent()) return;
       const data = createDoctorNextSlotRow(KIV, responses.flatMap(getSlots), rows[0]);
       const apiStatus = data ? ApiStatus.fulfilled : ApiStatus.rejected;

@@ -1,8 +1,9 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { buildNeighbourSearchParams, searchAvailabilitiesByArea } from "../search-requests.ts";
+import { buildNeighbourSearchParams } from "../search-requests.ts";
 import { getAreaSearchStates } from "../search-responses.ts";
 import { getSlots, type SlotResponse } from "../slot.ts";
+import { fetchSlotsOfWeek } from "./fetch-slots.ts";
 import type { StoreThunk } from "./hooks.ts";
 import { searchActions, setNeighbourLocationsDialogShown } from "./list-fields.ts";
 import { isRescheduling } from "./selectors.ts";
@@ -17,9 +18,13 @@ import {
 
 /** Stores slots at other locations or with other doctors, and asks the patient in a dialog whether to show them. */
 export const offerSlotsAtNeighbourLocations =
-  (responses: readonly SlotResponse[], searchParams: SearchResultSlice["searchParams"]): StoreThunk =>
+  (KIV: Kiv, responses: readonly SlotResponse[], searchParams: SearchResultSlice["searchParams"]): StoreThunk =>
   (dispatch) => {
-    const result = { rawResponse: responses, multipleData: getAreaSearchStates(responses), searchedAt: Date.now() };
+    const result = {
+      rawResponse: responses,
+      multipleData: getAreaSearchStates(KIV, responses),
+      searchedAt: Date.now(),
+    };
     dispatch(searchActions.neighbour.change({ ...createEmptySearch(searchParams), ...result }));
     dispatch(setNeighbourLocationsDialogShown(true));
   };
@@ -44,10 +49,10 @@ export const searchNeighbourLocations =
     if (!searchParams || isMultipleAppointmentsSearch(searchParams) || !canSearchNeighbourLocations(KIV, getState()))
       return;
     const neighbourCriteria = { ...buildNeighbourSearchParams(searchParams), areaid: "" };
-    const responses = await searchAvailabilitiesByArea(KIV, neighbourCriteria, {}, true);
+    const responses = await fetchSlotsOfWeek(KIV, createEmptySearch(neighbourCriteria), { page: 1 });
     const { availabilities, currentAvailabilitiesView } = getState();
     const isOutdated = availabilities.requestedWeek !== requestedWeek || currentAvailabilitiesView !== DEFAULT_VIEW;
     if (!isOutdated && responses.some((response) => getSlots(response).length > 0)) {
-      dispatch(offerSlotsAtNeighbourLocations(responses, neighbourCriteria));
+      dispatch(offerSlotsAtNeighbourLocations(KIV, responses, neighbourCriteria));
     }
   };

@@ -52,7 +52,7 @@ export const searchWithOtherInsurance =
     dispatch(
       searchActions.compared.change({
         rawResponse: responses,
-        multipleData: getAreaSearchStates(responses),
+        multipleData: getAreaSearchStates(KIV, responses),
         startDatePages: { 1: firstComparedSlot.start_date },
         firstStartDate: firstComparedSlot.start_date,
         searchedAt: Date.now(),

@@ -1,11 +1,12 @@
 import { formatTodayInstanceDate } from "../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { classifyAvailabilitiesFallback, getAreaSearchStates, isSearchFailure } from "../search-responses.ts";
+import { fetchSlotsOfWeek } from "./fetch-slots.ts";
 import type { StoreThunk } from "./hooks.ts";
 import { type SearchName, searchActions } from "./list-fields.ts";
 import { clearInsuranceComparison } from "./other-insurance.ts";
 import { buildSlotListRows } from "./rows.ts";
-import { fetchSlotsOfWeek, searchWeek, showSlotListRows } from "./search-slots.ts";
+import { searchWeek, showSlotListRows } from "./search-slots.ts";
 import { getSearch, getSearchName, isStateOfCurrentStore } from "./selectors.ts";
 import { isDateBefore } from "./weeks.ts";
 
@@ -42,7 +43,7 @@ const refreshSearch =
       return true;
     }
     dispatch(setResponses(responses));
-    dispatch(mergeAreaStates(getAreaSearchStates(responses)));
+    dispatch(mergeAreaStates(getAreaSearchStates(KIV, responses)));
     dispatch(mergeStartDates({ [page]: week.start_date }));
     dispatch(change({ searchedAt: Date.now(), ...(page === 1 && { firstStartDate: week.start_date }) }));
     if (isShown) dispatch(showSlotListRows(KIV, week));

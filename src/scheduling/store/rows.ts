@@ -4,11 +4,9 @@ import { groupSolutionsByDate } from "../grouping/day-list.ts";
 import { buildAvailabilitiesHeader } from "../grouping/list-header.ts";
 import { omitSlotsFromDays, type SlotListHeader, type SlotRow, type WeekRow } from "../grouping/row-types.ts";
 import { findEarliestSlot, groupAvailabilitiesByMergerKey } from "../grouping/week-table.ts";
-import { type Availability, getSlots, getSolutions, type SlotResponse } from "../slot.ts";
+import { type Availability, getSlots, getSolutions, limitToFirstWeek, type SlotResponse } from "../slot.ts";
 import { getShownSearch, isRescheduling } from "./selectors.ts";
 import { type AvailabilitiesState, SPONSORED_FILTER_ENABLED } from "./state.ts";
-
-const SECONDS_PER_WEEK = 604_800;
 
 export interface SlotListRows {
   data: readonly SlotRow[];
@@ -16,15 +14,6 @@ export interface SlotListRows {
   /** The first day that has slots. */
   start_date?: string;
   hasScores: boolean;
-}
-
-/**
- * Keeps only slots within seven days of the first one. Each location returns its own next free week, so later slots
- * belong to a later page.
- */
-function limitToFirstWeek(slots: Availability[]): Availability[] {
-  const end = (findEarliestSlot(slots)?.start_date_timestamp ?? 0) + SECONDS_PER_WEEK;
-  return slots.filter(({ start_date_timestamp: day }) => day < end);
 }
 
 /**

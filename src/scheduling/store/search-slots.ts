@@ -7,7 +7,6 @@ import { isMobileApp } from "../../utilities/browser.ts";
 import { sleep } from "../../utilities/promises.ts";
 import { getRouteWithCriterion } from "../../utilities/query.ts";
 import type { CriteriaFields } from "../criteria.ts";
-import { searchAvailabilitiesByArea, searchMultipleAvailabilitiesByArea } from "../search-requests.ts";
 import {
   classifyAvailabilitiesFallback,
   classifyAvailabilitiesResponses,
@@ -20,6 +19,7 @@ import {
 } from "../search-responses.ts";
 import { type Availability, getSlots, getSolutions, type SlotResponse } from "../slot.ts";
 import { canRequestAppointment } from "./deferred-request.ts";
+import { fetchSlotsOfWeek } from "./fetch-slots.ts";
 import type { StoreThunk } from "./hooks.ts";
 import {
   type SearchName,
@@ -39,32 +39,11 @@ import { offerSlotsAtNeighbourLocations, searchNeighbourLocations } from "./neig
 import { searchWithOtherInsurance } from "./other-insurance.ts";
 import { buildSlotListRows, type SlotListRows } from "./rows.ts";
 import { getSearch, getSearchName, getShownSearch, isRescheduling, isStateOfCurrentStore } from "./selectors.ts";
-import {
-  type AvailabilitiesState,
-  isMultipleAppointmentsSearch,
-  type RequestedWeek,
-  type SearchResultSlice,
-} from "./state.ts";
+import { type AvailabilitiesState, isMultipleAppointmentsSearch, type RequestedWeek } from "./state.ts";
 import { isDateBefore } from "./weeks.ts";
 
 /** Delay before the next retry, if the platform is overloaded. */
 const RETRY_DELAY_MS = 1000;
-
-export function fetchSlotsOfWeek(
-  KIV: Kiv,
-  search: SearchResultSlice,
-  { start_date, continuesSearch }: RequestedWeek,
-  isBackground = false,
-): Promise<SlotResponse[]> {
-  const { searchParams, multipleData } = search;
-  const areaStates = continuesSearch ? multipleData : {};
-  const day = start_date ? { start_date } : {};
-  if (!isMultipleAppointmentsSearch(searchParams)) {
-    return searchAvailabilitiesByArea(KIV, { ...searchParams, ...day }, areaStates, true, isBackground);
-  }
-  const querystring = { ...searchParams.querystring, ...day };
-  return searchMultipleAvailabilitiesByArea(KIV, { ...searchParams, querystring }, areaStates, true, isBackground);
-}
 
 /**
  * Repeats the search from this day on, perhaps with another insurance, and returns the responses without changing the
@@ -291,7 +270,7 @@ export const searchWeek =
     }
 
     dispatch(setResponses(shownResponses));
-    dispatch(mergeAreaStates(getAreaSearchStates(responses)));
+    dispatch(mergeAreaStates(getAreaSearchStates(KIV, responses)));
     dispatch(mergeStartDates({ ...requestedWeek.startDatePages, ...(start_date && { [page]: start_date }) }));
     const isFirstPage = page === 1;
     dispatch(
@@ -310,7 +289,7 @@ export const searchWeek =
     // Scrolls up, because the button for the next week may be below a long list.
     if (page !== search.pageCounter && !pinnedRow) KIV.TM.scrollTop();
     if (start_date) void dispatch(markCalendarConflicts(KIV, name, requestedWeek, responses));
-    else if (needsConsent) dispatch(offerSlotsAtNeighbourLocations(responses, search.searchParams));
+    else if (needsConsent) dispatch(offerSlotsAtNeighbourLocations(KIV, responses, search.searchParams));
     else if (name === "main" && searchOutcome === SHOW_RESULTS && !offersRequest)
       void dispatch(searchNeighbourLocations(KIV, requestedWeek));
     if (name === "main" && page === 1) void dispatch(searchWithOtherInsurance(KIV));

@@ -6,7 +6,7 @@ import type { StateWithInsuranceCards } from "../../records/insurance-cards-stat
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import type { SlotListHeader, SlotRow, WeekRow } from "../grouping/row-types.ts";
 import type { ComparedSlotGroup, FirstSlotComparison, SuggestedInsurance } from "../insurance-comparison.ts";
-import type { Availability, SlotResponse } from "../slot.ts";
+import type { Availability, SearchContinuation, SlotResponse } from "../slot.ts";
 import type { BookingState } from "./booking-state.ts";
 
 /**
@@ -48,11 +48,10 @@ export interface ServiceToBook {
   resource_consumerid?: Id;
 }
 
-/** State of a location's search, which the next request has to send back to the platform. */
-export interface AreaSearchState {
-  searchid?: Id;
-  nextResults?: unknown;
-  providerSessionId?: string;
+/** The state of the search at one location, which the next request sends to the platform. */
+export interface AreaSearchState extends SearchContinuation {
+  /** The day on which the search continues. */
+  start_date?: string | undefined;
 }
 
 /** A week to search for. Without a date, the first week that has slots. */
@@ -160,8 +159,8 @@ export interface AvailabilitiesState extends BookingState, StateWithInsuranceCar
     header: Partial<FirstSlotComparison> & { currentInsuranceName?: string; comparedInsuranceName?: string };
     isFetching: boolean;
     selected: ComparedSlotGroup | null;
-    /** First day of the next week for each column. */
-    next: { compared?: string; current?: string };
+    /** The search with which each column continues. */
+    next: { compared?: SearchResultSlice; current?: SearchResultSlice };
   };
   deferredBanner: boolean;
   comparisonBanner: boolean;

@@ -3,7 +3,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { pendingChanges } from "../../core/page/pending-changes.ts";
 import type { ResponseEnvelope } from "../../core/platform-data.ts";
 import { decodeQuery } from "../../utilities/query.ts";
-import type { SlotResponse } from "../slot.ts";
+import { getSlots, type SlotResponse } from "../slot.ts";
 import { createSlot, createSlotResponse, type FakeSlotRequest, fakeKivWithSlotList } from "../testing.ts";
 import { refreshOrAbortRescheduling } from "./fetch-rescheduled.ts";
 import * as store from "./index.ts";
@@ -46,10 +46,7 @@ describe("a search", () => {
     expect(requests[0]?.query).toMatchObject({ activityid: "12", bypass_availabilities_fallback: true });
     await requests[1]?.respond(createErrorResponse());
     expect(getState().isSearching).toBe(true);
-    await requests[0]?.respond({
-      ...createWeekResponse("2026-03-02 09:00"),
-      return: { ...createWeekResponse("2026-03-02 09:00").return, searchid: "s3" },
-    } as SlotResponse);
+    await requests[0]?.respond({ ...createWeekResponse("2026-03-02 09:00"), searchid: "s3" } as SlotResponse);
     expect(getShownTimes()).toEqual(["02/03 09:00"]);
     expect(getState()).toMatchObject({
       isSearching: false,
@@ -83,6 +80,25 @@ describe("a search", () => {
     window.history.replaceState(null, "");
     await takeNextRequest().respond(createWeekResponse("2026-03-02 09:00"));
     expect(getShownTimes()).toEqual(["02/03 09:00"]);
+  });
+
+  it("shows the slots of a single insurance if the search contains none", async () => {
+    const createWeekWithInsurances = (time: string, ...insurances: string[]) =>
+      createSlotResponse(insurances.map((id) => createSlot(time, { id: `${time} ${id}`, insuranceid: id })));
+    const { run, takeNextRequest, getState } = openSlotList();
+    const getShownSlots = () =>
+      getState()
+        .availabilities.rawResponse.flatMap(getSlots)
+        .map(({ id }) => id);
+    run(store.fetchAvailabilities);
+    await takeNextRequest().respond(createWeekWithInsurances("2026-03-02 09:00", "1", "2", "3"));
+    expect(getShownSlots()).toEqual(["2026-03-02 09:00 1"]);
+    run(store.nextWeek);
+    await takeNextRequest().respond(createWeekWithInsurances("2026-03-09 09:00", "3", "2", "1"));
+    expect(getShownSlots()).toEqual(["2026-03-09 09:00 1"]);
+    run(store.nextWeek);
+    await takeNextRequest().respond(createWeekWithInsurances("2026-03-16 09:00", "3", "2"));
+    expect(getShownSlots()).toEqual(["2026-03-16 09:00 3"]);
   });
 
   it("shows no error of a search that the patient has left", async () => {
@@ -149,7 +165,7 @@ describe("a search", () => {
     run(store.showNeighbourSolutions);
     expect(getShownTimes()).toEqual(["05/03 09:00"]);
     run(store.nextWeek);
-    expect(takeNextRequest().query.start_date).toBe("12/03/2026");
+    expect(takeNextRequest().query.start_date).toBe("06/03/2026");
     run(store.backToDefaultView);
     expect(getState()).toMatchObject({
       currentAvailabilitiesView: store.DEFAULT_VIEW,
@@ -250,14 +266,14 @@ describe("paging", () => {
     return { ...page, respondWithSlots, getPage: () => store.currentPage(page.getState()) };
   }
 
-  it("searches from the day after the shown week, and returns to the same page", async () => {
+  it("continues on the day after the last slot, and returns to the same page", async () => {
     // The clocks change on 29 March.
     const { run, respondWithSlots, getPage, getShownTimes, takeNextRequest } = await openWithSlots("2026-03-27 09:00");
     run(store.nextWeek);
-    expect(await respondWithSlots("2026-04-05 09:00")).toBe("03/04/2026");
+    expect(await respondWithSlots("2026-04-05 09:00")).toBe("28/03/2026");
     expect([getPage(), getShownTimes()]).toEqual([2, ["05/04 09:00"]]);
     run(store.nextWeek);
-    expect(await respondWithSlots("2026-04-12 09:00")).toBe("12/04/2026");
+    expect(await respondWithSlots("2026-04-12 09:00")).toBe("06/04/2026");
     run(store.prevWeek);
     expect(await respondWithSlots("2026-04-05 09:00")).toBe("05/04/2026");
     run(store.prevWeek);
@@ -267,6 +283,27 @@ describe("paging", () => {
     expect(takeNextRequest).toThrow();
   });
 
+  it("continues at each location after its own last slot in the shown week", async () => {
+    const { run, takeNextRequest, getShownTimes } = openSlotList({ areaid: ["3", "4"] });
+    const respond = async (areaid: string, ...times: string[]) => {
+      const request = takeNextRequest();
+      await request.respond(createSlotResponse(times.map((time) => createSlot(time, { areaid }))));
+      return request.query.start_date;
+    };
+    run(store.fetchAvailabilities);
+    await respond("3", "2026-03-02 09:00", "2026-03-04 09:00");
+    // Contains more days than the list shows at once.
+    await respond("4", "2026-03-06 09:00", "2026-03-09 09:00", "2026-03-12 09:00");
+    expect(getShownTimes()).toEqual(["02/03 09:00, 04/03 09:00", "06/03 09:00"]);
+    run(store.nextWeek);
+    expect(await respond("3", "2026-03-05 09:00")).toBe("05/03/2026");
+    expect(await respond("4", "2026-03-09 09:00", "2026-03-12 09:00")).toBe("07/03/2026");
+    expect(getShownTimes()).toEqual(["05/03 09:00", "09/03 09:00"]);
+    run(store.nextWeek);
+    expect(await respond("3")).toBe("06/03/2026");
+    expect(await respond("4", "2026-03-12 09:00")).toBe("10/03/2026");
+  });
+
   it("keeps the shown week if there is no later one", async () => {
     const { run, respondWithSlots, getPage, getShownTimes, alerts, getState } = await openWithSlots("2026-03-02 09:00");
     run(store.nextWeek);
@@ -274,7 +311,7 @@ describe("paging", () => {
     expect([getPage(), getShownTimes(), getState().isSearching]).toEqual([1, ["02/03 09:00"], false]);
     expect(alerts).toHaveLength(1);
     run(store.nextWeek);
-    expect(await respondWithSlots("2026-03-10 09:00")).toBe("09/03/2026");
+    expect(await respondWithSlots("2026-03-10 09:00")).toBe("03/03/2026");
     expect(alerts).toEqual([]);
   });
 

@@ -8,14 +8,8 @@ import {
   useKiv,
 } from "../../../kit/index.ts";
 import type { ComparedSlotGroup } from "../../../scheduling/insurance-comparison.ts";
-import {
-  fetchNextComparedSlots,
-  handleBackButton,
-  initComparedSlot,
-  selectSlot,
-  useAvailabilities,
-  useStoreAction,
-} from "../../../scheduling/store/index.ts";
+import { fetchNextComparedSlots, initComparedSlot, selectSlot } from "../../../scheduling/store/compared-columns.ts";
+import { handleBackButton, useAvailabilities, useStoreAction } from "../../../scheduling/store/index.ts";
 import { PageBackButton, SvgSpinner } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { getServiceName } from "../../../utilities/service-name.ts";
