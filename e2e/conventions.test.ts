@@ -111,7 +111,10 @@ const conventionTests: Record<Convention, ConventionTest> = {
       }
       expect(await appointment.count()).toBe(1);
       await app.advanceTime(29.6 * 60);
-      await page.getByRole("button", { name: "Keep me signed in" }).click();
+      // Waits for the response, because the half hour begins with it.
+      const keepButton = page.getByRole("button", { name: "Keep me signed in" });
+      await Promise.all([page.waitForResponse(/\/sessions\?/), keepButton.click()]);
+      await keepButton.waitFor({ state: "detached" });
       await app.advanceTime(20 * 60);
       expect(await appointment.count()).toBe(1);
       await app.advanceTime(11 * 60);
