@@ -10,13 +10,12 @@ test("the front desk prints an appointment from the list and returns to the pati
   const page = await app.open("#login");
   await app.signIn(page, "operator");
   await page.goto(`${app.platform.url}/kiv/index.php?userid=1001&permanentAlert=Call+Petra#patients/user/1001`);
+  const openButton = page.locator(`[id="${laterResid}"]`).getByRole("button", { name: /^View|^Open/ });
+  await openButton.waitFor();
   // The request that refreshes the appointment fails, so the page uses the data from the list. The same happens when
   // staff print before the response has arrived.
   app.platform.control({ fail: [{ match: "GET reservations" }] });
-  await page
-    .locator(`[id="${laterResid}"]`)
-    .getByRole("button", { name: /^View|^Open/ })
-    .click();
+  await openButton.click();
   await page.getByRole("heading", { name: "Anna Rinaldi" }).waitFor();
   await page.getByText("Call Petra").waitFor();
   await expectAccessibleWithoutOverflow(page);
