@@ -416,7 +416,7 @@ test("a document that is being fetched appears automatically, and a failed one c
   await page.getByText("We are getting this document").waitFor();
 });
 
-test("a file is downloaded, and a failed download shows a message", async () => {
+test("a file is downloaded, also if it cannot be checked before, and a missing file causes a message", async () => {
   const page = await openHealthRecord(classicRecordPageObject, "/documents/9205", phone);
   const [file] = await Promise.all([page.waitForEvent("download"), button(page, "Download").click()]);
   expect(file.suggestedFilename()).toBe("chest-x-ray.png");
@@ -424,6 +424,9 @@ test("a file is downloaded, and a failed download shows a message", async () => 
   await button(page, "Download").click();
   await page.getByText(/could not be downloaded/).waitFor();
   await button(page, "Open").waitFor();
+  // The platform redirects to another server, which allows the download, but not the check before it.
+  await page.route(/readonly=1/, (route) => route.abort());
+  await Promise.all([page.waitForEvent("download"), button(page, "Download").click()]);
 });
 
 describe("a shared document", () => {

@@ -66,7 +66,7 @@ it.each<
   const stored = new Map<string, unknown>();
   const KIV = fakeKiv({
     constants,
-    config: { getInstanceConfig: () => undefined },
+    config: { getInstanceConfig: () => undefined, isPortalInstance: () => false },
     getLoggedUserId: () => "7",
     permanentLocalStorage: {
       get: (name: string) => stored.get(name),

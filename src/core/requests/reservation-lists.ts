@@ -22,15 +22,20 @@ export async function fetchFromReservationLists<Fields extends { resid?: Id | nu
       ajax: { options: { method: "GET", nocache: 1 } },
       ...options,
     }).catch(() => undefined);
-  const familyList = KIV.isAdminLoggedIn()
-    ? undefined
-    : fetchList({ userid: KIV.getLoggedUserId(), pastRes: true, pager_limit: 0 });
+  const fetchPatientList = (userid?: Id) => fetchList({ userid, pastRes: true, pager_limit: 0 });
+  const familyList = KIV.isAdminLoggedIn() ? undefined : fetchPatientList(KIV.getLoggedUserId());
   return Promise.all(
     resids.map(async (resid) => {
+      const findReservation = (list: Awaited<ReturnType<typeof fetchList>>) =>
+        getResponseItems(list?.return).find((item) => String(item.resid) === String(resid));
       const response = await (familyList ?? fetchList({ resid }));
       // Returns an error unchanged, because the response check finds the sender of a request by this object.
       if (response?.result !== "OK") return response as ResponseEnvelope<Fields> | undefined;
-      const reservation = getResponseItems(response.return).find((item) => String(item.resid) === String(resid));
+      let reservation = findReservation(response);
+      // Searches the lists of relatives, too, because a portal may have a separate list for each person.
+      const relatives = !reservation && KIV.config.isPortalInstance() ? KIV.getLoggedUserData()?.parents : undefined;
+      for (const userid of Object.keys(relatives ?? {}))
+        reservation ??= findReservation(await fetchPatientList(userid));
       return reservation
         ? { result: "OK", return: reservation }
         : { result: "ERROR", msg: t("Reservation Not Available") };
