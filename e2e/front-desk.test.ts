@@ -156,7 +156,7 @@ test.each(patientPages)("in the %s patient page a cancellation names the patient
   expect(await getDescription(dialog.getByRole("button", { name: "Cancel appointment" }))).toBe(
     "Choose a reason first.",
   );
-  await page.route(/reservations\?.*resid=/, async (route) => {
+  await page.route(/reservations\/\d+\?/, async (route) => {
     if (route.request().method() !== "DELETE") return route.fallback();
     await route.fetch();
     await route.abort();
@@ -173,7 +173,7 @@ test.each(patientPages)("in the %s patient page a cancellation names the patient
 
   // If the next patient's page is already open, the message is shown apart from the list, so that the rows do not move.
   let releaseCancellation = () => {};
-  await page.route(/reservations\?.*resid=/, async (route) => {
+  await page.route(/reservations\/\d+\?/, async (route) => {
     if (route.request().method() !== "DELETE") return route.fallback();
     await new Promise<void>((resolve) => {
       releaseCancellation = resolve;
