@@ -128,6 +128,16 @@ test.each([
   }
 });
 
+test("the slots and the booking summary of a video consultation name no location", async () => {
+  const page = await openSlotListAsUser("patient", "activityid=104");
+  await expect.poll(() => getSlotRows(page).getByText("Tre Tigli").count()).toBe(0);
+  await getSlotRows(page).first().getByText("Dr.").waitFor();
+  await getSlotButtons(page).first().click();
+  const summary = getByTestId(page, "summary-info-container");
+  await summary.getByText("Video consultation").first().waitFor();
+  expect(await summary.innerText()).not.toContain("Tre Tigli");
+});
+
 test('on a phone "Next day" shows a doctor\'s next days, even after a week without free slots', async () => {
   const now = app.platform.clinic.wallSeconds();
   const absence = { resourceid: "301", areaid: "2", start: now + 6 * 86_400, end: now + 13 * 86_400 };

@@ -66,6 +66,25 @@ test.each(viewports)("on %s a patient searches for several services at several l
   await page.getByText("You are booking: Cardiology visit, Cardiology: Electrocardiogram").waitFor();
 });
 
+test("a search at several locations shows one row of slots for each location, also after a reload, and then the doctor of the chosen slot", async () => {
+  const page = await openSearch(desktop, { kivAllowMutipleAreaSelection: 1 });
+  await chooseCriterion(page, "activities", "Cardiology", "Cardiology visit");
+  await chooseCriterion(page, "areas", "Tre Tigli Centro");
+  await page.getByRole("button", { name: "Add another place" }).click();
+  await chooseOption(page, "Tre Tigli Borgo");
+  await getByTestId(page, "search-confirm-btn").click();
+  const rows = getByTestId(page, "availabilities-slots-container");
+  const getRowTitles = async () => (await rows.allInnerTexts()).map((text) => text.split("\n")[0]);
+  for (const reload of [() => page.reload(), undefined]) {
+    await expect.poll(getRowTitles).toEqual(["Tre Tigli Centro", "Tre Tigli Borgo"]);
+    expect(await rows.getByText("Dr.").count()).toBe(0);
+    await reload?.();
+  }
+  await getByTestId(page, "availabilities-slot-btn").first().click();
+  await app.signIn(page);
+  await getByTestId(page, "summary-info-container").getByText("Dr.").waitFor();
+});
+
 test("when a link names two locations, a message names the one that lacks the service", async () => {
   const query = encodeQuery("activityid=801&areaid[]=1&areaid[]=2");
   const page = await openSearch(desktop, { kivAllowMutipleAreaSelection: 1 }, `#search/query/${query}`);

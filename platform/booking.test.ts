@@ -123,7 +123,9 @@ describe("the slot search", () => {
       additional_data: { kivBookability: 2 },
     });
     const publicInsuranceResponse = await rest("GET", "availabilities?activityid=201&insuranceid=6");
-    expect(publicInsuranceResponse.additional_data).toMatchObject({ insurance_comparison_insuranceid: "1" });
+    expect(publicInsuranceResponse.additional_data).toMatchObject({
+      insurance_comparison_insurance_title: "I pay myself",
+    });
     expect(getSlots(publicInsuranceResponse)[0]).toMatchObject({
       insurance_isHiddenResource: 1,
       insurance_isHiddenPrice: 1,

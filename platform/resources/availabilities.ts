@@ -91,7 +91,6 @@ const additionalData = ({ clinic }: EndpointCall, criteria: Fields): Fields => {
     !activity.byRequest &&
     !comparisonInsurance.without.includes(activity.typologyid)
       ? {
-          insurance_comparison_insuranceid: comparisonInsurance.insuranceid,
           insurance_comparison_insurance_title: comparisonInsurance.insurance_title,
           insurance_comparison_isHiddenResource: comparisonInsurance.hidesDoctor ? 1 : 0,
           insurance_comparison_is_deferred: comparisonInsurance.byRequest ? 1 : 0,

@@ -43,7 +43,6 @@ const service = ({ activity }: BookableSlot, typologyTitle: string, isForStaff: 
   typologyid: activity.typologyid,
   typologyTitle,
   typologies_isHiddenResource: activity.typologyid === "80" ? 1 : 0,
-  isHiddenArea: activity.remote,
   res_custom_policy: activity.questions,
   ...(activity.questions.some((key) => key in questionnaireNames)
     ? { res_custom_survey_field: questionnaireNames }

@@ -209,7 +209,7 @@ const UNSENT_SLOT_FIELDS = new Set(
     "id preparation description payment_endpoint payment_with_sincro payment_required payment_method payment_data " +
     "payment_message payment_currency_code user_payment city cp coupon found discount province region mobile landline " +
     "landline2 address areaWeight start_date_day_week start_date_day_abbr_week start_date_month start_date_month_abbr " +
-    "start_date_num_week memberid tags summary"
+    "start_date_num_week memberid tags summary isHiddenArea"
   ).split(" "),
 );
 

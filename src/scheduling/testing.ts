@@ -24,6 +24,7 @@ export function createSlot(time: string, fields: Partial<Availability> = {}): Av
     resourceid,
     areaid,
     resourceid_areaid: `${resourceid}_${areaid}`,
+    isHiddenArea: 0,
     ...fields,
   };
 }

@@ -2,6 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { getReservationStartDate } from "../../records/reservation-status.ts";
 import { updateBookingDraft } from "../../scheduling/booking-draft.ts";
+import { fetchIsHiddenArea } from "../../scheduling/deferred/catalogue-names.ts";
 import { type Availability, areSlotsConflicting, getSlotsOfEntry, type Solution } from "../../scheduling/slot.ts";
 import {
   type AvailabilitiesStore,
@@ -51,9 +52,13 @@ export async function findOrFetchChosenSlots(KIV: Kiv, store: AvailabilitiesStor
   }
   if (!selectedEntry) return [];
   const isTranslated = !savedChoice || savedChoice.lang === String(KIV.config.get("lang"));
-  return isTranslated
+  const slots = isTranslated
     ? getSlotsOfEntry(selectedEntry)
-    : store.dispatch(fetchTranslatedSlots(KIV, getSlotsOfEntry(selectedEntry)));
+    : await store.dispatch(fetchTranslatedSlots(KIV, getSlotsOfEntry(selectedEntry)));
+  const [slot, ...otherSlots] = slots;
+  // Several services that are booked together always take place at a location.
+  if (!slot || otherSlots.length > 0 || slot.isHiddenArea !== undefined) return slots;
+  return [{ ...slot, isHiddenArea: await fetchIsHiddenArea(KIV, slot.activityid) }];
 }
 
 /**

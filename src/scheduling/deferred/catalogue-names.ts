@@ -3,6 +3,7 @@ import type { Id } from "../../core/platform-data.ts";
 import type { BaseCollection, BaseModel } from "../../core/requests/base-records.ts";
 import type { DeferredRequest } from "../../services/deferred-requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
+import { toWholeNumberOrZero } from "../../utilities/numbers.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 
 const CATALOGUE_REQUEST_NAMES = {
@@ -24,6 +25,19 @@ async function fetchCatalogueEntry(KIV: Kiv, name: keyof typeof CATALOGUE_REQUES
 
 export const fetchService = (KIV: Kiv, activityid: Id | undefined): Promise<DeferredRequest> =>
   fetchCatalogueEntry(KIV, "activityid", activityid);
+
+/** Returns the id of the insurance with this title, or undefined if there is none or the list cannot be loaded. */
+export async function fetchInsuranceIdByTitle(KIV: Kiv, title: unknown): Promise<Id | undefined> {
+  const insurances = KIV.request("insurance:entities:new");
+  await insurances.fetch(KIV, { background: true }).catch(KIV.log);
+  return insurances.find((insurance) => insurance.get("insurance_title") === title)?.get("insuranceid") as
+    | Id
+    | undefined;
+}
+
+/** Returns 0 if the service takes place at a location, or if the service cannot be loaded. */
+export const fetchIsHiddenArea = async (KIV: Kiv, activityid: Id | undefined): Promise<number> =>
+  toWholeNumberOrZero((await fetchService(KIV, activityid).catch(KIV.log))?.isHiddenArea);
 
 const TITLE_FIELDS = {
   activityid: ["activityTitle", "typologyTitle"],

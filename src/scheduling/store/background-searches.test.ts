@@ -3,6 +3,9 @@ import type { Kiv } from "../../core/kiv.ts";
 import { createSlot, createSlotResponse, fakeKivWithSlotList } from "../testing.ts";
 import { fetchNextComparedSlots, initComparedSlot } from "./compared-columns.ts";
 import * as store from "./index.ts";
+// Loads in advance what the list loads on demand.
+import "./other-insurance.ts";
+import "./remote-service.ts";
 
 /** Searches that run in the background while the patient reads the list. */
 
@@ -60,6 +63,40 @@ test("shows the list before the comparison is loaded, and offers the comparison 
   await takeNextRequest().respond(createSlotResponse([]));
   await takeNextRequest().respond(createSlotResponse([]));
   expect(alerts).toMatchObject([{ msg: "Kiv No Later Availabilities" }]);
+});
+
+test("finds a suggested insurance by its title if the platform does not send its id", async () => {
+  const { KIV, run, takeNextRequest } = openSlotList();
+  const insurances = [
+    { insuranceid: "6", insurance_title: "Regional" },
+    { insuranceid: "1", insurance_title: "Self" },
+  ].map((fields) => ({ get: (name: keyof typeof fields) => fields[name] }));
+  KIV.reqres.setHandlers({
+    "insurance:entities:new": () => Object.assign(insurances, { fetch: async () => ({ result: "OK" }) }) as never,
+  });
+  run(store.fetchAvailabilities);
+  const additionalData = { insurance_comparison_insurance_title: "Self" };
+  await takeNextRequest().respond(
+    createSlotResponse([createSlot("2026-03-09 09:00")], { additional_data: additionalData }),
+  );
+  expect((await vi.waitFor(takeNextRequest)).query).toMatchObject({ activityid: "12", insuranceid: "1" });
+});
+
+test("hides the locations of a service that takes place by video, if only the service says so", async () => {
+  const { KIV, run, takeNextRequest, getState } = openSlotList();
+  const service = { activityid: "12", isHiddenArea: "2" };
+  const record = { get: (name: keyof typeof service) => service[name], toJSON: () => service };
+  KIV.reqres.setHandlers({
+    "activity:entities:new": () => Object.assign([record], { fetch: async () => ({ result: "OK" }) }) as never,
+  });
+  const respond = (time: string) =>
+    takeNextRequest().respond(createSlotResponse([createSlot(time, { isHiddenArea: undefined })]));
+  run(store.fetchAvailabilities);
+  await respond("2026-03-09 09:00");
+  await vi.waitFor(() => expect(store.getWeekRows(getState())).toMatchObject([{ isHiddenArea: 2 }]));
+  run(store.nextWeek);
+  await respond("2026-03-16 09:00");
+  expect(store.getWeekRows(getState())).toMatchObject([{ isHiddenArea: 2 }]);
 });
 
 test.each([

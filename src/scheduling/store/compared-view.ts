@@ -2,7 +2,8 @@ import type { Kiv } from "../../core/kiv.ts";
 import { setOwnerOrReplaceHistoryEntry } from "../../core/navigation/page-url.ts";
 import { toWholeNumber } from "../../utilities/numbers.ts";
 import type { StoreThunk } from "./hooks.ts";
-import { COMPARED_SIDE_BY_SIDE_VIEW, COMPARED_VIEW, DEFAULT_VIEW } from "./state.ts";
+import { searchActions, setInsuranceComparisonBannerShown, setRequestOnlyInsurance } from "./list-fields.ts";
+import { COMPARED_SIDE_BY_SIDE_VIEW, COMPARED_VIEW, createEmptySearch, DEFAULT_VIEW } from "./state.ts";
 import { isOtherInsuranceHistoryEntry, setView } from "./views.ts";
 
 /**
@@ -31,3 +32,10 @@ export const syncViewWithHistory =
     if (isComparisonExpected !== isComparisonShown)
       dispatch(isComparisonExpected ? setComparedView(KIV) : setView(KIV, DEFAULT_VIEW));
   };
+
+/** Deletes the comparison with the other insurance. Call this when the patient or the search changes. */
+export const clearInsuranceComparison = (): StoreThunk => (dispatch) => {
+  dispatch(searchActions.compared.change(createEmptySearch()));
+  dispatch(setInsuranceComparisonBannerShown(false));
+  dispatch(setRequestOnlyInsurance(null));
+};

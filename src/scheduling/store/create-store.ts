@@ -12,9 +12,9 @@ import { buildAvailabilitiesSearchParams, buildMultipleAvailabilitiesRequest } f
 import { newFetchRetryAttempts } from "../search-responses.ts";
 import { buildSlotListCriteria } from "../slot-list-criteria.ts";
 import type { BookableUser, BookingState } from "./booking-state.ts";
+import { clearInsuranceComparison } from "./compared-view.ts";
 import type { StoreThunk } from "./hooks.ts";
 import { availabilitiesReducers, searchActions, updateSlotList } from "./list-fields.ts";
-import { clearInsuranceComparison } from "./other-insurance.ts";
 import { isRescheduling } from "./selectors.ts";
 import {
   type AvailabilitiesState,

@@ -1,4 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
+import type { Id } from "../../core/platform-data.ts";
 import { searchAvailabilitiesByArea, searchMultipleAvailabilitiesByArea } from "../search-requests.ts";
 import {
   type Availability,
@@ -34,6 +35,18 @@ function keepSlotsOfOneInsurance(
   return filterSlotsInResponses(responses, (entry) => ["", keptId].includes(getInsuranceId(entry)));
 }
 
+/**
+ * Finds out at the same time as the slots whether the service takes place by video or telephone, because platforms may
+ * send `isHiddenArea` only with the service.
+ */
+function requestIsHiddenArea(KIV: Kiv, searchParams: SearchResultSlice["searchParams"]) {
+  const [activityid, ...otherIds] = isMultipleAppointmentsSearch(searchParams) ? [] : [searchParams?.activityid].flat();
+  if (!activityid || otherIds.length > 0) return undefined;
+  return import("../deferred/catalogue-names.ts")
+    .then(({ fetchIsHiddenArea }) => fetchIsHiddenArea(KIV, activityid as Id))
+    .catch(() => undefined);
+}
+
 /** Searches a week at all locations of the search, and returns one response for each location. */
 export async function fetchSlotsOfWeek(
   KIV: Kiv,
@@ -44,6 +57,8 @@ export async function fetchSlotsOfWeek(
   const { searchParams, multipleData, rawResponse } = search;
   const areaStates = continuesSearch ? multipleData : {};
   const day = start_date ? { start_date } : {};
+  const shownSlot = rawResponse.flatMap(getSlots)[0];
+  const isHiddenAreaRequest = shownSlot ? shownSlot.isHiddenArea : requestIsHiddenArea(KIV, searchParams);
   const responses = isMultipleAppointmentsSearch(searchParams)
     ? await searchMultipleAvailabilitiesByArea(
         KIV,
@@ -53,6 +68,9 @@ export async function fetchSlotsOfWeek(
         isBackground,
       )
     : await searchAvailabilitiesByArea(KIV, { ...searchParams, ...day }, areaStates, true, isBackground);
+  // Does not wait for the service. If its response arrives later, `hideLocationsOfRemoteService` adds the field.
+  const isHiddenArea = await Promise.race([isHiddenAreaRequest, undefined]);
+  for (const slot of responses.flatMap(getSlots)) slot.isHiddenArea ??= isHiddenArea;
   // In clinics with this setting, the platform itself chooses an insurance for each slot.
   const isMerged = KIV.config.getInstanceConfig("availabilitiesMergerType") === KIV.constants.MERGER_TYPE_INSURANCES;
   return isMerged || hasSearchInsurance(search) ? responses : keepSlotsOfOneInsurance(rawResponse, responses);

@@ -11,7 +11,7 @@ import { type Availability, getSlotGroupingField, getSlots } from "../slot.ts";
 import { fetchSlotsOfWeek } from "./fetch-slots.ts";
 import type { StoreThunk } from "./hooks.ts";
 import { addDoctorNextSlot, updateDoctorNextSlot } from "./list-fields.ts";
-import { getWeekRows, isRescheduling } from "./selectors.ts";
+import { areDoctorsHiddenBySearch, getWeekRows, isRescheduling } from "./selectors.ts";
 import {
   type AvailabilitiesState,
   type DoctorNextSlot,
@@ -33,7 +33,7 @@ function getNextSlotCriteria(KIV: Kiv, state: AvailabilitiesState): SearchCriter
   if (!searchParams || isMultipleAppointmentsSearch(searchParams) || KIV.isAdminLoggedIn() || isRescheduling(state))
     return;
   const [slot] = rawResponse.flatMap(getSlots);
-  const isByDoctor = slot && getSlotGroupingField(KIV, slot) !== "areaid";
+  const isByDoctor = slot && !areDoctorsHiddenBySearch(KIV, state) && getSlotGroupingField(KIV, slot) !== "areaid";
   return isByDoctor && empty(searchParams.resourceid) ? searchParams : undefined;
 }
 

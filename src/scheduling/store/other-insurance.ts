@@ -3,6 +3,7 @@ import { empty } from "../../utilities/emptiness.ts";
 import { toWholeNumber } from "../../utilities/numbers.ts";
 import { omitKeys } from "../../utilities/record-keys.ts";
 import { questions } from "../criteria.ts";
+import { fetchInsuranceIdByTitle } from "../deferred/catalogue-names.ts";
 import { findEarliestSlot } from "../grouping/week-table.ts";
 import { getSuggestedInsurance } from "../insurance-comparison.ts";
 import { searchAvailabilitiesByArea } from "../search-requests.ts";
@@ -22,18 +23,21 @@ export const searchWithOtherInsurance =
   async (dispatch, getState) => {
     const state = getState();
     const { searchParams, rawResponse } = state.availabilities;
-    const otherInsurance = getSuggestedInsurance(rawResponse);
-    const { insurance_comparison_insuranceid: insuranceid, insurance_comparison_insurance_title: title } =
-      otherInsurance;
+    const suggestedInsurance = getSuggestedInsurance(rawResponse);
+    const { insurance_comparison_insurance_title: title } = suggestedInsurance;
     if (!searchParams || isMultipleAppointmentsSearch(searchParams) || isRescheduling(state) || empty(title)) return;
+    const insuranceid =
+      suggestedInsurance.insurance_comparison_insuranceid ?? (await fetchInsuranceIdByTitle(KIV, title));
+    if (getState().availabilities.searchParams !== searchParams) return;
+    const otherInsurance = { ...suggestedInsurance, insurance_comparison_insuranceid: insuranceid };
     if (toWholeNumber(otherInsurance.insurance_comparison_is_deferred) === 1) {
       // Staff do not see the offer to send a request.
       if (KIV.isAdminLoggedIn()) return;
-      dispatch(setRequestOnlyInsurance({ ...otherInsurance }));
+      dispatch(setRequestOnlyInsurance(otherInsurance));
       dispatch(setInsuranceComparisonBannerShown(true));
       return;
     }
-    if (empty(insuranceid) || state.comparedAvailabilities.searchParams) return;
+    if (empty(insuranceid) || getState().comparedAvailabilities.searchParams) return;
 
     const criteria = { ...omitKeys(searchParams, questions.insurance), insuranceid, insurance_title: title };
     dispatch(searchActions.compared.change(createEmptySearch(criteria)));
@@ -61,10 +65,3 @@ export const searchWithOtherInsurance =
     );
     dispatch(setInsuranceComparisonBannerShown(true));
   };
-
-/** Deletes the comparison with the other insurance. Call this when the patient or the search changes. */
-export const clearInsuranceComparison = (): StoreThunk => (dispatch) => {
-  dispatch(searchActions.compared.change(createEmptySearch()));
-  dispatch(setInsuranceComparisonBannerShown(false));
-  dispatch(setRequestOnlyInsurance(null));
-};

@@ -1,10 +1,10 @@
 import { formatTodayInstanceDate } from "../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { classifyAvailabilitiesFallback, getAreaSearchStates, isSearchFailure } from "../search-responses.ts";
+import { clearInsuranceComparison } from "./compared-view.ts";
 import { fetchSlotsOfWeek } from "./fetch-slots.ts";
 import type { StoreThunk } from "./hooks.ts";
 import { type SearchName, searchActions } from "./list-fields.ts";
-import { clearInsuranceComparison } from "./other-insurance.ts";
 import { buildSlotListRows } from "./rows.ts";
 import { searchWeek, showSlotListRows } from "./search-slots.ts";
 import { getSearch, getSearchName, isStateOfCurrentStore } from "./selectors.ts";

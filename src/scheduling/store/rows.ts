@@ -4,8 +4,15 @@ import { groupSolutionsByDate } from "../grouping/day-list.ts";
 import { buildAvailabilitiesHeader } from "../grouping/list-header.ts";
 import { omitSlotsFromDays, type SlotListHeader, type SlotRow, type WeekRow } from "../grouping/row-types.ts";
 import { findEarliestSlot, groupAvailabilitiesByMergerKey } from "../grouping/week-table.ts";
-import { type Availability, getSlots, getSolutions, limitToFirstWeek, type SlotResponse } from "../slot.ts";
-import { getShownSearch, isRescheduling } from "./selectors.ts";
+import {
+  type Availability,
+  getSlots,
+  getSolutions,
+  isHiddenArea,
+  limitToFirstWeek,
+  type SlotResponse,
+} from "../slot.ts";
+import { areDoctorsHiddenBySearch, getShownSearch, isRescheduling } from "./selectors.ts";
 import { type AvailabilitiesState, SPONSORED_FILTER_ENABLED } from "./state.ts";
 
 export interface SlotListRows {
@@ -38,9 +45,13 @@ export function buildSlotListRows(
   const canSwitch = !KIV.config.isMobile();
   const onlyScored =
     canSwitch && hasScores && !isRescheduling(state) && state.sponsoredResources.enabled === SPONSORED_FILTER_ENABLED;
+  const [slot] = slots;
+  // For a video appointment the location is hidden, so the rows have to show the doctors.
+  const hidesDoctors = slot && !isHiddenArea(KIV, slot) && areDoctorsHiddenBySearch(KIV, state);
+  const rowOptions = hidesDoctors ? { mergerType: KIV.constants.MERGER_TYPE_AREAS, hideResource: true } : {};
   const data = KIV.isAdminLoggedIn()
     ? groupSolutionsByDate(KIV, slots, onlyScored)
-    : insertMissingPinnedRow(groupAvailabilitiesByMergerKey(KIV, slots), state);
+    : insertMissingPinnedRow(groupAvailabilitiesByMergerKey(KIV, slots, rowOptions), state);
   return {
     data: isRescheduling(state)
       ? sortAppointmentDoctorFirst(data, state.rescheduling.prevReservation.resourceid)

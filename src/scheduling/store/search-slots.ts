@@ -7,6 +7,7 @@ import { isMobileApp } from "../../utilities/browser.ts";
 import { sleep } from "../../utilities/promises.ts";
 import { getRouteWithCriterion } from "../../utilities/query.ts";
 import type { CriteriaFields } from "../criteria.ts";
+import { getSuggestedInsurance } from "../insurance-comparison.ts";
 import {
   classifyAvailabilitiesFallback,
   classifyAvailabilitiesResponses,
@@ -36,7 +37,6 @@ import {
   updateWeekNavigationVisibility,
 } from "./list-fields.ts";
 import { offerSlotsAtNeighbourLocations, searchNeighbourLocations } from "./neighbour-locations.ts";
-import { searchWithOtherInsurance } from "./other-insurance.ts";
 import { buildSlotListRows, type SlotListRows } from "./rows.ts";
 import { getSearch, getSearchName, getShownSearch, isRescheduling, isStateOfCurrentStore } from "./selectors.ts";
 import { type AvailabilitiesState, isMultipleAppointmentsSearch, type RequestedWeek } from "./state.ts";
@@ -147,13 +147,19 @@ const markCalendarConflicts =
 /** Shows the rows of a week, or that nothing was found. */
 export const showSlotListRows =
   (KIV: Kiv, { data, header, hasScores }: SlotListRows): StoreThunk =>
-  (dispatch) => {
+  (dispatch, getState) => {
     const hasRows = data.length > 0;
     dispatch(updateSlotList({ data, header }));
     dispatch(updateWeekNavigationVisibility({ top: hasRows, bottom: hasRows }));
     dispatch(setChangeDateButtonShown(hasRows));
     dispatch(updateSponsoredDoctorsFilter({ visible: hasScores && KIV.isAdminLoggedIn() }));
     dispatch(setSearching(false));
+    const [slot] = getShownSearch(getState()).rawResponse.flatMap(getSlots);
+    if (slot && slot.isHiddenArea === undefined)
+      import("./remote-service.ts").then(
+        ({ hideLocationsOfRemoteService }) => dispatch(hideLocationsOfRemoteService(KIV)),
+        KIV.log,
+      );
   };
 
 /**
@@ -292,7 +298,11 @@ export const searchWeek =
     else if (needsConsent) dispatch(offerSlotsAtNeighbourLocations(KIV, responses, search.searchParams));
     else if (name === "main" && searchOutcome === SHOW_RESULTS && !offersRequest)
       void dispatch(searchNeighbourLocations(KIV, requestedWeek));
-    if (name === "main" && page === 1) void dispatch(searchWithOtherInsurance(KIV));
+    if (name === "main" && page === 1 && getSuggestedInsurance(responses).insurance_comparison_insurance_title)
+      import("./other-insurance.ts").then(
+        ({ searchWithOtherInsurance }) => dispatch(searchWithOtherInsurance(KIV)),
+        KIV.log,
+      );
   };
 
 /** Repeats the search for the shown week, or searches the first week. */

@@ -1,5 +1,8 @@
+import { usesNewerPage } from "../../core/config/newer-pages.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { questions } from "../criteria.ts";
 import type { StaffListDay, WeekRow } from "../grouping/row-types.ts";
 import { hasInsuranceCriterion } from "../search-insurance.ts";
 import { isSearchFailure } from "../search-responses.ts";
@@ -63,6 +66,13 @@ export function isRescheduling({ rescheduling, querystring }: Pick<State, "resch
   const { reservationid } = querystring;
   return Boolean(resid) && Boolean(reservationid) && String(resid) === String(reservationid);
 }
+
+/**
+ * Whether the newer search page has hidden the doctors, because the user has chosen several locations, but no doctor.
+ * The list then has one row for each location.
+ */
+export const areDoctorsHiddenBySearch = (KIV: Kiv, { isMultipleArea, querystring }: State): boolean =>
+  isMultipleArea && usesNewerPage(KIV, "search") && questions.doctor.every((name) => empty(querystring[name]));
 
 // These functions only change the type. The list contains weeks for patients, days for staff, or solutions if several
 // appointments are booked together.
