@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
-import { compareInsurances, groupSlotsForComparison, type SuggestedInsurance } from "./insurance-comparison.ts";
+import { compareInsurances, type SuggestedInsurance } from "./insurance-comparison.ts";
 import type { Availability } from "./slot.ts";
+import { groupSlotsForComparison } from "./store/compared-columns.ts";
 import { loadAvailabilitiesSearch } from "./store/index.ts";
 import { searchActions } from "./store/list-fields.ts";
 import { createSlot, createSlotResponse, fakeKivWithSlotList } from "./testing.ts";

@@ -1,11 +1,10 @@
 import { getHumanDateDaysDiff } from "../core/formats/calendar-days.ts";
 import { formatTodayInstanceDate } from "../core/formats/date-helpers.ts";
-import { canShowPrice, formatPrice } from "../core/formats/money.ts";
+import { canShowPrice } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { Id } from "../core/platform-data.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { getMinPropertyValueInObjArray } from "../utilities/lists.ts";
-import { getOrCreateGroup } from "./grouping/group-by-key.ts";
 import { findEarliestSlot } from "./grouping/week-table.ts";
 import { type Availability, getSlots, isHiddenResource, type SlotResponse } from "./slot.ts";
 import type { AvailabilitiesState, SearchResultSlice } from "./store/state.ts";
@@ -98,31 +97,4 @@ export interface ComparedSlotGroup {
   insuranceid?: Id;
   /** Identifies the group within its column. */
   matchid: string;
-}
-
-export function groupSlotsForComparison(KIV: Kiv, slots: readonly Availability[]): ComparedSlotGroup[] {
-  const groups = new Map<string, Availability[]>();
-  const sorted = [...slots].sort((a, b) => a.start_datetime_timestamp - b.start_datetime_timestamp);
-  for (const slot of sorted) {
-    const doctorAndLocationKey = isHiddenResource(KIV, slot) ? slot.areaid : `${slot.resourceid}_${slot.areaid}`;
-    getOrCreateGroup(groups, `${slot.start_date_timestamp} ${doctorAndLocationKey}`, (): Availability[] => []).push(
-      slot,
-    );
-  }
-  return [...groups].flatMap(([matchid, groupSlots]) => {
-    const firstSlotOfGroup = findEarliestSlot(groupSlots);
-    if (!firstSlotOfGroup) return [];
-    const lowestPrice = getMinPropertyValueInObjArray(KIV, groupSlots, "activityPrice");
-    return {
-      title: [firstSlotOfGroup.start_date_day_week, firstSlotOfGroup.start_date].filter(Boolean).join(" "),
-      subtitle:
-        (isHiddenResource(KIV, firstSlotOfGroup) ? firstSlotOfGroup.areaTitle : firstSlotOfGroup.resourceName) ?? "",
-      time: firstSlotOfGroup.startTime,
-      price: canShowPrice(KIV, firstSlotOfGroup) && lowestPrice > 0 ? formatPrice(KIV, lowestPrice) : "",
-      slotCount: groupSlots.length,
-      startDate: firstSlotOfGroup.start_date,
-      insuranceid: firstSlotOfGroup.insuranceid,
-      matchid,
-    };
-  });
 }

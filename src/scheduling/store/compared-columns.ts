@@ -1,11 +1,14 @@
 import { getHumanDateDaysDiff } from "../../core/formats/calendar-days.ts";
 import { humanDateToDateObj } from "../../core/formats/human-dates.ts";
+import { canShowPrice, formatPrice } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { t } from "../../translations/translator.ts";
+import { getMinPropertyValueInObjArray } from "../../utilities/lists.ts";
+import { getOrCreateGroup } from "../grouping/group-by-key.ts";
 import { findEarliestSlot } from "../grouping/week-table.ts";
-import { type ComparedSlotGroup, compareFirstSlots, groupSlotsForComparison } from "../insurance-comparison.ts";
+import { type ComparedSlotGroup, compareFirstSlots } from "../insurance-comparison.ts";
 import { getAreaSearchStates, isSearchFailure } from "../search-responses.ts";
-import { getSlots, limitToFirstWeek, type SlotResponse } from "../slot.ts";
+import { type Availability, getSlots, isHiddenResource, limitToFirstWeek, type SlotResponse } from "../slot.ts";
 import { fetchSlotsOfWeek } from "./fetch-slots.ts";
 import type { StoreThunk } from "./hooks.ts";
 import { updateComparedSlots } from "./list-fields.ts";
@@ -21,6 +24,33 @@ interface ComparedColumn {
   /** The search with its latest responses. */
   search: SearchResultSlice;
   hasFailed?: boolean;
+}
+
+export function groupSlotsForComparison(KIV: Kiv, slots: readonly Availability[]): ComparedSlotGroup[] {
+  const groups = new Map<string, Availability[]>();
+  const sorted = [...slots].sort((a, b) => a.start_datetime_timestamp - b.start_datetime_timestamp);
+  for (const slot of sorted) {
+    const doctorAndLocationKey = isHiddenResource(KIV, slot) ? slot.areaid : `${slot.resourceid}_${slot.areaid}`;
+    getOrCreateGroup(groups, `${slot.start_date_timestamp} ${doctorAndLocationKey}`, (): Availability[] => []).push(
+      slot,
+    );
+  }
+  return [...groups].flatMap(([matchid, groupSlots]) => {
+    const firstSlotOfGroup = findEarliestSlot(groupSlots);
+    if (!firstSlotOfGroup) return [];
+    const lowestPrice = getMinPropertyValueInObjArray(KIV, groupSlots, "activityPrice");
+    return {
+      title: [firstSlotOfGroup.start_date_day_week, firstSlotOfGroup.start_date].filter(Boolean).join(" "),
+      subtitle:
+        (isHiddenResource(KIV, firstSlotOfGroup) ? firstSlotOfGroup.areaTitle : firstSlotOfGroup.resourceName) ?? "",
+      time: firstSlotOfGroup.startTime,
+      price: canShowPrice(KIV, firstSlotOfGroup) && lowestPrice > 0 ? formatPrice(KIV, lowestPrice) : "",
+      slotCount: groupSlots.length,
+      startDate: firstSlotOfGroup.start_date,
+      insuranceid: firstSlotOfGroup.insuranceid,
+      matchid,
+    };
+  });
 }
 
 const getSlotGroups = (KIV: Kiv, responses: readonly SlotResponse[]) =>
