@@ -2,11 +2,11 @@ import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
 import { chunks } from "./build/chunks.ts";
 import { writeCompressedFiles } from "./build/compressed-files.ts";
-import { compileEagerly } from "./build/eager-compilation.ts";
+import { writeCspHash } from "./build/csp-hash.ts";
+import { addEagerCompilationHint } from "./build/eager-compilation.ts";
 import { compileHandlebarsTemplates } from "./build/handlebars-templates.ts";
 import { oldestBrowsers, replaceLookbehind } from "./build/oldest-browsers.ts";
 import { preloadPageCode } from "./build/preload-page-code.ts";
-import { writeScriptPolicy } from "./build/script-policy.ts";
 import { splitIcons } from "./build/split-icons.ts";
 import { trimBackbone } from "./build/trim-backbone.ts";
 
@@ -19,9 +19,9 @@ export default defineConfig({
     replaceLookbehind(),
     react(),
     preloadPageCode(),
-    compileEagerly(),
+    addEagerCompilationHint(),
     writeCompressedFiles(),
-    writeScriptPolicy(),
+    writeCspHash(),
   ],
   // Uses the source modules of Handlebars, because its prebuilt files are larger.
   resolve: { alias: { "handlebars/runtime": "handlebars/lib/handlebars.runtime.js" } },

@@ -5,7 +5,7 @@
  */
 import type { CDPSession, Page } from "playwright-core";
 import { builtAppFolder, launchBrowser, signIn } from "../e2e/browser.ts";
-import { startPlatform } from "../platform/server.ts";
+import { startPlatform } from "../platform/start-platform.ts";
 import { sleep } from "../src/utilities/promises.ts";
 import { measureSlowdown } from "./baseline.ts";
 import { createRenderTimerScript } from "./render-timer.ts";

@@ -8,7 +8,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { gzipSync } from "node:zlib";
 import { builtAppFolder, launchBrowser } from "../e2e/browser.ts";
-import { startPlatform } from "../platform/server.ts";
+import { startPlatform } from "../platform/start-platform.ts";
 import { measureSlowdown } from "./baseline.ts";
 import { measureLoadOnSlowPhone } from "./slow-phone.ts";
 

@@ -3,7 +3,7 @@
  */
 import type { Page } from "playwright-core";
 import { builtAppFolder, launchBrowser } from "../e2e/browser.ts";
-import { startPlatform } from "../platform/server.ts";
+import { startPlatform } from "../platform/start-platform.ts";
 import { measureButtonBaseline, measureSlowdown } from "./baseline.ts";
 
 const serviceCount = 5000;

@@ -4,7 +4,7 @@
  */
 import type { Page } from "playwright-core";
 import { builtAppFolder, launchBrowser, signIn } from "../e2e/browser.ts";
-import { type Platform, startPlatform } from "../platform/server.ts";
+import { type Platform, startPlatform } from "../platform/start-platform.ts";
 import { measureButtonBaseline } from "./baseline.ts";
 import { createRenderTimerScript } from "./render-timer.ts";
 

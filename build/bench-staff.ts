@@ -1,9 +1,9 @@
 /** Measures how long the page is blocked while staff open a doctor's full day or a patient with a long history. */
 import type { Page } from "playwright-core";
 import { builtAppFolder, launchBrowser, signIn } from "../e2e/browser.ts";
-import { createAppointment, pending } from "../platform/resources/appointment.ts";
+import { appointmentStatus, createAppointment } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
-import { startPlatform } from "../platform/server.ts";
+import { startPlatform } from "../platform/start-platform.ts";
 import { measureButtonBaseline, measureSlowdown } from "./baseline.ts";
 
 const rounds = 5;
@@ -22,7 +22,7 @@ const addAppointment = (userid: string, start: number, isPast: boolean) => {
   const fields = { userid, activityid: "102", resourceid: "301", areaid: "1", start, end: start + 5 * MINUTE_SECONDS };
   const appointment = createAppointment(clinic, {
     ...fields,
-    is_pending: isPast ? pending.completed : pending.approved,
+    is_pending: isPast ? appointmentStatus.completed : appointmentStatus.approved,
   });
   appointments(clinic).set(appointment.resid, appointment);
 };

@@ -5,7 +5,7 @@ const benchmarkFiles = {
   "free slots": "slots",
   "lists of services": "lists",
   "pages of the staff": "staff",
-  "health records": "record",
+  "health records": "health-record",
   "a link to free slots": "link",
   "a booking": "booking",
 };

@@ -5,10 +5,10 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { dirname, join, normalize, relative } from "node:path";
 
-const baseFolders = ["screen", "utilities", "translations"];
+const baseFolders = ["framework", "utilities", "translations"];
 const allowedFolders: Record<string, string[]> = {
   translations: [],
-  screen: [],
+  framework: [],
   utilities: ["translations"],
   bridge: baseFolders,
   core: [...baseFolders, "bridge"],
@@ -57,7 +57,7 @@ function isImportAllowed(importer: string, target: string): boolean {
  * import the type of the application object.
  */
 const isTypeImportAllowed = (importer: string, target: string): boolean =>
-  ["core/kiv.ts", "core/create-kiv.ts", "core/memory/stored-values.ts"].includes(importer) ||
+  ["core/kiv.ts", "core/create-kiv.ts", "core/storage/stored-values.ts"].includes(importer) ||
   (target === "core/kiv.ts" && !importer.startsWith("utilities/"));
 
 const problems: string[] = [];

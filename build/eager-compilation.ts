@@ -10,7 +10,7 @@ const EAGER_CHUNK_PATTERN =
  * Adds a comment that makes newer browsers compile a whole file in the background. This saves time because nearly all
  * functions of these files run before a page is shown. Other browsers ignore the comment.
  */
-export function compileEagerly(): Plugin {
+export function addEagerCompilationHint(): Plugin {
   return {
     name: "eager-compilation",
     apply: "build",

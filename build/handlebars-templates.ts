@@ -123,7 +123,7 @@ export function compileHandlebarsTemplates(): Plugin {
         });
         return {
           code: [
-            `import { registerPrecompiledTemplate } from "/src/screen/templates.ts";`,
+            `import { registerPrecompiledTemplate } from "/src/framework/templates.ts";`,
             `export default registerPrecompiledTemplate(${JSON.stringify(name)}, ${String(compiled).replace(UNUSED_TEMPLATE_CODE_PATTERN, "")});`,
           ].join("\n"),
           map: { mappings: "" },

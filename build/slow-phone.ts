@@ -15,12 +15,12 @@ const slowConnection = {
 };
 
 /**
- * Slows the page's connection and processor down to those of a phone. `rate` is the result of `measureSlowdown` for the
+ * Slows the page's connection and processor down to those of a phone. `slowdown` is the result of `measureSlowdown` for the
  * phone.
  */
-export async function emulateSlowPhone(session: DevtoolsSession, rate: number): Promise<void> {
+export async function emulateSlowPhone(session: DevtoolsSession, slowdown: number): Promise<void> {
   await session.send("Network.emulateNetworkConditions", slowConnection);
-  await session.send("Emulation.setCPUThrottlingRate", { rate });
+  await session.send("Emulation.setCPUThrottlingRate", { rate: slowdown });
 }
 
 interface DevtoolsMessage {
@@ -32,14 +32,14 @@ interface DevtoolsMessage {
 
 /**
  * Opens a URL on a slow phone with an empty cache. Returns the time until the element is painted, and the number of
- * loaded bytes. `rate` is the result of `measureSlowdown` for the phone. Uses plain devtools messages, because the test library's own instrumentation would cost the phone half
+ * loaded bytes. `slowdown` is the result of `measureSlowdown` for the phone. Uses plain devtools messages, because the test library's own instrumentation would cost the phone half
  * a second.
  */
 export async function measureLoadOnSlowPhone(
   browser: Browser,
   url: string,
   selector: string,
-  rate: number,
+  slowdown: number,
 ): Promise<{ time: number; bytes: number }> {
   const devtools = await browser.newBrowserCDPSession();
   const { browserContextId } = await devtools.send("Target.createBrowserContext");
@@ -62,7 +62,7 @@ export async function measureLoadOnSlowPhone(
   };
 
   await send("Network.enable");
-  await emulateSlowPhone({ send }, rate);
+  await emulateSlowPhone({ send }, slowdown);
   await send("Page.enable");
   await send("Page.addScriptToEvaluateOnNewDocument", { source: createRenderTimerScript(selector) });
   await send("Page.navigate", { url });

@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { pending } from "../platform/resources/appointment.ts";
+import { appointmentStatus } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
 import {
   desktop,
@@ -145,7 +145,7 @@ test("a patient who refuses an earlier slot keeps the appointment, and can no lo
   await page.getByText("You refused the earlier time. Your appointment on Tue 24 February, 11:00 stays").waitFor();
   await page.waitForURL(/print\/7011$/);
   await page.getByText("Confirmed by you").waitFor();
-  expect(offeredAppointment.is_pending).toBe(pending.cancelledByPatient);
+  expect(offeredAppointment.is_pending).toBe(appointmentStatus.cancelledByPatient);
   // Going back does not open the refused offer again.
   await page.goBack();
   await page.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
@@ -376,7 +376,7 @@ test("a relative's appointment that only the clinic's own system stores is resch
   await page.getByText("has been moved.").waitFor();
   await cancel(page);
   await page.getByText("appointment is cancelled.").waitFor();
-  expect(appointments(app.platform.clinic).get(reservedResid)?.is_pending).toBe(pending.cancelledByPatient);
+  expect(appointments(app.platform.clinic).get(reservedResid)?.is_pending).toBe(appointmentStatus.cancelledByPatient);
 });
 
 test("a one-time user sees the appointment, cannot change it, and can sign out", async () => {
@@ -445,7 +445,9 @@ test("the page of an appointment refreshes when the phone has a network again, a
   const page = await app.open("#reservations/print/7003", phone);
   await app.signIn(page);
   await getButton(page, "Change date").waitFor();
-  Object.assign(appointments(app.platform.clinic).get("7003") ?? {}, { is_pending: pending.cancelledByClinic });
+  Object.assign(appointments(app.platform.clinic).get("7003") ?? {}, {
+    is_pending: appointmentStatus.cancelledByClinic,
+  });
   await page.context().setOffline(true);
   await app.hideAndReturn(page, 20);
   await app.advanceTime(60);
@@ -479,7 +481,7 @@ test.each(viewports)(
       .waitFor();
     await dialog.getByRole("button", { name: "Decide later" }).click();
     await page.getByText(new RegExp(`, ${firstNewTime}$`)).waitFor();
-    expect(appointment.is_pending).toBe(pending.approved);
+    expect(appointment.is_pending).toBe(appointmentStatus.approved);
 
     const secondNewTime = rescheduleByClinic(2);
     await getButton(page, "Cancel appointment").click();
@@ -493,7 +495,7 @@ test.each(viewports)(
     await confirmButton.click();
     await page.getByText("The appointment has been moved. New time:").waitFor();
     await confirmButton.waitFor({ state: "detached" });
-    expect(appointment.is_pending).toBe(pending.approved);
+    expect(appointment.is_pending).toBe(appointmentStatus.approved);
 
     rescheduleByClinic(3);
     await page.reload();
@@ -502,7 +504,7 @@ test.each(viewports)(
     await confirmButton.click();
     await dialog.getByRole("button", { name: "I am coming" }).click();
     await page.getByText("Thank you, we look forward to seeing you.").waitFor();
-    expect(appointment.is_pending).toBe(pending.confirmed);
+    expect(appointment.is_pending).toBe(appointmentStatus.confirmed);
   },
 );
 

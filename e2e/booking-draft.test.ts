@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { people } from "../platform/demo/people.ts";
-import { callBackRequests } from "../platform/resources/requests-to-clinic.ts";
+import { requestsToClinic } from "../platform/resources/requests-to-clinic.ts";
 import {
   desktop,
   expectAccessibleWithoutOverflow,
@@ -281,7 +281,7 @@ test("when the session expires while choosing a slot, the sign-in leads to the s
   await page.getByRole("main").getByText(note).waitFor();
 });
 
-const getDeferredRequests = () => [...callBackRequests(app.platform.clinic).values()];
+const getDeferredRequests = () => [...requestsToClinic(app.platform.clinic).values()];
 test("a request form keeps its values while the patient changes the search, and going back returns to the slots", async () => {
   const page = await app.open(createSlotListRoute(LESION_REMOVAL_ACTIVITY_ID));
   const openRequestForm = () => page.getByRole("button", { name: "Ask the clinic to contact me" }).click();

@@ -4,7 +4,7 @@ import type { AddressInfo } from "node:net";
 import { extname, join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { appointments } from "../platform/resources/appointments-store.ts";
-import { type Platform, startPlatform } from "../platform/server.ts";
+import { type Platform, startPlatform } from "../platform/start-platform.ts";
 import { createTestClient } from "../platform/testing.ts";
 import { builtAppFolder, launchBrowser, signIn } from "./browser.ts";
 

@@ -1,14 +1,14 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { catalogue } from "../platform/demo/catalogue.ts";
-import { callBackRequests } from "../platform/resources/requests-to-clinic.ts";
+import { requestsToClinic } from "../platform/resources/requests-to-clinic.ts";
 import { desktop, expectAccessibleWithoutOverflow, phone, setUpBrowserTests, viewports } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
 const firstVisitQuestion = "Is this your first visit to this doctor?";
 const getSendButton = (page: Page) => page.getByRole("button", { name: "Send the request" });
-const getDeferredRequests = () => [...callBackRequests(app.platform.clinic).values()];
+const getDeferredRequests = () => [...requestsToClinic(app.platform.clinic).values()];
 
 /** Searches for a service that can only be requested, and opens its request form. */
 async function openRequestForm(viewport: typeof phone, service = /Removal of a skin lesion$/): Promise<Page> {

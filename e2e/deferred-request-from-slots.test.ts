@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { catalogue } from "../platform/demo/catalogue.ts";
-import { callBackRequests } from "../platform/resources/requests-to-clinic.ts";
+import { requestsToClinic } from "../platform/resources/requests-to-clinic.ts";
 import { encodeQuery } from "../src/utilities/query.ts";
 import {
   desktop,
@@ -20,7 +20,7 @@ const LASER_ACTIVITY_ID = 305;
 
 const createSlotListRoute = (activityid: number) =>
   `#availabilities/query/${encodeQuery(`activityid=${activityid}&insuranceid=1`)}`;
-const getDeferredRequests = () => [...callBackRequests(app.platform.clinic).values()];
+const getDeferredRequests = () => [...requestsToClinic(app.platform.clinic).values()];
 const getSendButton = (page: Page) => getByTestId(page, "deferred-confirm");
 const getLeoOption = (page: Page) => page.getByRole("option", { name: "Leo Rinaldi" });
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { payment, pending } from "../platform/resources/appointment.ts";
+import { appointmentStatus, paymentStatus } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
 import {
   expectAccessibleWithoutOverflow,
@@ -77,7 +77,7 @@ test("a doctor's note survives a lost connection and a reload, and the video app
   await page.getByText("The video visit took place").click();
   await page.getByRole("button", { name: "Confirm" }).click();
   await page.getByRole("dialog").waitFor({ state: "detached" });
-  await expect.poll(() => appointment.is_pending).toBe(pending.completed);
+  await expect.poll(() => appointment.is_pending).toBe(appointmentStatus.completed);
 });
 
 test("on a phone the dialogs for a prescription, a file and a cancellation name the patient", async () => {
@@ -101,7 +101,7 @@ test("on a phone the dialogs for a prescription, a file and a cancellation name 
   await page.getByRole("dialog").getByText("If the clinic cancels, the clinic decides about a refund.").waitFor();
   await getByTestId(page, "summary-cancel-confirm").click();
   await page.getByText(/^Jacopo Villa.*: The appointment is cancelled\.$/).waitFor();
-  expect(appointment.payment_status).toBe(payment.verified);
+  expect(appointment.payment_status).toBe(paymentStatus.verified);
 });
 
 test("a printed prescription is listed with the files, an error of the prescription service is reported, and its window closes when the session expires", async () => {
@@ -379,7 +379,7 @@ test("a doctor who cancels reads what happens to the patient's other appointment
   await cancelDialog.getByText("The patient still has the earlier time").waitFor();
   await expectAccessibleWithoutOverflow(page);
   await getByTestId(page, "summary-cancel-confirm").click();
-  await expect.poll(() => appointment.is_pending).toBe(pending.cancelledByClinic);
+  await expect.poll(() => appointment.is_pending).toBe(appointmentStatus.cancelledByClinic);
   await cancelDialog.waitFor({ state: "detached" });
   await page.getByText("The patient still has the earlier time").waitFor();
 });
@@ -495,7 +495,7 @@ test("nobody can join a cancelled video appointment, and the next morning the do
   await (await meetingPage).getByText("Here the video visit with your doctor would begin.").waitFor();
   await patientPage.unroute(/reservations\/\d+/);
 
-  appointment.is_pending = pending.cancelledByClinic;
+  appointment.is_pending = appointmentStatus.cancelledByClinic;
   for (const targetPage of [patientPage, page]) {
     await getStartButton(targetPage).click();
     await targetPage.getByText("This appointment has already been cancelled.").waitFor();

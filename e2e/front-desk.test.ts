@@ -1,7 +1,7 @@
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { people } from "../platform/demo/people.ts";
-import { pending } from "../platform/resources/appointment.ts";
+import { appointmentStatus } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
 import {
   desktop,
@@ -307,7 +307,7 @@ test("before cancelling, an outdated list shows that an appointment was reschedu
   await cancelButton.click();
   await page.getByRole("dialog").getByText("Mon 9 February, 11:00").waitFor();
   await getButton(page, "Keep appointment").click();
-  appointment.is_pending = pending.cancelledByPatient;
+  appointment.is_pending = appointmentStatus.cancelledByPatient;
   await cancelButton.click();
   await page
     .getByText(/^Anna Rinaldi .*, General medicine: Follow-up visit, .*: This appointment has already been cancelled/)
@@ -509,7 +509,7 @@ test("an operator with few rights can view patients but not change them, and a p
   // The link opens a past appointment although the list shows only future ones.
   const allAppointments = [...appointments(app.platform.clinic).values()];
   const pastAppointment = allAppointments.find(
-    ({ userid, is_pending }) => userid === "1001" && is_pending === pending.completed,
+    ({ userid, is_pending }) => userid === "1001" && is_pending === appointmentStatus.completed,
   );
   await page.evaluate(
     (targetRoute) => window.location.assign(`#${targetRoute}`),
@@ -594,7 +594,7 @@ test("an open agenda refreshes, so that a cancelled appointment is no longer mar
   const cancelAppointments = (lname: string) => {
     const patient = [...people(app.platform.clinic).values()].find((person) => person.lname === lname);
     for (const appointment of appointments(app.platform.clinic).values()) {
-      if (appointment.userid === patient?.id) appointment.is_pending = pending.cancelledByPatient;
+      if (appointment.userid === patient?.id) appointment.is_pending = appointmentStatus.cancelledByPatient;
     }
   };
   cancelAppointments("Costa");
@@ -729,7 +729,7 @@ async function typeNote(page: Page, note: string): Promise<void> {
 }
 
 /** Starts a phone call on the patient's page, and types a note for the patient's appointment. */
-async function startCallWithNote(page: Page, name: string, note: string, slotNumber = 0): Promise<void> {
+async function startPhoneCallWithNote(page: Page, name: string, note: string, slotNumber = 0): Promise<void> {
   await page.getByRole("link", { name: "Patients", exact: true }).click();
   await findPatient(page, name, new RegExp(name));
   await getPatientBar(page).getByText(name).waitFor();
@@ -745,7 +745,7 @@ async function startCallWithNote(page: Page, name: string, note: string, slotNum
 
 test("a sign-out does not ask about earlier choices of the caller, or about a booking with an unknown result", async () => {
   const page = await openPatientSearch();
-  await startCallWithNote(page, "Petra Lenz", "Comes with her son");
+  await startPhoneCallWithNote(page, "Petra Lenz", "Comes with her son");
   // The caller is another patient, who does not get the note.
   await getByTestId(page, "summary-change-user").click();
   await page.keyboard.type("Hugo");
@@ -768,7 +768,7 @@ test("a sign-out does not ask about earlier choices of the caller, or about a bo
 
 test("the question before a sign-out names each caller, and leads back to a booking that was refused late", async () => {
   const page = await openPatientSearch();
-  await startCallWithNote(page, "Petra Lenz", "Comes with her son");
+  await startPhoneCallWithNote(page, "Petra Lenz", "Comes with her son");
   let refuseBooking = () => {};
   await page.route(/reservations(\?|$)/, async (route) => {
     if (route.request().method() !== "POST") return route.fallback();
@@ -782,7 +782,7 @@ test("the question before a sign-out names each caller, and leads back to a book
   );
   await getByTestId(page, "summary-book-btn").click();
   await sentRequest;
-  await startCallWithNote(page, "Hugo Bianchi", "Needs a wheelchair", 3);
+  await startPhoneCallWithNote(page, "Hugo Bianchi", "Needs a wheelchair", 3);
   await signOut(page);
   const dialog = page.getByRole("dialog");
   await dialog.getByText(/Hugo Bianchi .*, General medicine: Follow-up visit, Wed 4 February/).waitFor();
@@ -801,7 +801,7 @@ test("the question before a sign-out names each caller, and leads back to a book
 test("after a sign-out in another window, staff find their note again, and the next user does not", async () => {
   const page = await openPatientSearch();
   const otherWindow = await app.openAnotherWindow(page, "#patients");
-  await startCallWithNote(otherWindow, "Petra Lenz", "Comes with her son");
+  await startPhoneCallWithNote(otherWindow, "Petra Lenz", "Comes with her son");
   await signOut(page);
   await otherWindow.waitForURL(/#login/);
   await app.signIn(page, "operator");

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { pending } from "../platform/resources/appointment.ts";
+import { appointmentStatus } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
 import { expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, viewports } from "./setup.ts";
 
@@ -42,7 +42,9 @@ test("the home page no longer shows a past or cancelled appointment as the next 
   await page.evaluate(() => location.assign("#home"));
   const nextAppointmentButtons = page.getByRole("button", { name: /^Dr\. .*February/ });
   await page.getByRole("button", { name: /Dr. Luca Moretti.*10:35/ }).waitFor();
-  Object.assign(appointments(app.platform.clinic).get("7003") ?? {}, { is_pending: pending.cancelledByClinic });
+  Object.assign(appointments(app.platform.clinic).get("7003") ?? {}, {
+    is_pending: appointmentStatus.cancelledByClinic,
+  });
   await app.hideAndReturn(page, 3600);
   await page.getByRole("button", { name: /Dr. Giulia Conti/ }).waitFor();
   expect(await nextAppointmentButtons.allInnerTexts()).not.toContainEqual(expect.stringMatching(/Moretti/));

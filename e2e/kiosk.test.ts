@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { pending } from "../platform/resources/appointment.ts";
+import { appointmentStatus } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
 import { encodeQuery } from "../src/utilities/query.ts";
 import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, viewports } from "./setup.ts";
@@ -586,7 +586,7 @@ test("when one of two appointments is cancelled, a kiosk says which one is still
   const payButtons = page.getByRole("button", { name: "Pay now", exact: true });
   await expect.poll(() => payButtons.count()).toBe(2);
   const [cancelledAppointment] = [...appointments(app.platform.clinic).values()].slice(-1);
-  if (cancelledAppointment) cancelledAppointment.is_pending = pending.cancelledByClinic;
+  if (cancelledAppointment) cancelledAppointment.is_pending = appointmentStatus.cancelledByClinic;
   await page.getByText("Part of your booking was cancelled. This is still booked:").waitFor();
   expect(await payButtons.count()).toBe(1);
 });

@@ -1,8 +1,8 @@
 import { readFileSync } from "node:fs";
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { documents } from "../platform/providers/bills.ts";
-import { pending } from "../platform/resources/appointment.ts";
+import { documentBills } from "../platform/providers/bills.ts";
+import { appointmentStatus } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
 import { issueToken, tokenReasons } from "../platform/resources/tokens-store.ts";
 import { simulatePhoneShell } from "./phone-shell.ts";
@@ -257,7 +257,7 @@ test("the phone app stays signed in for days, and a notification shows the appoi
   await page.evaluate(() => location.assign("#reservations"));
   await page.getByRole("heading", { name: "Appointments", exact: true }).waitFor();
   await waitForRequests();
-  Object.assign(appointment ?? {}, { is_pending: pending.cancelledByClinic });
+  Object.assign(appointment ?? {}, { is_pending: appointmentStatus.cancelledByClinic });
   await app.hideAndReturn(page, 9 * 3600);
   await page.evaluate((id) => {
     const kiv = { forcePage: "reservations", forceRoute: `print/${id}` };
@@ -546,7 +546,7 @@ test("when the session of a payment link expires, the app asks the patient to op
 });
 
 test("a patient who pays for a document by link can try again after cancelling, and has to sign in to read the document", async () => {
-  const bill = documents(app.platform.clinic).get("8202");
+  const bill = documentBills(app.platform.clinic).get("8202");
   if (bill) bill.method = "redsys";
   const page = await app.open(createDocumentPaymentLink(), phone);
   const payButton = page.getByRole("button", { name: /^Pay €/ });

@@ -1,6 +1,6 @@
 import type { Locator, Page } from "playwright-core";
 import { expect } from "vitest";
-import type { Platform } from "../platform/server.ts";
+import type { Platform } from "../platform/start-platform.ts";
 
 /**
  * Simulates the phone app for an Android phone, and returns the URL of its start page. The phone app contains a copy of

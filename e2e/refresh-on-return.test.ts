@@ -2,7 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { catalogue } from "../platform/demo/catalogue.ts";
 import { people } from "../platform/demo/people.ts";
-import { pending } from "../platform/resources/appointment.ts";
+import { appointmentStatus } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
 import { desktop, getByTestId, phone, setUpBrowserTests, viewports } from "./setup.ts";
 
@@ -74,7 +74,7 @@ test.each(viewports)(
     await page.getByRole("heading", { name: /, 11:00$/ }).waitFor();
     await button(page, /^Back to (my )?appointments$/).click();
     await card.getByText(/, 11:00$/).waitFor();
-    Object.assign(appointment, { is_pending: pending.cancelledByClinic });
+    Object.assign(appointment, { is_pending: appointmentStatus.cancelledByClinic });
     await card.click();
     await button(page, "Book again").waitFor();
   },

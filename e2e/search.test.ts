@@ -1,7 +1,7 @@
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { catalogue } from "../platform/demo/catalogue.ts";
-import { callBackRequests } from "../platform/resources/requests-to-clinic.ts";
+import { requestsToClinic } from "../platform/resources/requests-to-clinic.ts";
 import { expectAccessibleWithoutOverflow, measureTypingCpuTime, phone, setUpBrowserTests, viewports } from "./setup.ts";
 
 const app = setUpBrowserTests();
@@ -227,7 +227,7 @@ test("a request is sent together with its document", async () => {
   await page.getByRole("dialog").getByRole("button", { name: "Save" }).click();
   await page.getByRole("button", { name: "Send the request" }).click();
   await page.getByText("Your request has been sent").waitFor();
-  expect([...callBackRequests(app.platform.clinic).values()]).toMatchObject([{ activityid: "303", custom_3: "1" }]);
+  expect([...requestsToClinic(app.platform.clinic).values()]).toMatchObject([{ activityid: "303", custom_3: "1" }]);
 });
 
 /** Makes the app send requests without showing a summary first. Clinics can choose this for each insurance. */
@@ -278,7 +278,7 @@ test("a request for an insurance that does not allow booking is sent for the cho
   await page.getByRole("radio", { name: /^Leo/ }).click();
   await page.getByRole("button", { name: "Send the request" }).click();
   await page.getByText("Leo Rinaldi, General medicine: Follow-up visit: Your request has been sent").waitFor();
-  expect([...callBackRequests(app.platform.clinic).values()]).toMatchObject([{ requested_for_userid: "1002" }]);
+  expect([...requestsToClinic(app.platform.clinic).values()]).toMatchObject([{ requested_for_userid: "1002" }]);
 });
 
 test("a request for an insurance that does not allow booking can be sent again after an error", async () => {

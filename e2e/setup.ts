@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import type { Browser, BrowserContext, FrameLocator, Locator, Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect } from "vitest";
-import { type Platform, startPlatform } from "../platform/server.ts";
+import { type Platform, startPlatform } from "../platform/start-platform.ts";
 import { type BrowserOptions, builtAppFolder, launchBrowser, signIn } from "./browser.ts";
 
 export const phone = { width: 360, height: 740 };

@@ -150,7 +150,7 @@ test("a message that was saved before a reload is shown after it, but only once"
   await page.locator("input[type=password]").waitFor();
   await page.evaluate(() => {
     const alert = { type: "warning", msg: "Your language has changed" };
-    const storedData = JSON.stringify({ here: { owner: "", values: { alert } } });
+    const storedData = JSON.stringify({ current: { owner: "", values: { alert } } });
     window.addEventListener("pagehide", () => sessionStorage.setItem("KIV.demo", storedData));
   });
   await page.goto(`${app.platform.url}/kiv/index.php`);

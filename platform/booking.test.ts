@@ -1,8 +1,8 @@
 // @vitest-environment node
 import qs from "qs";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { type Platform, startPlatform } from "./server.ts";
-import { createTestClient, FRIDAY_MORNING, getRecord, type ResponseBody, results } from "./testing.ts";
+import { type Platform, startPlatform } from "./start-platform.ts";
+import { createTestClient, FRIDAY_MORNING, getRecord, getResults, type ResponseBody } from "./testing.ts";
 
 interface Slot {
   id: string;
@@ -327,7 +327,7 @@ it("offers the slot of a cancelled appointment to a patient on the waiting list"
   const earlyBooking = await book(otherSession, earlySlot, { userid: "1012" });
   const { resid } = await book(patient, laterSlots[3], { waiting_list: laterSlots[3].machid });
   await rest("DELETE", `reservations/${earlyBooking.resid}`, otherSession);
-  const futureAppointments = results<Slot>(await rest("GET", "reservations?userid=1001&futureRes=true", patient));
+  const futureAppointments = getResults<Slot>(await rest("GET", "reservations?userid=1001&futureRes=true", patient));
   const offeredAppointment = futureAppointments.find((appointment) => appointment.replaceable_resid === resid);
   expect(offeredAppointment).toMatchObject({
     startTime: earlySlot.startTime,
@@ -352,7 +352,7 @@ it("stores each insurance card once, together with its photos", async () => {
   expect(await addCard({})).toMatchObject({ result: "ERROR" });
   const { return: id } = await addCard(photos);
   expect(await addCard(photos)).toMatchObject({ exception: "VELQUIN_USER_POLICY_SUBSCRIPTION_DUPLICATE" });
-  const listCards = async () => results(await rest("GET", "users_policy_subscriptions?userid=1002", session));
+  const listCards = async () => getResults(await rest("GET", "users_policy_subscriptions?userid=1002", session));
   expect(await listCards()).toMatchObject([{ policy_subscriptionid: id, is_expired: 0, expiration: "31/12/2027" }]);
   const path = `users_policy_subscriptions/${id}`;
   expect(await rest("GET", `${path}/_img_rear`, session)).toMatchObject({ return: { body: picture } });

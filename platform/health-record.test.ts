@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
 import { demoVerificationCode } from "./demo/people.ts";
-import { type Platform, startPlatform } from "./server.ts";
-import { createTestClient, FRIDAY_MORNING, type ResponseBody, results } from "./testing.ts";
+import { type Platform, startPlatform } from "./start-platform.ts";
+import { createTestClient, FRIDAY_MORNING, getResults, type ResponseBody } from "./testing.ts";
 
 let platform: Platform;
 const { rest, signIn } = createTestClient(() => platform);
@@ -24,7 +24,7 @@ const signInToHealthRecord = async (user: string) => {
 };
 const signInAsAnna = () => signInToHealthRecord("patient@demo.example");
 const fetchEpisodes = async (sessionid: string, query = "") =>
-  results<Episode>(await rest("GET", `episodes?${query}`, sessionid));
+  getResults<Episode>(await rest("GET", `episodes?${query}`, sessionid));
 const fetchDocument = async (sessionid: string, id: string) =>
   (await rest("GET", `downloads/${id}`, sessionid)).return as Document;
 const fetchFile = (query: string, range = "") =>
@@ -158,7 +158,7 @@ describe("a shared document", () => {
     expect((await share({ email: "x@y.example", expiration: "05/02/2026" })).result).toBe("ERROR");
     expect((await share({ email: "x@y.example", passcode: "12345" })).result).toBe("ERROR");
     expect((await share({ email: "x@y.example", expiration: "06/02/2026" })).result).toBe("OK");
-    const shares = results<{ email: string; expiration_timestamp: number }>(
+    const shares = getResults<{ email: string; expiration_timestamp: number }>(
       await rest("GET", "downloads/9201/shares?userid=1001", sessionid),
     );
     expect(shares.at(-1)).toMatchObject({

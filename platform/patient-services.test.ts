@@ -1,8 +1,8 @@
 // @vitest-environment node
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { resultPassword } from "./demo/results.ts";
-import { type Platform, startPlatform } from "./server.ts";
-import { createTestClient, FRIDAY_MORNING, getRecord, results } from "./testing.ts";
+import { type Platform, startPlatform } from "./start-platform.ts";
+import { createTestClient, FRIDAY_MORNING, getRecord, getResults } from "./testing.ts";
 
 let platform: Platform;
 
@@ -44,7 +44,7 @@ it("returns results only with the right code, ID number and password", async () 
 it("replaces an appointment with the offered one, but only once", async () => {
   const session = await signIn("patient@demo.example");
   type Message = { reservationid: string; waiting_reservationid: string };
-  const messages = results<Message>(await rest("GET", "messages?userid=1001", session));
+  const messages = getResults<Message>(await rest("GET", "messages?userid=1001", session));
   expect(messages[0]).toMatchObject({ reservationid: "7003", waiting_reservationid: "" });
   const replacementOffer = messages.find((message) => message.waiting_reservationid);
   const replacementData = {
@@ -67,7 +67,7 @@ it("replaces an appointment with the offered one, but only once", async () => {
 it("lets a patient write to a doctor after an appointment, and adds the doctor's reply later", async () => {
   const session = await signIn("patient@demo.example");
   const newThread = { resourceid: "301", subject: "Tablets", note: "Before or after dinner?" };
-  expect(results(await rest("GET", "talkToDoctor/issues", session))).toEqual([]);
+  expect(getResults(await rest("GET", "talkToDoctor/issues", session))).toEqual([]);
   expect(await rest("POST", "talkToDoctor/issues", session, { ...newThread, resourceid: "306" })).toMatchObject({
     result: "ERROR",
   });

@@ -4,8 +4,8 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { translateToItalian } from "./demo/italian.ts";
 import { demoPassword as password } from "./demo/people.ts";
 import { appointments } from "./resources/appointments-store.ts";
-import { type Platform, startPlatform } from "./server.ts";
-import { createTestClient, FRIDAY_MORNING, getRecord, type ResponseBody, results } from "./testing.ts";
+import { type Platform, startPlatform } from "./start-platform.ts";
+import { createTestClient, FRIDAY_MORNING, getRecord, getResults, type ResponseBody } from "./testing.ts";
 
 let platform: Platform;
 
@@ -88,7 +88,7 @@ describe("sessions", () => {
       Object.assign(appointment, { start: clinic.wallSeconds() - 360, end: clinic.wallSeconds() + 360 });
     const doctor = await signIn("doctor@demo.example");
     const countFoundPatients = async () =>
-      results(await rest("GET", "users?textToSearch=serra&profile=0&with_future_reservations=1", doctor)).length;
+      getResults(await rest("GET", "users?textToSearch=serra&profile=0&with_future_reservations=1", doctor)).length;
     expect(await countFoundPatients()).toBe(1);
     platform.control({ advance: 360 });
     expect(await countFoundPatients()).toBe(0);
@@ -174,7 +174,7 @@ describe("booking", () => {
       "reservations?userid=1002&futureRes=true&is_pending[]=0&pager_limit=0",
       patient,
     );
-    expect(results<{ resid: string }>(listResponse).map((appointment) => appointment.resid)).toContain(resid);
+    expect(getResults<{ resid: string }>(listResponse).map((appointment) => appointment.resid)).toContain(resid);
 
     const sameSlot = { ...slot, userid: "1012" };
     expect(await rest("POST", "reservations", otherSession, sameSlot)).toMatchObject({
@@ -243,7 +243,7 @@ describe("the demo patient's appointments", () => {
     checkin_code: string;
   }
   const fetchAppointments = async (session: string, query: string): Promise<ListedAppointment[]> =>
-    results(await rest("GET", `reservations?userid=1001&${query}`, session));
+    getResults(await rest("GET", `reservations?userid=1001&${query}`, session));
 
   it("have every status, whatever the date", async () => {
     for (const currentTime of [FRIDAY_MORNING, "2026-03-29T00:30:00Z", "2026-10-24T22:30:00Z"]) {
@@ -319,7 +319,7 @@ it("accepts the clinic's own appointment and patient ids only in the requests th
   });
 
   const findByLegacyId = async (query: string) =>
-    results<{ memberid: string }>(await rest("GET", `users/_legacy_n_upsert?${query}`, session));
+    getResults<{ memberid: string }>(await rest("GET", `users/_legacy_n_upsert?${query}`, session));
   expect(await findByLegacyId("legacyid=1001")).toMatchObject([{ memberid: "1017" }]);
   expect(await findByLegacyId("legacyid=001")).toEqual([]);
 });
@@ -327,7 +327,7 @@ it("accepts the clinic's own appointment and patient ids only in the requests th
 it("includes the relatives' appointments unless `exclude_relatives` is set", async () => {
   const session = await signIn("patient@demo.example");
   const fetchPatientIds = async (query: string) => {
-    const appointmentList = results<{ memberid: string }>(
+    const appointmentList = getResults<{ memberid: string }>(
       await rest("GET", `reservations?userid=1001${query}`, session),
     );
     return [...new Set(appointmentList.map(({ memberid }) => memberid))].sort();
@@ -338,7 +338,7 @@ it("includes the relatives' appointments unless `exclude_relatives` is set", asy
 
 it("filters services by the chosen criteria and hides staff services from patients", async () => {
   const fetchServiceTitles = async (query: string, session = "") =>
-    results<{ activityTitle: string }>(await rest("GET", `activities?${query}`, session)).map(
+    getResults<{ activityTitle: string }>(await rest("GET", `activities?${query}`, session)).map(
       (service) => service.activityTitle,
     );
   expect(await fetchServiceTitles("typologyid=20&resourceid=&areaid[]=")).toContain("Electrocardiogram");

@@ -11,7 +11,7 @@ import { registerSharedRecords } from "../src/records/index.ts";
 import { ReservationFilter, type ReservationQuery } from "../src/records/reservation-filter.ts";
 import { replaceReservationById } from "../src/records/reservation-requests.ts";
 import { demoPassword } from "./demo/people.ts";
-import { type Platform, startPlatform } from "./server.ts";
+import { type Platform, startPlatform } from "./start-platform.ts";
 import { FRIDAY_MORNING } from "./testing.ts";
 
 let platform: Platform;

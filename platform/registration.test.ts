@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
-import { type Platform, startPlatform } from "./server.ts";
+import { type Platform, startPlatform } from "./start-platform.ts";
 import { createTestClient, FRIDAY_MORNING } from "./testing.ts";
 
 let platform: Platform;

@@ -9,15 +9,15 @@ import { isKnownDbName } from "./demo/centres.ts";
 import { translateToItalian } from "./demo/italian.ts";
 import { createRangeResponse } from "./kernel/byte-range.ts";
 import type { Clinic } from "./kernel/clinic.ts";
-import { type Control, type Failure, maskPasswords, takeMatchingFailure } from "./kernel/control.ts";
+import { type ControlRequest, type Failure, maskPasswords, takeMatchingFailure } from "./kernel/control.ts";
 import { dispatch, type IncomingCall } from "./kernel/dispatch.ts";
-import { text } from "./kernel/fields.ts";
+import { toText } from "./kernel/fields.ts";
 import { varyResponse } from "./kernel/response-variants.ts";
-import { type Envelope, isLostResponse, Refusal } from "./kernel/responses.ts";
+import { EndpointError, type Envelope, isLostResponse } from "./kernel/responses.ts";
 import { addPages } from "./pages/index.ts";
 import { endpoints } from "./resources/index.ts";
 import { cancelUnpaidAppointments } from "./resources/unpaid-appointments.ts";
-import type { PlatformOptions, PlatformState } from "./server.ts";
+import type { PlatformOptions, PlatformState } from "./start-platform.ts";
 
 type HonoContext = Context<{ Bindings: HttpBindings }>;
 
@@ -30,7 +30,7 @@ const localOriginPattern = /^https?:\/\/(localhost|127\.0\.0\.1)(:\d+)?$/;
 const translateResponse = (context: HonoContext, { settings }: Clinic, envelope: unknown): unknown =>
   (context.req.query("lang") || settings.defaultLanguage) === "it" ? translateToItalian(envelope) : envelope;
 
-const fail = (context: HonoContext, clinic: Clinic, failure: Failure): Response => {
+const simulateFailure = (context: HonoContext, clinic: Clinic, failure: Failure): Response => {
   if (failure.drop) {
     context.env.outgoing.destroy();
     return RESPONSE_ALREADY_SENT;
@@ -71,7 +71,7 @@ export const createPlatformRouter = (state: PlatformState, options: PlatformOpti
 
     if (state.delay) await pause(state.delay);
     const failure = takeMatchingFailure(state.failures, label);
-    if (failure) return logCall(fail(context, state.clinic, failure), {});
+    if (failure) return logCall(simulateFailure(context, state.clinic, failure), {});
 
     let envelope: Envelope;
     let isAppMistake = false;
@@ -91,14 +91,14 @@ export const createPlatformRouter = (state: PlatformState, options: PlatformOpti
       const endpointResponse = await dispatch(state.clinic, endpoints, incomingCall, setSessionCookie);
       if (endpointResponse instanceof Response) {
         if (isLostResponse(endpointResponse))
-          return logCall(fail(context, state.clinic, { match: "", drop: true }), { result: "OK" });
+          return logCall(simulateFailure(context, state.clinic, { match: "", drop: true }), { result: "OK" });
         return logCall(await createRangeResponse(endpointResponse, context.req.header("range")), { result: "OK" });
       }
       envelope = endpointResponse;
     } catch (error) {
-      if (!(error instanceof Refusal)) console.error(label);
-      envelope = error instanceof Refusal ? error.envelope : logCrashAndCreateEnvelope(error);
-      isAppMistake = !(error instanceof Refusal) || error.isAppMistake;
+      if (!(error instanceof EndpointError)) console.error(label);
+      envelope = error instanceof EndpointError ? error.envelope : logCrashAndCreateEnvelope(error);
+      isAppMistake = !(error instanceof EndpointError) || error.isAppMistake;
     }
     const sentEnvelope = options.skipsResponseVariants ? envelope : varyResponse(envelope);
     return logCall(context.json(translateResponse(context, state.clinic, sentEnvelope)), envelope, isAppMistake);
@@ -140,10 +140,10 @@ export const createPlatformRouter = (state: PlatformState, options: PlatformOpti
   });
   router.post("/_control", async (context) => {
     try {
-      state.control(JSON.parse((await context.req.text()) || "{}") as Control);
+      state.control(JSON.parse((await context.req.text()) || "{}") as ControlRequest);
       return context.json({ result: "OK" });
     } catch (error) {
-      return context.json({ result: "ERROR", msg: text((error as Error).message) }, 400);
+      return context.json({ result: "ERROR", msg: toText((error as Error).message) }, 400);
     }
   });
   router.get("/_control/log", (context) => context.json(state.log));

@@ -2,7 +2,7 @@ import { readFile } from "node:fs/promises";
 import { createServer as createHttpServer } from "node:http";
 import { fileURLToPath } from "node:url";
 import { demoPassword } from "./demo/people.ts";
-import { type PlatformOptions, startPlatform } from "./server.ts";
+import { type PlatformOptions, startPlatform } from "./start-platform.ts";
 
 const root = fileURLToPath(new URL("..", import.meta.url));
 const port = Number(process.env.PORT || 8080);

@@ -1,5 +1,5 @@
 import { demoPassword } from "./demo/people.ts";
-import type { Platform } from "./server.ts";
+import type { Platform } from "./start-platform.ts";
 
 export interface ResponseBody {
   result: string;
@@ -13,7 +13,7 @@ export interface ResponseBody {
 /** Friday, 10:00 at the clinic, which is an hour ahead of UTC. */
 export const FRIDAY_MORNING = "2026-02-06T09:00:00Z";
 
-export const results = <Item>(response: ResponseBody): Item[] => (response.return as { results: Item[] }).results;
+export const getResults = <Item>(response: ResponseBody): Item[] => (response.return as { results: Item[] }).results;
 
 /** Returns a single record, which the platform sends directly or in `results`, or the first record of a list. */
 export const getRecord = ({ return: value }: ResponseBody): Record<string, unknown> => {

@@ -1,4 +1,4 @@
 declare module "*.hbs" {
-  const template: import("./screen/templates.ts").Template;
+  const template: import("./framework/templates.ts").Template;
   export default template;
 }

@@ -31,7 +31,7 @@ const KIV = createKiv({
       // Skips a renewed session of the same user, because the phone app can renew it while a change is being sent.
       if (KIV.getLoggedUserId() === checkedUserId) return;
       checkedUserId = KIV.getLoggedUserId();
-      for (const alert of KIV.localStorage.take("unread") ?? []) KIV.execute("KIV:alert", alert);
+      for (const alert of KIV.localStorage.take("unreadAlerts") ?? []) KIV.execute("KIV:alert", alert);
       loadPendingChanges(KIV);
       if (pendingChanges.size > 0)
         import("./pages/changes.ts").then((code) => code.checkChangesAfterReload(KIV)).catch(KIV.log);

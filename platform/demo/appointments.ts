@@ -10,10 +10,10 @@ import {
 import { getPaymentMethodApiName } from "../providers/payment-methods.ts";
 import {
   type Appointment,
+  appointmentStatus,
   createAppointment,
   FIRST_RESERVED_LEGACY_ID,
-  payment,
-  pending,
+  paymentStatus,
 } from "../resources/appointment.ts";
 import { catalogue } from "./catalogue.ts";
 import { servicesPerPaymentMethod } from "./services-per-payment-method.ts";
@@ -80,9 +80,13 @@ export const createDemoAppointments = (clinic: Clinic): Appointment[] => {
    * Fields of an appointment that must be paid in advance. It was booked an hour ago, so the time limit for paying has
    * not passed.
    */
-  const awaitingPaymentFields = { is_pending: pending.toApprove, created: clinic.unixSeconds() - HOUR_SECONDS };
+  const awaitingPaymentFields = {
+    is_pending: appointmentStatus.toApprove,
+    created: clinic.unixSeconds() - HOUR_SECONDS,
+  };
 
-  const { approved, toApprove, confirmed, cancelledByPatient, cancelledByClinic, completed, noShow } = pending;
+  const { approved, toApprove, confirmed, cancelledByPatient, cancelledByClinic, completed, noShow } =
+    appointmentStatus;
   const anna = "1001";
   const leo = "1002";
 
@@ -98,17 +102,17 @@ export const createDemoAppointments = (clinic: Clinic): Appointment[] => {
       "104",
       "306",
       getDoctorTime("306", 6, 1),
-      createPaymentStatusFields(payment.pending, awaitingPaymentFields),
+      createPaymentStatusFields(paymentStatus.pending, awaitingPaymentFields),
     ),
-    add(anna, "202", "302", getDoctorTime("302", 12, 3), createPaymentStatusFields(payment.pending)),
-    add(anna, "201", "301", getDoctorTime("301", 14, 2), createPaymentStatusFields(payment.verified)),
-    add(anna, "603", "307", getDoctorTime("307", 15, 2), createPaymentStatusFields(payment.submitted)),
+    add(anna, "202", "302", getDoctorTime("302", 12, 3), createPaymentStatusFields(paymentStatus.pending)),
+    add(anna, "201", "301", getDoctorTime("301", 14, 2), createPaymentStatusFields(paymentStatus.verified)),
+    add(anna, "603", "307", getDoctorTime("307", 15, 2), createPaymentStatusFields(paymentStatus.submitted)),
     add(
       anna,
       "304",
       "303",
       getDoctorTime("303", 16, 3),
-      createPaymentStatusFields(payment.authorised, { payment_method: "adyen" }),
+      createPaymentStatusFields(paymentStatus.authorised, { payment_method: "adyen" }),
     ),
     add(anna, "601", "307", getDoctorTime("307", 18, 4), { is_pending: confirmed }),
     add(anna, "103", "306", getDoctorTime("306", 20, 2)),
@@ -137,28 +141,31 @@ export const createDemoAppointments = (clinic: Clinic): Appointment[] => {
       "201",
       "302",
       getDoctorTime("302", -70, 3),
-      createPaymentStatusFields(payment.refunded, { is_pending: cancelledByPatient }),
+      createPaymentStatusFields(paymentStatus.refunded, { is_pending: cancelledByPatient }),
     ),
     add(
       anna,
       "203",
       "302",
       getDoctorTime("302", -80, 2),
-      createPaymentStatusFields(payment.refunded, { is_pending: cancelledByClinic }),
+      createPaymentStatusFields(paymentStatus.refunded, { is_pending: cancelledByClinic }),
     ),
     add(
       anna,
       "302",
       "303",
       getDoctorTime("303", -90, 1),
-      createPaymentStatusFields(payment.refundSubmitted, { is_pending: cancelledByPatient, payment_method: "adyen" }),
+      createPaymentStatusFields(paymentStatus.refundSubmitted, {
+        is_pending: cancelledByPatient,
+        payment_method: "adyen",
+      }),
     ),
     add(
       anna,
       "104",
       "306",
       getDoctorTime("306", -95),
-      createPaymentStatusFields(payment.pending, { is_pending: cancelledByClinic }),
+      createPaymentStatusFields(paymentStatus.pending, { is_pending: cancelledByClinic }),
     ),
     add(anna, "501", "305", getDoctorTime("305", -100), { is_pending: cancelledByPatient }),
     add(anna, "601", "307", getDoctorTime("307", -120), { is_pending: approved }),
@@ -168,7 +175,7 @@ export const createDemoAppointments = (clinic: Clinic): Appointment[] => {
       "202",
       "302",
       getDoctorTime("302", -130),
-      createPaymentStatusFields(payment.verified, { payment_mode: 5, couponid: "1", is_pending: completed }),
+      createPaymentStatusFields(paymentStatus.verified, { payment_mode: 5, couponid: "1", is_pending: completed }),
     ),
   ];
 
@@ -198,7 +205,7 @@ export const createDemoAppointments = (clinic: Clinic): Appointment[] => {
   const unpaidAppointments = servicesPerPaymentMethod.map(([activityid, _, method, otherFields], position) =>
     add("1017", activityid, "306", getDoctorTime("306", 7 + position, position % 4), {
       resid: String(7201 + position),
-      payment_status: payment.pending,
+      payment_status: paymentStatus.pending,
       payment_method: getPaymentMethodApiName(method),
       ...(otherFields?.payment === 2 && awaitingPaymentFields),
     }),
@@ -217,7 +224,10 @@ export const createDemoAppointments = (clinic: Clinic): Appointment[] => {
     "104",
     "301",
     { areaid: "1", start: inMinutes(20) },
-    createPaymentStatusFields(payment.verified, { meeting_status: 3, summary: "The rash has come back since Sunday." }),
+    createPaymentStatusFields(paymentStatus.verified, {
+      meeting_status: 3,
+      summary: "The rash has come back since Sunday.",
+    }),
   );
 
   return [

@@ -2,7 +2,7 @@
  * Italian translations by the English text: messages after a user's action, and some titles from the demo data.
  * `italian.ts` contains the other translations.
  */
-export const messages: Record<string, string> = {
+export const messageTranslations: Record<string, string> = {
   "The booking service is not available at the moment.": "Il servizio di prenotazione non è disponibile al momento.",
   "The service is under maintenance.": "Il servizio è in manutenzione.",
   "Only the clinic can do this.": "Lo può fare solo la clinica.",

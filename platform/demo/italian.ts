@@ -1,8 +1,8 @@
-import { messages } from "./italian-messages.ts";
+import { messageTranslations } from "./italian-messages.ts";
 
 /** Italian translations by the English text. Texts without a translation, such as names of people, stay unchanged. */
 const translations: Record<string, string> = {
-  ...messages,
+  ...messageTranslations,
   "Tre Tigli Clinic": "Clinica Tre Tigli",
   "Back to Tre Tigli Clinic": "Torna alla Clinica Tre Tigli",
   "Tre Tigli Laboratory": "Tre Tigli Laboratorio",

@@ -1,5 +1,5 @@
 import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
-import { flag } from "../kernel/fields.ts";
+import { isFlagOn } from "../kernel/fields.ts";
 import { DAY_SECONDS, formatDate } from "../kernel/time.ts";
 import { operatorRights } from "./rights.ts";
 
@@ -239,7 +239,7 @@ export const mayUseBackOffice = (person: Person): boolean => person.is_admin >= 
  * Returns false for people without a password, such as relatives, and for one-time users, who booked without an
  * account.
  */
-export const hasAccount = (person: Person): boolean => person.password !== "" && !flag(person.onetime_user);
+export const hasAccount = (person: Person): boolean => person.password !== "" && !isFlagOn(person.onetime_user);
 
 export const relativesOf = (clinic: Clinic, id: string): Person[] =>
   [...people(clinic).values()].filter((person) => person.parentid === id);

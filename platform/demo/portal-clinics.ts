@@ -1,5 +1,5 @@
 import type { Clinic } from "../kernel/clinic.ts";
-import { flag } from "../kernel/fields.ts";
+import { isFlagOn } from "../kernel/fields.ts";
 import { catalogue } from "./catalogue.ts";
 
 /**
@@ -32,7 +32,7 @@ const padovaClinic: PortalClinic = {
   hasExternalPrivacyPolicy: true,
 };
 
-export const isPortal = ({ settings }: Clinic): boolean => flag(settings.isPortal);
+export const isPortal = ({ settings }: Clinic): boolean => isFlagOn(settings.isPortal);
 
 export const getClinicDbNames = (clinic: Clinic): string[] =>
   isPortal(clinic) ? [veronaClinic.name, padovaClinic.name] : [clinic.dbName];

@@ -36,7 +36,7 @@ const generalSettings: ClinicSettings = {
   firstAccessLatestVersionCarouselImages: [],
 };
 
-const shell: ClinicSettings = {
+const shellSettings: ClinicSettings = {
   menuConfiguration: mobileMenu,
   desktopMenuConfiguration: desktopMenu,
   menuVisibility: { mobile: 1, desktop: 1 },
@@ -85,7 +85,7 @@ const signInSettings: ClinicSettings = {
   allowBooking: 1,
 };
 
-const profile: ClinicSettings = {
+const profileSettings: ClinicSettings = {
   allowFamilies: 1,
   maxRelativesNum: 5,
   userInfoPolicy: {
@@ -145,7 +145,7 @@ const profile: ClinicSettings = {
   forceKivPatientSearchOnLegacy: 0,
 };
 
-const search: ClinicSettings = {
+const searchSettings: ClinicSettings = {
   kivConfigurationTemplate: "activity",
   kivSecondConfigurationTemplate: "resource",
   activities: { visibility: 1, order: 0, default: 1 },
@@ -183,7 +183,7 @@ const search: ClinicSettings = {
   showResourceLangs: 1,
 };
 
-const booking: ClinicSettings = {
+const bookingSettings: ClinicSettings = {
   usersReserve: 1,
   reserved_enable: 1,
   apiConcurrentTroughputLimit: {
@@ -252,7 +252,7 @@ const doctorAppointmentPageSettings: ClinicSettings = {
   resourceCustomButton: { enabled: 0, url: "", label: "" },
 };
 
-const home: ClinicSettings = {
+const homeSettings: ClinicSettings = {
   kivHomeConfigs: {
     widgets: {
       search: { position: 1, enabled: 1 },
@@ -278,14 +278,14 @@ const home: ClinicSettings = {
 
 export const initialSettings: ClinicSettings = {
   ...generalSettings,
-  ...shell,
+  ...shellSettings,
   ...signInSettings,
-  ...profile,
-  ...search,
-  ...booking,
+  ...profileSettings,
+  ...searchSettings,
+  ...bookingSettings,
   ...healthRecordSettings,
   ...doctorAppointmentPageSettings,
-  ...home,
+  ...homeSettings,
 };
 
 const languages = { en: "English", it: "Italiano" };
@@ -303,7 +303,7 @@ export const getOpeningHoursHtml = (lang: string): string =>
   lang === "it" ? openingHoursHtml.it : openingHoursHtml.en;
 
 /** Translations of the clinic's own texts, by the keys in its settings and records. */
-const phrases: Record<string, { en: string; it: string }> = {
+const clinicTranslations: Record<string, { en: string; it: string }> = {
   "Italian tax code": { en: "Italian tax code", it: "Codice fiscale" },
   "Identity card": { en: "Identity card", it: "Carta d'identità" },
   Passport: { en: "Passport", it: "Passaporto" },
@@ -338,4 +338,6 @@ const phrases: Record<string, { en: string; it: string }> = {
 };
 
 export const getClinicTranslations = (lang: string): Record<string, string> =>
-  Object.fromEntries(Object.entries(phrases).map(([key, wording]) => [key, lang === "it" ? wording.it : wording.en]));
+  Object.fromEntries(
+    Object.entries(clinicTranslations).map(([key, wording]) => [key, lang === "it" ? wording.it : wording.en]),
+  );

@@ -24,7 +24,7 @@ export interface Failure {
   drop?: boolean;
 }
 
-export interface Control {
+export interface ControlRequest {
   /**
    * Replaces the clinic by a new one, and removes the delay, the failures and the log. The other members of this
    * control request then apply to the new clinic.
@@ -118,7 +118,7 @@ const applyFieldChanges = (target: Fields, changes: Fields = {}) => {
   }
 };
 
-export const applyControl = (clinic: Clinic, control: Control): void => {
+export const applyControl = (clinic: Clinic, control: ControlRequest): void => {
   if (control.searchBy) setFirstSearchCriterion(clinic, control.searchBy);
   if (control.newSearch !== undefined) {
     const newerPages = clinic.settings.enableBetaKivPage as Fields;
@@ -144,7 +144,7 @@ export const applyControl = (clinic: Clinic, control: Control): void => {
  * Returns the clock with the time that a control request sets, or undefined if the request does not change the time.
  */
 export const getAdjustedClock = (
-  control: Control,
+  control: ControlRequest,
   currentClock: () => Date,
   realClock: () => Date,
 ): (() => Date) | undefined => {

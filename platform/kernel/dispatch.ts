@@ -3,7 +3,7 @@ import { findSession } from "../resources/sessions-store.ts";
 import type { Clinic } from "./clinic.ts";
 import { offersConvention } from "./conventions.ts";
 import type { Endpoint, EndpointCall } from "./endpoint.ts";
-import { type Fields, parseBody, parseForm, text } from "./fields.ts";
+import { type Fields, parseBody, parseForm, toText } from "./fields.ts";
 import { appMistake, exception } from "./responses.ts";
 
 /** A request as it was received, before any check. */
@@ -121,7 +121,7 @@ export const dispatch = async (
   if (endpoint.convention && !offersConvention(clinic, endpoint.convention))
     throw exception("HTTP_METHOD_NOT_IMPLEMENTED", `This platform does not offer "${endpoint.name}".`);
   const { data, query } = parseCallData(endpoint, incoming);
-  const sessionid = endpoint.api === "function" ? text(query.sessionid) : incoming.bearer;
+  const sessionid = endpoint.api === "function" ? toText(query.sessionid) : incoming.bearer;
   const session = sessionid ? findSession(clinic, sessionid) : undefined;
   const person = session && people(clinic).get(session.userid);
 
@@ -139,7 +139,7 @@ export const dispatch = async (
     method: incoming.method,
     path,
     data,
-    lang: text(query.lang) || text(clinic.settings.defaultLanguage),
+    lang: toText(query.lang) || toText(clinic.settings.defaultLanguage),
     session,
     person,
     cookieSessionId: incoming.cookieSessionId,

@@ -69,7 +69,7 @@ export interface Endpoint {
   answer(call: EndpointCall): EndpointResponse | Promise<EndpointResponse>;
 }
 
-const words = (names = "") => new Set(names.split(/\s+/).filter(Boolean));
+const toNameSet = (names = "") => new Set(names.split(/\s+/).filter(Boolean));
 
 type EndpointHandler<AllowedAudience extends Audience> = (
   call: AllowedAudience extends "signedIn" | "backOffice" ? SignedInCall : EndpointCall,
@@ -88,8 +88,8 @@ const endpoint =
     method,
     name,
     audience,
-    accepts: words(parameters.accepts),
-    query: words(parameters.query),
+    accepts: toNameSet(parameters.accepts),
+    query: toNameSet(parameters.query),
     convention: parameters.convention,
     // The cast is safe, because `dispatch` rejects requests without a user before it calls a handler that requires one.
     answer: handler as Endpoint["answer"],
@@ -106,7 +106,7 @@ export const fn = endpoint("function");
  * Defines a function for visitors that accepts its parameters in the URL, and also in the body if the platform offers
  * the convention `formPosts`.
  */
-export const formFunction = (name: string, accepts: SpaceSeparatedNames, handler: EndpointHandler<"anyone">) => [
+export const formEndpoints = (name: string, accepts: SpaceSeparatedNames, handler: EndpointHandler<"anyone">) => [
   fn("GET", name, "anyone", { accepts }, handler),
   fn("POST", name, "anyone", { accepts, convention: "formPosts" }, handler),
 ];

@@ -9,20 +9,21 @@ export type Fields = Record<string, unknown>;
 export const isRecord = (value: unknown): value is Fields =>
   typeof value === "object" && value !== null && !Array.isArray(value);
 
-export const text = (value: unknown): string =>
+export const toText = (value: unknown): string =>
   typeof value === "string" ? value : typeof value === "number" || typeof value === "boolean" ? String(value) : "";
 
-export const toInteger = (value: unknown): number => Number.parseInt(text(value), 10) || 0;
+export const toInteger = (value: unknown): number => Number.parseInt(toText(value), 10) || 0;
 
-export const flag = (value: unknown): boolean => !["", "0", "false", "null", "undefined"].includes(text(value).trim());
+export const isFlagOn = (value: unknown): boolean =>
+  !["", "0", "false", "null", "undefined"].includes(toText(value).trim());
 
 /** Converts a list, numbered fields or a single value to a list without empty values. */
-export const list = (value: unknown): unknown[] => {
+export const toItemList = (value: unknown): unknown[] => {
   const items = Array.isArray(value) ? value : isRecord(value) ? Object.values(value) : [value];
-  return items.filter((item) => isRecord(item) || text(item) !== "");
+  return items.filter((item) => isRecord(item) || toText(item) !== "");
 };
 
-export const toTextList = (value: unknown): string[] => list(value).map(text);
+export const toTextList = (value: unknown): string[] => toItemList(value).map(toText);
 
 const options: qs.IParseOptions<qs.BooleanOptional> = { arrayLimit: 1000, parameterLimit: 20_000, depth: 10 };
 

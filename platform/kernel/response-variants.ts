@@ -12,7 +12,7 @@ type FieldVariant = (typeof fieldVariants)[number];
 const getFieldVariant = (id: string): FieldVariant =>
   fieldVariants[Number.parseInt(id, 10) % fieldVariants.length] ?? "numbers";
 
-const words = (names: string) => names.split(/\s+/).filter(Boolean);
+const splitNames = (names: string) => names.split(/\s+/).filter(Boolean);
 
 interface VariedFieldNames {
   /** Names of fields with a number, separated by blanks. 0 means off. */
@@ -22,7 +22,7 @@ interface VariedFieldNames {
 }
 
 export const defineRecordVariation = ({ flags, optional }: VariedFieldNames) => {
-  const [flagNames, optionalNames] = [new Set(words(flags)), new Set(words(optional))];
+  const [flagNames, optionalNames] = [new Set(splitNames(flags)), new Set(splitNames(optional))];
   return (id: string, record: Fields): Fields => {
     const fieldVariant = getFieldVariant(id);
     const createFieldEntries = ([name, value]: [string, unknown]): [string, unknown][] => {

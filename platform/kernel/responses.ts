@@ -13,11 +13,11 @@ export const ok = (value?: unknown, otherMembers: Record<string, unknown> = {}):
 });
 
 /** Creates a successful response with a list, which may be empty. */
-export const found = (results: unknown[], otherMembers: Record<string, unknown> = {}): Envelope =>
+export const okList = (results: unknown[], otherMembers: Record<string, unknown> = {}): Envelope =>
   ok({ results }, otherMembers);
 
 /** Thrown to end a call. The app receives `envelope` as the response. */
-export class Refusal extends Error {
+export class EndpointError extends Error {
   constructor(
     readonly envelope: Envelope,
     /**
@@ -31,19 +31,19 @@ export class Refusal extends Error {
 }
 
 /** Creates an error that the requesting page handles itself. */
-export const refusal = (msg: string, exception = "", value?: unknown): Refusal =>
-  new Refusal({ result: "ERROR", exception, msg, ...(value === undefined ? {} : { return: value }) });
+export const refusal = (msg: string, exception = "", value?: unknown): EndpointError =>
+  new EndpointError({ result: "ERROR", exception, msg, ...(value === undefined ? {} : { return: value }) });
 
 /**
  * Creates an error for which the app shows an alert, the sign-in page or the maintenance page. A page can also handle
  * this error itself.
  */
-export const exception = (code: string, msg: string): Refusal =>
-  new Refusal({ result: "EXCEPTION", exception: code, msg });
+export const exception = (code: string, msg: string): EndpointError =>
+  new EndpointError({ result: "EXCEPTION", exception: code, msg });
 
 /** Creates an error for a request that the platform's API does not allow, which is a bug of the app. */
-export const appMistake = (msg: string, code = "STAND_IN_UNKNOWN_REQUEST"): Refusal =>
-  new Refusal({ result: "EXCEPTION", exception: code, msg }, true);
+export const appMistake = (msg: string, code = "STAND_IN_UNKNOWN_REQUEST"): EndpointError =>
+  new EndpointError({ result: "EXCEPTION", exception: code, msg }, true);
 
 const lostResponses = new WeakSet<Response>();
 

@@ -33,9 +33,10 @@ export const toUnixSeconds = (wallTime: WallSeconds, timeZone: string): number =
 
 export const getStartOfDay = (wallTime: WallSeconds): WallSeconds => Math.floor(wallTime / DAY_SECONDS) * DAY_SECONDS;
 
-const orders = { eu: ["d", "m", "y"], us: ["m", "d", "y"], jp: ["y", "m", "d"] } as const;
+const datePartOrders = { eu: ["d", "m", "y"], us: ["m", "d", "y"], jp: ["y", "m", "d"] } as const;
 /** Returns the order of day, month and year. Clinics without a date format use the European order. */
-const getDatePartOrder = (format: DateFormat): readonly ("d" | "m" | "y")[] => orders[format] ?? orders.eu;
+const getDatePartOrder = (format: DateFormat): readonly ("d" | "m" | "y")[] =>
+  datePartOrders[format] ?? datePartOrders.eu;
 
 export const formatDate = (wallTime: WallSeconds, format: DateFormat): string => {
   const [y = "", m = "", d = ""] = new Date(wallTime * 1000).toISOString().slice(0, 10).split("-");

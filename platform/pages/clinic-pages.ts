@@ -1,7 +1,7 @@
 import { catalogue } from "../demo/catalogue.ts";
 import { people } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
-import { flag } from "../kernel/fields.ts";
+import { isFlagOn } from "../kernel/fields.ts";
 import { DAY_SECONDS, formatTime, getStartOfDay, parseDate } from "../kernel/time.ts";
 import { isNotCancelled } from "../resources/appointment.ts";
 import { appointments } from "../resources/appointments-store.ts";
@@ -58,7 +58,7 @@ export const createDoctorCalendarPage = (clinic: Clinic, query: Record<string, s
 export const createOneTimeUserMessagePage = (clinic: Clinic, dbName = clinic.dbName): string => {
   const oneTimeAppointments = [...appointments(clinic).values()].flatMap(({ resid, userid, start }) => {
     const patient = people(clinic).get(userid);
-    return patient && flag(patient.onetime_user) ? [{ resid, start, code: patient.password }] : [];
+    return patient && isFlagOn(patient.onetime_user) ? [{ resid, start, code: patient.password }] : [];
   });
   const latestAppointment = oneTimeAppointments.at(-1);
   if (!latestAppointment) return createHtmlPage("Your visit", "<p>Nobody has booked without an account.</p>");

@@ -12,7 +12,7 @@ import { getPrescriptionScripts, getVoiceCallScript } from "../providers/scripts
 import { appointments } from "../resources/appointments-store.ts";
 import { findSession, openSession } from "../resources/sessions-store.ts";
 import { createIdentityRegistrationToken } from "../resources/tokens.ts";
-import type { PlatformOptions, PlatformState } from "../server.ts";
+import type { PlatformOptions, PlatformState } from "../start-platform.ts";
 import {
   clinicPages,
   createDoctorCalendarPage,

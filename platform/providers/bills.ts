@@ -58,7 +58,7 @@ export const paymentRequests: (clinic: Clinic) => Map<string, Bill> = defineClin
   )(clinic),
 );
 
-export const documents: (clinic: Clinic) => Map<string, Bill> = defineClinicState(
+export const documentBills: (clinic: Clinic) => Map<string, Bill> = defineClinicState(
   defineBills(
     ["8201", "Blood test report", "9.50", "braintree-3d"],
     ["8202", "Second opinion", "60.00", "adyen"],

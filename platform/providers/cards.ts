@@ -1,5 +1,5 @@
 import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
-import { text } from "../kernel/fields.ts";
+import { toText } from "../kernel/fields.ts";
 
 /** Result of a payment by the last four digits of the card. All other cards are accepted. */
 const cardOutcomes = {
@@ -69,7 +69,7 @@ export const issueCardToken = (clinic: Clinic, card: Card): string => {
 
 /** Returns the card of a token and deletes the token, because it is valid for one use only. */
 export const redeemCardToken = (clinic: Clinic, token: unknown): Card | undefined => {
-  const card = tokens(clinic).get(text(token));
-  tokens(clinic).delete(text(token));
+  const card = tokens(clinic).get(toText(token));
+  tokens(clinic).delete(toText(token));
   return card;
 };

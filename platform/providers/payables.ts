@@ -1,10 +1,10 @@
 import { catalogue } from "../demo/catalogue.ts";
 import type { Clinic } from "../kernel/clinic.ts";
-import { payment, pending } from "../resources/appointment.ts";
+import { appointmentStatus, paymentStatus } from "../resources/appointment.ts";
 import { appointments } from "../resources/appointments-store.ts";
 import { findCouponById } from "../resources/coupons-store.ts";
 import { formatPriceField, priceOf } from "../resources/prices.ts";
-import { documents, paymentRequests } from "./bills.ts";
+import { documentBills, paymentRequests } from "./bills.ts";
 import { getPaymentMethodApiName } from "./payment-methods.ts";
 
 export type PayableKind = "reservations" | "downloads" | "payment_requests";
@@ -32,7 +32,8 @@ const findAppointmentPayable = (clinic: Clinic, id: string): Payable | undefined
   if (!appointment || !activity?.payment) return undefined;
   const insurance = insurances.find((insurance) => insurance.insuranceid === appointment.insuranceid) ?? { share: 1 };
   const isCancelled =
-    appointment.is_pending === pending.cancelledByPatient || appointment.is_pending === pending.cancelledByClinic;
+    appointment.is_pending === appointmentStatus.cancelledByPatient ||
+    appointment.is_pending === appointmentStatus.cancelledByClinic;
   return {
     kind: "reservations",
     id,
@@ -51,8 +52,8 @@ const findAppointmentPayable = (clinic: Clinic, id: string): Payable | undefined
       appointment.payment_status = status;
       appointment.paidAt = clinic.unixSeconds();
       appointment.payment_method ||= getPaymentMethodApiName(activity.method);
-      if (appointment.is_pending === pending.toApprove && activity.payment === 2 && !activity.needsApproval) {
-        appointment.is_pending = pending.approved;
+      if (appointment.is_pending === appointmentStatus.toApprove && activity.payment === 2 && !activity.needsApproval) {
+        appointment.is_pending = appointmentStatus.approved;
       }
     },
   };
@@ -60,7 +61,7 @@ const findAppointmentPayable = (clinic: Clinic, id: string): Payable | undefined
 
 export const findPayable = (clinic: Clinic, kind: PayableKind, id: string): Payable | undefined => {
   if (kind === "reservations") return findAppointmentPayable(clinic, id);
-  const bill = (kind === "downloads" ? documents(clinic) : paymentRequests(clinic)).get(id);
+  const bill = (kind === "downloads" ? documentBills(clinic) : paymentRequests(clinic)).get(id);
   if (!bill) return undefined;
   const name = kind === "downloads" ? "DOWNLOAD" : "REQUEST";
   return {
@@ -82,4 +83,4 @@ export const findPayable = (clinic: Clinic, kind: PayableKind, id: string): Paya
 };
 
 export const isPaid = ({ status }: Payable): boolean =>
-  status === payment.verified || status === payment.authorised || status === payment.submitted;
+  status === paymentStatus.verified || status === paymentStatus.authorised || status === paymentStatus.submitted;

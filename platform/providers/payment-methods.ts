@@ -1,6 +1,6 @@
 import { people } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
-import { type Fields, text } from "../kernel/fields.ts";
+import { type Fields, toText } from "../kernel/fields.ts";
 import type { Payable } from "./payables.ts";
 import type { PaymentOrder } from "./payment-orders.ts";
 
@@ -27,7 +27,7 @@ const createRedsysFields = (order: PaymentOrder, card: string) => {
 
 export const toCents = (amount: string) => String(Math.round(Number(amount) * 100));
 
-const conekta = ({ order, getUrl }: PaymentDetails) => ({
+const createConektaFields = ({ order, getUrl }: PaymentDetails) => ({
   conekta_data: {
     public_key: "key_demo",
     order_id: order.id,
@@ -78,18 +78,18 @@ const methods: Record<string, PaymentMethod> = {
     payment_data: { data_1: "demo" },
     fields: ({ order, payable, payer }) => ({
       AMOUNT: toCents(payable.amount),
-      CN: `${text(payer.fname)} ${text(payer.lname)}`,
+      CN: `${toText(payer.fname)} ${toText(payer.lname)}`,
       COMPLUS: "",
       CURRENCY: "EUR",
-      EMAIL: text(payer.email),
+      EMAIL: toText(payer.email),
       LANGUAGE: "en_US",
       OPERATION: "SAL",
       ORDERID: order.id,
-      OWNERADDRESS: text(payer.address),
-      OWNERCTY: text(payer.country),
-      OWNERTELNO: text(payer.phone),
-      OWNERTOWN: text(payer.city),
-      OWNERZIP: text(payer.cp),
+      OWNERADDRESS: toText(payer.address),
+      OWNERCTY: toText(payer.country),
+      OWNERTELNO: toText(payer.phone),
+      OWNERTOWN: toText(payer.city),
+      OWNERZIP: toText(payer.cp),
       PARAMPLUS: "",
       PSPID: "tretigli",
       SHASIGN: `SHA-${order.id}`,
@@ -121,10 +121,10 @@ const methods: Record<string, PaymentMethod> = {
       ppplus_data: {
         paymentid: `PAY-${order.id}`,
         approval_url: getUrl(`providers/ppplus?order=${order.id}`),
-        payer_email: text(payer.email),
-        payer_first_name: text(payer.fname),
-        payer_last_name: text(payer.lname),
-        payer_phone: text(payer.phone),
+        payer_email: toText(payer.email),
+        payer_first_name: toText(payer.fname),
+        payer_last_name: toText(payer.lname),
+        payer_phone: toText(payer.phone),
         payer_tax_id_type: "",
         payer_tax_id: "",
         country: "IT",
@@ -146,22 +146,22 @@ const methods: Record<string, PaymentMethod> = {
         sellerid: "demo",
         token: `Bearer demo-${order.id}`,
         amount: payable.amount,
-        customerid: text(payer.id),
+        customerid: toText(payer.id),
         orderid: order.id,
         payment_methods_disabled: "",
-        customer_first_name: text(payer.fname),
-        customer_last_name: text(payer.lname),
+        customer_first_name: toText(payer.fname),
+        customer_last_name: toText(payer.lname),
         customer_document_type: "CPF",
-        customer_document_number: text(payer.idnumber),
-        customer_email: text(payer.email),
-        customer_phone_number: text(payer.phone),
-        customer_address_street: text(payer.address),
-        customer_address_street_number: text(payer.street_number),
+        customer_document_number: toText(payer.idnumber),
+        customer_email: toText(payer.email),
+        customer_phone_number: toText(payer.phone),
+        customer_address_street: toText(payer.address),
+        customer_address_street_number: toText(payer.street_number),
         customer_address_neighborhood: "",
-        customer_address_city: text(payer.city),
-        customer_address_state: text(payer.province),
-        customer_address_zipcode: text(payer.cp),
-        customer_country: text(payer.country),
+        customer_address_city: toText(payer.city),
+        customer_address_state: toText(payer.province),
+        customer_address_zipcode: toText(payer.cp),
+        customer_country: toText(payer.country),
         disable_shipping_address: "true",
         items: JSON.stringify([{ name: payable.title, value: payable.amount, quantity: 1 }]),
         url_callback: getUrl("providers/notify"),
@@ -172,9 +172,9 @@ const methods: Record<string, PaymentMethod> = {
       },
     }),
   },
-  conekta: { fields: conekta },
-  conektaHosted: { fields: conekta },
-  conektaEmbedded: { fields: conekta },
+  conekta: { fields: createConektaFields },
+  conektaHosted: { fields: createConektaFields },
+  conektaEmbedded: { fields: createConektaFields },
 };
 
 export const getPaymentMethodApiName = (name: string): string => methods[name]?.apiName ?? name;

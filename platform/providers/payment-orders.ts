@@ -1,5 +1,5 @@
 import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
-import { type Fields, text } from "../kernel/fields.ts";
+import { type Fields, toText } from "../kernel/fields.ts";
 import { findPayable, type Payable, type PayableKind } from "./payables.ts";
 
 /** One attempt to pay for something, as the payment provider stores it. */
@@ -31,9 +31,9 @@ export const createOrder = (clinic: Clinic, payable: Payable, payer: string, dat
   const getReturnUrl = (result: "success" | "cancel" | "error", name: string) =>
     createReturnUrl(
       clinic,
-      text(data[`payment_redirect_${result}_url`]),
-      text(data[`payment_${name}_return_page`]),
-      text(data[`payment_${name}_return_route`]),
+      toText(data[`payment_redirect_${result}_url`]),
+      toText(data[`payment_${name}_return_page`]),
+      toText(data[`payment_${name}_return_route`]),
     );
   const order: PaymentOrder = {
     id: clinic.newId(),
@@ -49,7 +49,7 @@ export const createOrder = (clinic: Clinic, payable: Payable, payer: string, dat
   return order;
 };
 
-export const findOrder = (clinic: Clinic, id: unknown): PaymentOrder | undefined => orders(clinic).get(text(id));
+export const findOrder = (clinic: Clinic, id: unknown): PaymentOrder | undefined => orders(clinic).get(toText(id));
 
 /**
  * Finds the latest order by the `custom` field of a payment form. "demo###7003" means the appointment, document or
@@ -57,7 +57,7 @@ export const findOrder = (clinic: Clinic, id: unknown): PaymentOrder | undefined
  * "7003@clinic_verona".
  */
 export const findLatestOrder = (clinic: Clinic, custom: unknown): PaymentOrder | undefined => {
-  const [dbName, number] = text(custom).split("###");
+  const [dbName, number] = toText(custom).split("###");
   const entityid = dbName === clinic.dbName ? number : `${number}@${dbName}`;
   return [...orders(clinic).values()].reverse().find((order) => order.entityid === entityid);
 };

@@ -11,7 +11,7 @@ interface Form {
   hasExpectedValues?: (form: URLSearchParams, order: PaymentOrder, amount: string) => boolean;
 }
 
-const paypal: Form["order"] = (clinic, form) => findLatestOrder(clinic, form.get("custom"));
+const findPaypalOrder: Form["order"] = (clinic, form) => findLatestOrder(clinic, form.get("custom"));
 const hasExpectedPaypalAmount: Form["hasExpectedValues"] = (form, _order, amount) =>
   (form.get("amount") ?? form.get("subtotal")) === amount;
 const hasExpectedPaypalValues: Form["hasExpectedValues"] = (form, order, amount) =>
@@ -43,7 +43,7 @@ const formsByPaymentPage: Record<string, Form> = {
     method: "POST",
     fields:
       "cmd amount quantity currency_code business charset no_note lc no_shipping cbt notify_url item_name custom return cancel_return first_name last_name email night_phone_a",
-    order: paypal,
+    order: findPaypalOrder,
     hasExpectedValues: hasExpectedPaypalValues,
   },
   "paypal-pro": {

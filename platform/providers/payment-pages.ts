@@ -6,10 +6,10 @@ import type { Context, Hono } from "hono";
 import { people } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { takeMatchingFailure } from "../kernel/control.ts";
-import { isRecord, text } from "../kernel/fields.ts";
+import { isRecord, toText } from "../kernel/fields.ts";
 import { createHtmlPage, escapeHtml } from "../pages/html.ts";
-import { payment } from "../resources/appointment.ts";
-import type { PlatformState } from "../server.ts";
+import { paymentStatus } from "../resources/appointment.ts";
+import type { PlatformState } from "../start-platform.ts";
 import {
   BANK_CONFIRMATION_CODE,
   type Card,
@@ -46,7 +46,7 @@ const createPaymentPage = (
     question === "code"
       ? `<input type="hidden" name="number" value="${escapeHtml(card)}"><label>Code that your bank has sent you <input name="code" inputmode="numeric" autocomplete="one-time-code" required></label>`
       : use === "stored" && isRecord(storedCard)
-        ? `<p>Card ending in ${escapeHtml(text(storedCard.last_four))}</p>`
+        ? `<p>Card ending in ${escapeHtml(toText(storedCard.last_four))}</p>`
         : `<label>Card number <input name="number" inputmode="numeric" autocomplete="cc-number" required></label>`;
   const target = `action="/providers/orders/${order.id}" method="post"`;
   return createHtmlPage(
@@ -201,7 +201,7 @@ export const addProviderPages = (router: Hono<{ Bindings: HttpBindings }>, state
     }
     // Accepts the payment even if the appointment has been cancelled, because a payment provider does not know about
     // the cancellation.
-    const settle = () => !isPaid(payable) && payable.setPaid(payment.verified);
+    const settle = () => !isPaid(payable) && payable.setPaid(paymentStatus.verified);
     const notificationDelay = notificationDelaySeconds[outcome as keyof typeof notificationDelaySeconds];
     if (notificationDelay) settleAfterDelay(state.clinic, notificationDelay, settle);
     else settle();

@@ -1,7 +1,7 @@
 // @vitest-environment node
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { type Platform, startPlatform } from "../server.ts";
-import { createTestClient, getRecord, results } from "../testing.ts";
+import { type Platform, startPlatform } from "../start-platform.ts";
+import { createTestClient, getRecord, getResults } from "../testing.ts";
 
 let platform: Platform;
 
@@ -63,7 +63,7 @@ it("charges the card even if the response is lost", async () => {
 
 it("signs in the user who requested the payment link, also for a relative's appointment", async () => {
   const anna = await signIn("patient@demo.example");
-  const [appointment] = results<{ resid: string }>(await rest("GET", "reservations?userid=1002", anna));
+  const [appointment] = getResults<{ resid: string }>(await rest("GET", "reservations?userid=1002", anna));
   const tokenRequest = { entity: "Reservation", entity_id: appointment?.resid, reason: 21 };
   const { token } = (await rest("POST", "token", anna, tokenRequest)).return as { token: string };
   const link = `/token.php?service=user&fn=loginUserWithAuthMode&token=${token}&auth_mode=from_payment`;

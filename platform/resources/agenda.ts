@@ -1,13 +1,13 @@
 import { catalogue } from "../demo/catalogue.ts";
 import { formatBirthday, getFullName, people } from "../demo/people.ts";
 import { type Endpoint, rest } from "../kernel/endpoint.ts";
-import { flag, text } from "../kernel/fields.ts";
+import { isFlagOn, toText } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { formatTime, getStartOfDay } from "../kernel/time.ts";
 import { isNotCancelled } from "./appointment.ts";
 import { appointments } from "./appointments-store.ts";
 
-export const agenda: Endpoint[] = [
+export const agendaEndpoints: Endpoint[] = [
   rest(
     "GET",
     "reservations/_agenda_view",
@@ -15,12 +15,13 @@ export const agenda: Endpoint[] = [
     { accepts: "start_date resourceid areaid" },
     ({ clinic, data, person }) => {
       const { activities, typologies, doctors } = catalogue(clinic);
-      const doctor = doctors.find((doctor) => doctor.resourceid === text(data.resourceid));
-      const day = clinic.parseDate(text(data.start_date));
+      const doctor = doctors.find((doctor) => doctor.resourceid === toText(data.resourceid));
+      const day = clinic.parseDate(toText(data.start_date));
       if (!doctor || day === undefined) throw refusal("We could not find this calendar.");
-      if (!flag(person.is_operator_allowed_view_resource_agenda)) throw refusal("You may not see doctors' calendars.");
+      if (!isFlagOn(person.is_operator_allowed_view_resource_agenda))
+        throw refusal("You may not see doctors' calendars.");
       const workingtimes = Object.entries(doctor.weeklyHours).flatMap(([weekday, hours]) =>
-        hours && hours[0] === text(data.areaid)
+        hours && hours[0] === toText(data.areaid)
           ? [{ weekday: Number(weekday), startTime: hours[1] * 60, endTime: hours[2] * 60 }]
           : [],
       );
@@ -28,7 +29,7 @@ export const agenda: Endpoint[] = [
         .filter(
           (appointment) =>
             appointment.resourceid === doctor.resourceid &&
-            appointment.areaid === text(data.areaid) &&
+            appointment.areaid === toText(data.areaid) &&
             getStartOfDay(appointment.start) === day &&
             isNotCancelled(appointment),
         )
@@ -49,7 +50,7 @@ export const agenda: Endpoint[] = [
             phone: patient?.phone ?? "",
             email: patient?.email ?? "",
             idnumber: patient?.idnumber ?? "",
-            l_legacyid: text(patient?.legacyid),
+            l_legacyid: toText(patient?.legacyid),
             legacyid: appointment.legacyid,
             memberid: appointment.userid,
           };

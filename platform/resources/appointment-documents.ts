@@ -3,7 +3,7 @@ import { addFileToHealthRecord, removeFileFromHealthRecord } from "../demo/healt
 import { mayUseBackOffice } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest, service } from "../kernel/endpoint.ts";
-import { text } from "../kernel/fields.ts";
+import { toText } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { appointments } from "./appointments-store.ts";
 import { createExpiredLinkResponse, createHealthDownloadResponse } from "./health-files.ts";
@@ -70,7 +70,7 @@ export const appointmentDocumentEndpoints: Endpoint[] = [
     "unchecked",
     { accepts: "token mobile readonly action_performed" },
     ({ clinic, data }) => {
-      const token = findToken(clinic, text(data.token), tokenReasons.documentContent);
+      const token = findToken(clinic, toText(data.token), tokenReasons.documentContent);
       const id = token?.entity_id ?? "";
       const healthFileResponse = createHealthDownloadResponse(clinic, id, data);
       if (healthFileResponse) return healthFileResponse;

@@ -9,11 +9,11 @@ import {
   isUnknownToPortal,
 } from "../demo/portal-clinics.ts";
 import type { Clinic } from "../kernel/clinic.ts";
-import { type Fields, flag, text } from "../kernel/fields.ts";
+import { type Fields, isFlagOn, toText } from "../kernel/fields.ts";
 import { defineRecordVariation } from "../kernel/response-variants.ts";
 import { formatTime, getDateNameFields, getStartOfDay, HOUR_SECONDS, MINUTE_SECONDS } from "../kernel/time.ts";
 import { getPaymentMethodApiName } from "../providers/payment-methods.ts";
-import { type Appointment, getLocalId, payment, pending } from "./appointment.ts";
+import { type Appointment, appointmentStatus, getLocalId, paymentStatus } from "./appointment.ts";
 import { appointments } from "./appointments-store.ts";
 import { getRequestFormUrl } from "./bookability.ts";
 import { findCouponById } from "./coupons-store.ts";
@@ -45,7 +45,7 @@ export const getCheckInAndConfirmationSettings = (clinic: Clinic) => {
   };
 };
 
-const active: number[] = [pending.approved, pending.toApprove, pending.confirmed];
+const active: number[] = [appointmentStatus.approved, appointmentStatus.toApprove, appointmentStatus.confirmed];
 
 export const hasActiveStatus = ({ is_pending }: Appointment): boolean => active.includes(is_pending);
 
@@ -70,7 +70,7 @@ export const canCheckIn = (clinic: Clinic, appointment: Appointment): boolean =>
  */
 export const getConfirmability = (clinic: Clinic, appointment: Appointment): 0 | 1 | 2 => {
   const secondsUntilStart = appointment.start - clinic.wallSeconds();
-  if (appointment.is_pending !== pending.approved || secondsUntilStart < 0) return 0;
+  if (appointment.is_pending !== appointmentStatus.approved || secondsUntilStart < 0) return 0;
   return secondsUntilStart <= CONFIRMABLE_HOURS * HOUR_SECONDS ? 2 : 1;
 };
 
@@ -80,11 +80,11 @@ const CLINIC_SYSTEM_DELAY_SECONDS = 10;
 const getClinicSystemId = (clinic: Clinic, appointment: Appointment): string =>
   appointment.legacyid ||
   (clinic.unixSeconds() - appointment.created >= CLINIC_SYSTEM_DELAY_SECONDS &&
-  appointment.is_pending === pending.approved
+  appointment.is_pending === appointmentStatus.approved
     ? `L${getLocalId(appointment.resid)}`
     : "");
 
-export const paymentMethod = ({ payment: policy, method }: Pick<Activity, "payment" | "method">): string =>
+export const getActivityPaymentMethod = ({ payment: policy, method }: Pick<Activity, "payment" | "method">): string =>
   policy ? getPaymentMethodApiName(method) : "";
 
 /** Returns the payment fields of the receipt, or no fields if the patient has not paid. */
@@ -133,7 +133,7 @@ const refundPolicy = [
  * clinic has switched `onlineReservationPaymentRefund` off.
  */
 export const isRefundPeriodOver = (clinic: Clinic, { start }: Appointment): boolean =>
-  flag(clinic.settings.onlineReservationPaymentRefund) &&
+  isFlagOn(clinic.settings.onlineReservationPaymentRefund) &&
   !refundPolicy.find(({ cancellation_advance }) => start - clinic.wallSeconds() >= cancellation_advance * HOUR_SECONDS)
     ?.refund_percent;
 
@@ -160,7 +160,8 @@ const createUnvariedAppointmentRecord = (clinic: Clinic, appointment: Appointmen
     : [];
   const isOnSite = !activity?.remote;
   const checkInCode = isOnSite ? getCheckInCode(appointment) : "";
-  const isPaid = appointment.payment_status === payment.verified || appointment.payment_status === payment.authorised;
+  const isPaid =
+    appointment.payment_status === paymentStatus.verified || appointment.payment_status === paymentStatus.authorised;
 
   return {
     resid: appointment.resid,
@@ -174,18 +175,18 @@ const createUnvariedAppointmentRecord = (clinic: Clinic, appointment: Appointmen
 
     userid: appointment.userid,
     // In a portal, `memberid` is the patient's id in the clinic's own system.
-    memberid: isPortal(clinic) ? text(patient?.legacyid) : appointment.userid,
+    memberid: isPortal(clinic) ? toText(patient?.legacyid) : appointment.userid,
     ...(isPortal(clinic) ? { portal_memberid: appointment.userid } : {}),
-    l_legacyid: text(patient?.legacyid),
+    l_legacyid: toText(patient?.legacyid),
     fname: patient?.fname ?? "",
     lname: patient?.lname ?? "",
-    lname_2: text(patient?.lname_2),
-    lname2: text(patient?.lname_2),
-    social_name: text(patient?.social_name),
+    lname_2: toText(patient?.lname_2),
+    lname2: toText(patient?.lname_2),
+    social_name: toText(patient?.social_name),
     phone: patient?.phone ?? "",
     email: patient?.email ?? "",
     idnumber: patient?.idnumber ?? "",
-    gender: text(patient?.gender),
+    gender: toText(patient?.gender),
     birthday: patient ? formatBirthday(clinic, patient) : "",
 
     start_date: clinic.date(appointment.start),
@@ -258,7 +259,7 @@ const createUnvariedAppointmentRecord = (clinic: Clinic, appointment: Appointmen
     is_reschedulable:
       hasActiveStatus(appointment) &&
       appointment.start > clinic.wallSeconds() &&
-      flag(clinic.settings.allowRescheduling) &&
+      isFlagOn(clinic.settings.allowRescheduling) &&
       !appointment.bundle_setid
         ? 1
         : 0,
@@ -283,7 +284,7 @@ const createUnvariedAppointmentRecord = (clinic: Clinic, appointment: Appointmen
     ...(price ? { ...createDiscountFields(price), surcharges: price.surcharges } : {}),
     payment_required: listPrice && activity && !insurance?.hidesPrice ? activity.payment : 0,
     payment_status: appointment.payment_status,
-    payment_method: appointment.payment_method || (activity ? paymentMethod(activity) : ""),
+    payment_method: appointment.payment_method || (activity ? getActivityPaymentMethod(activity) : ""),
     payment_mode: appointment.payment_mode,
     ...createReceiptFields(clinic, appointment),
     payment_with_sincro: activity?.needsClinicSync ? 1 : 0,

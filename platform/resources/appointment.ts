@@ -3,7 +3,7 @@ import type { Clinic } from "../kernel/clinic.ts";
 import type { WallSeconds } from "../kernel/time.ts";
 
 /** Status of an appointment, with the platform's numbers (`is_pending`). */
-export const pending = {
+export const appointmentStatus = {
   approved: 0,
   toApprove: 1,
   confirmed: 2,
@@ -17,7 +17,7 @@ export const pending = {
  * Status of the payment (`payment_status`). It is null for appointments without a payment, for example if the patient
  * will pay at the clinic.
  */
-export const payment = {
+export const paymentStatus = {
   pending: 0,
   submitted: 1,
   verified: 2,
@@ -96,7 +96,7 @@ export const createAppointment = (
   const appointment: Appointment = {
     resid: clinic.newId(),
     insuranceid: "1",
-    is_pending: pending.approved,
+    is_pending: appointmentStatus.approved,
     payment_status: null,
     payment_method: "",
     payment_mode: 0,
@@ -130,4 +130,4 @@ export const createAppointment = (
 export const FIRST_RESERVED_LEGACY_ID = "7003";
 
 export const isNotCancelled = ({ is_pending }: Appointment): boolean =>
-  is_pending !== pending.cancelledByPatient && is_pending !== pending.cancelledByClinic;
+  is_pending !== appointmentStatus.cancelledByPatient && is_pending !== appointmentStatus.cancelledByClinic;

@@ -1,16 +1,16 @@
 import { catalogue } from "../demo/catalogue.ts";
 import { mayManage, mayUseBackOffice, people } from "../demo/people.ts";
 import { type Endpoint, type EndpointCall, rest } from "../kernel/endpoint.ts";
-import { type Fields, flag, isRecord, text, toInteger, toTextList } from "../kernel/fields.ts";
+import { type Fields, isFlagOn, isRecord, toInteger, toText, toTextList } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { DAY_SECONDS, getStartOfDay } from "../kernel/time.ts";
 import { appointments } from "./appointments-store.ts";
 import { createBookabilityFields } from "./bookability.ts";
 import { criteriaFields } from "./criteria.ts";
+import { simulateOverload } from "./simulate-overload.ts";
 import { createSlotRecordFactory } from "./slot-record.ts";
 import { type BookableSlot, createSlotFinder, getDaysPerResponse, getSearchStart } from "./slot-search.ts";
 import { findSolutions } from "./solutions.ts";
-import { simulateOverload } from "./throughput-limit.ts";
 
 const slotSearchFields = `${criteriaFields} mergerType localization distance orders searchid providerSessionId bypass_availabilities_fallback prefiltered_area prefiltered_reseource prescription_priority return_reserved`;
 
@@ -19,7 +19,7 @@ const slotSearchFields = `${criteriaFields} mergerType localization distance ord
  * appointment's id.
  */
 const addAppointmentCriteria = ({ clinic, person: user }: EndpointCall, criteria: Fields): Fields => {
-  const resid = text(criteria.reservationid);
+  const resid = toText(criteria.reservationid);
   if (!resid) return criteria;
   const appointment = appointments(clinic).get(resid);
   const patient = appointment && people(clinic).get(appointment.userid);
@@ -27,26 +27,26 @@ const addAppointmentCriteria = ({ clinic, person: user }: EndpointCall, criteria
     throw refusal("We could not find this appointment.");
   return {
     ...criteria,
-    activityid: text(criteria.activityid) || appointment.activityid,
-    insuranceid: text(criteria.insuranceid) || appointment.insuranceid,
+    activityid: toText(criteria.activityid) || appointment.activityid,
+    insuranceid: toText(criteria.insuranceid) || appointment.insuranceid,
   };
 };
 
 const isSlotOfRescheduledAppointment = ({ clinic }: EndpointCall, { reservationid }: Fields, slot: BookableSlot) => {
-  const appointment = appointments(clinic).get(text(reservationid));
+  const appointment = appointments(clinic).get(toText(reservationid));
   return appointment?.start === slot.start && appointment.resourceid === slot.resourceid;
 };
 
-const searchid = (criteria: Fields, next: number) => `${toTextList(criteria.areaid).join("_") || "all"}-${next}`;
+const createSearchid = (criteria: Fields, next: number) => `${toTextList(criteria.areaid).join("_") || "all"}-${next}`;
 
 /**
  * Returns the day on which the search continues after the previous response, whose `searchid` contains this day.
  * Returns undefined for a first search, or if the criteria contain a date.
  */
 const getNextSearchDay = (criteria: Fields) =>
-  text(criteria.start_date) ? undefined : Number(text(criteria.searchid).split("-").at(-1)) || undefined;
+  toText(criteria.start_date) ? undefined : Number(toText(criteria.searchid).split("-").at(-1)) || undefined;
 
-const findNextSlots = (call: EndpointCall, criteria: Fields) =>
+const findResponseSlots = (call: EndpointCall, criteria: Fields) =>
   createSlotFinder(call, criteria)
     .findNextSlots(getNextSearchDay(criteria) ?? getSearchStart(call.clinic, criteria))
     .filter((slot) => !isSlotOfRescheduledAppointment(call, criteria, slot));
@@ -58,10 +58,10 @@ const findNextSlots = (call: EndpointCall, criteria: Fields) =>
 const removePresetLocationAndDoctor = ({ clinic }: EndpointCall, criteria: Fields): Fields | undefined => {
   const fallback = clinic.settings.searchAvailabilitiesFallback;
   const isFallbackAllowed =
-    isRecord(fallback) && flag(fallback.enabled) && !flag(criteria.bypass_availabilities_fallback);
+    isRecord(fallback) && isFlagOn(fallback.enabled) && !isFlagOn(criteria.bypass_availabilities_fallback);
   const presetNames = [
-    ...(flag(criteria.prefiltered_area) ? ["areaid"] : []),
-    ...(flag(criteria.prefiltered_reseource) ? ["resourceid"] : []),
+    ...(isFlagOn(criteria.prefiltered_area) ? ["areaid"] : []),
+    ...(isFlagOn(criteria.prefiltered_reseource) ? ["resourceid"] : []),
   ].filter((name) => toTextList(criteria[name]).length);
   return isFallbackAllowed && presetNames.length
     ? { ...criteria, ...Object.fromEntries(presetNames.map((name) => [name, ""])) }
@@ -72,10 +72,10 @@ const removePresetLocationAndDoctor = ({ clinic }: EndpointCall, criteria: Field
  * Returns additional fields of a search response: how patients request a service that they cannot book online, and
  * another insurance for comparison.
  */
-const additionalData = ({ clinic }: EndpointCall, criteria: Fields): Fields => {
+const createAdditionalData = ({ clinic }: EndpointCall, criteria: Fields): Fields => {
   const { activities, insurances } = catalogue(clinic);
   const activity = activities.find((activity) => toTextList(criteria.activityid).includes(activity.activityid));
-  const insurance = insurances.find((insurance) => insurance.insuranceid === text(criteria.insuranceid));
+  const insurance = insurances.find((insurance) => insurance.insuranceid === toText(criteria.insuranceid));
   const comparisonInsurance = insurances.find(
     (candidate) => candidate.insuranceid === insurance?.comparisonInsuranceid,
   );
@@ -111,33 +111,33 @@ const serviceFieldNames = [
   "typology_consumerid",
 ];
 
-export const availabilities: Endpoint[] = [
+export const availabilityEndpoints: Endpoint[] = [
   rest("GET", "availabilities", "anyone", { accepts: slotSearchFields }, (call) => {
     const criteria = addAppointmentCriteria(call, call.data);
     if (!serviceFieldNames.some((name) => toTextList(criteria[name]).length)) throw refusal("Please choose a service.");
     simulateOverload(call.clinic, "search", toTextList(criteria.activityid));
-    const matchingSlots = findNextSlots(call, criteria);
+    const matchingSlots = findResponseSlots(call, criteria);
     const widerCriteria = matchingSlots.length ? undefined : removePresetLocationAndDoctor(call, criteria);
-    const fallbackSlots = widerCriteria ? findNextSlots(call, widerCriteria) : [];
+    const fallbackSlots = widerCriteria ? findResponseSlots(call, widerCriteria) : [];
     const slots = matchingSlots.length ? matchingSlots : fallbackSlots;
     const nextStart = slots[0]
       ? getStartOfDay(slots[0].start) + getDaysPerResponse(criteria) * DAY_SECONDS
       : getSearchStart(call.clinic, criteria);
-    const number = { searchid: searchid(criteria, nextStart) };
+    const searchidField = { searchid: createSearchid(criteria, nextStart) };
     // Platforms may send this number in any of these three places. The location selects one of them.
-    const place = (["response", "results", "return"] as const)[toInteger(criteria.areaid) % 3];
+    const searchidContainer = (["response", "results", "return"] as const)[toInteger(criteria.areaid) % 3];
     return ok(
       {
         results: {
           availabilities: slots.map(createSlotRecordFactoryForUser(call)),
-          ...(place === "results" && number),
+          ...(searchidContainer === "results" && searchidField),
         },
-        ...(place === "return" && number),
+        ...(searchidContainer === "return" && searchidField),
       },
       {
         fallbacked: fallbackSlots.length ? 1 : 0,
-        additional_data: additionalData(call, criteria),
-        ...(place === "response" && number),
+        additional_data: createAdditionalData(call, criteria),
+        ...(searchidContainer === "response" && searchidField),
       },
     );
   }),
@@ -152,7 +152,7 @@ export const availabilities: Endpoint[] = [
           availabilities: slots.map(createSlotRecord),
         })),
         nextResults,
-        searchid: searchid(call.data, nextResults),
+        searchid: createSearchid(call.data, nextResults),
       },
       solutions.length ? {} : { msg: "There is no day on which we can offer you all of these together." },
     );

@@ -4,7 +4,7 @@ import { translateToItalian } from "../demo/italian.ts";
 import { mayUseBackOffice, type Person } from "../demo/people.ts";
 import { getDbNameOfLocation } from "../demo/portal-clinics.ts";
 import type { Clinic } from "../kernel/clinic.ts";
-import { type Fields, flag, isRecord, text, toInteger } from "../kernel/fields.ts";
+import { type Fields, isFlagOn, isRecord, toInteger, toText } from "../kernel/fields.ts";
 import { refusal } from "../kernel/responses.ts";
 import type { WallSeconds } from "../kernel/time.ts";
 import { hasActiveStatus } from "./appointment-record.ts";
@@ -29,19 +29,19 @@ const MAX_NOTE_LENGTH = 1000;
 /** Number of future appointments for the same service that a patient can book online. */
 const MAX_APPOINTMENTS_PER_SERVICE = 3;
 
-const record = (value: unknown): Fields => (isRecord(value) ? value : {});
+const toRecord = (value: unknown): Fields => (isRecord(value) ? value : {});
 
 /** Returns a setting of the booking form. A location can have its own value. */
 const getBookingFormSetting = (clinic: Clinic, areaid: string, name: string): Fields => {
   const { settings } = clinic;
-  const locationSetting = record(
-    record(record(settings.areasConfigurations)[getDbNameOfLocation(clinic, areaid)])[areaid],
+  const locationSetting = toRecord(
+    toRecord(toRecord(settings.areasConfigurations)[getDbNameOfLocation(clinic, areaid)])[areaid],
   )[name];
-  return record(locationSetting ?? settings[name]);
+  return toRecord(locationSetting ?? settings[name]);
 };
 
 const getAnswerError = (question: Fields, answer: string, isRequired: boolean): string => {
-  const properties = record(question.properties);
+  const properties = toRecord(question.properties);
   const questionType = toInteger(properties.type);
   // Files are not checked, because the app uploads them after the booking.
   if (questionType === 4) return "";
@@ -50,7 +50,7 @@ const getAnswerError = (question: Fields, answer: string, isRequired: boolean): 
   if (questionType === 2) {
     // Accepts the options in English and Italian, because the patient may have seen either.
     const options = [properties.options, translateToItalian(properties.options)].flatMap((list) =>
-      text(list).split(","),
+      toText(list).split(","),
     );
     return options.some((option) => option.trim() === answer) ? "" : "Please choose one of the answers.";
   }
@@ -78,7 +78,7 @@ const getFormErrors = (
   { user, patient, activity, insurance, areaid, isBookedWithOthers, data }: BookingRequest,
 ) => {
   const isStaff = mayUseBackOffice(user);
-  const areAnswersRequired = !isStaff || flag(user.is_operator_use_same_compulsory_rules);
+  const areAnswersRequired = !isStaff || isFlagOn(user.is_operator_use_same_compulsory_rules);
   const errors: Record<string, string> = {};
   const addError = (field: string, problem: string) => {
     if (problem) errors[field] = problem;
@@ -86,32 +86,32 @@ const getFormErrors = (
 
   const questions = getBookingFormSetting(clinic, areaid, "customsReservationConfigurations");
   for (const key of activity.questions) {
-    const question = record(questions[key]);
+    const question = toRecord(questions[key]);
     if (toInteger(question.enabled) !== 1 || !toInteger(question.policy)) continue;
     addError(
       key,
-      getAnswerError(question, text(data[key]), areAnswersRequired && toInteger(question.policy) === compulsory),
+      getAnswerError(question, toText(data[key]), areAnswersRequired && toInteger(question.policy) === compulsory),
     );
   }
   const contacts = getBookingFormSetting(clinic, areaid, "addReservationAdditionalFields");
-  const hasContactFields = !isStaff || flag(user.is_operator_allowed_to_specify_comunication_contancts_on_booking);
+  const hasContactFields = !isStaff || isFlagOn(user.is_operator_allowed_to_specify_comunication_contancts_on_booking);
   for (const [field, setting, pattern] of contactPatterns) {
-    const contact = text(data[field]).trim();
+    const contact = toText(data[field]).trim();
     if (contact ? !pattern.test(contact) : hasContactFields && toInteger(contacts[setting]) === compulsory) {
       addError(field, "Please check this contact.");
     }
   }
   const prescription = getBookingFormSetting(clinic, areaid, "prescriptionPolicy");
   for (const [field, setting] of isStaff || isBookedWithOthers ? [] : prescriptionFields) {
-    const hasClinicPriorities = field === "prescription_priority" && flag(clinic.settings.kivPriorityOptions);
-    if (toInteger(prescription[setting]) === compulsory && !hasClinicPriorities && !text(data[field]).trim()) {
+    const hasClinicPriorities = field === "prescription_priority" && isFlagOn(clinic.settings.kivPriorityOptions);
+    if (toInteger(prescription[setting]) === compulsory && !hasClinicPriorities && !toText(data[field]).trim()) {
       addError(field, "Please copy this from your prescription.");
     }
   }
-  if (text(data.summary).length > MAX_NOTE_LENGTH)
+  if (toText(data.summary).length > MAX_NOTE_LENGTH)
     addError("summary", `Please write at most ${MAX_NOTE_LENGTH} characters.`);
   if (insurance.card) {
-    const number = text(data.insurance_card_number);
+    const number = toText(data.insurance_card_number);
     const { digits } = insurance.card;
     if (number ? digits > 0 && number.length !== digits : areAnswersRequired) {
       addError("insurance_card_number", digits ? `The number has ${digits} digits.` : "Please enter your card number.");
@@ -160,7 +160,7 @@ export const checkBookingRules = (clinic: Clinic, request: BookingRequest): void
   if (Object.keys(errors).length) {
     throw refusal("Please check the marked fields.", "VELQUIN_VALIDATION_ERROR", errors);
   }
-  const couponid = text(data.couponid);
+  const couponid = toText(data.couponid);
   const coupon = findCouponById(couponid);
   if (couponid && !(coupon && canUseCoupon(clinic, coupon, { activity, start, userid: patient.id }))) {
     throw refusal("Your coupon can no longer be used. Please remove it.", "VELQUIN_VALIDATION_ERROR", {});
@@ -168,7 +168,7 @@ export const checkBookingRules = (clinic: Clinic, request: BookingRequest): void
   if (insurance.byRequest || insurance.without.includes(activity.typologyid)) {
     throw refusal(`${insurance.insurance_title} does not cover this service without a request.`);
   }
-  const paysNow = text(data.payment_status) === "0";
+  const paysNow = toText(data.payment_status) === "0";
   if (activity.requiresStoredCard && !mayUseBackOffice(user) && !user.user_payment && !paysNow) {
     throw refusal("Please store a payment card in your profile first.");
   }

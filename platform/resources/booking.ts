@@ -5,11 +5,15 @@ import { getFullName, mayManage, mayUseBackOffice, people } from "../demo/people
 import { getDbNameOfLocation, getPortalCatalogueEntryId, isPortal } from "../demo/portal-clinics.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
-import { type Fields, flag, isRecord, list, text, toInteger } from "../kernel/fields.ts";
+import { type Fields, isFlagOn, isRecord, toInteger, toItemList, toText } from "../kernel/fields.ts";
 import { appMistake, ok, refusal } from "../kernel/responses.ts";
 import { MINUTE_SECONDS, parseTime } from "../kernel/time.ts";
-import { type Appointment, createAppointment, payment, pending } from "./appointment.ts";
-import { createAppointmentRecord, getCheckInAndConfirmationSettings, paymentMethod } from "./appointment-record.ts";
+import { type Appointment, appointmentStatus, createAppointment, paymentStatus } from "./appointment.ts";
+import {
+  createAppointmentRecord,
+  getActivityPaymentMethod,
+  getCheckInAndConfirmationSettings,
+} from "./appointment-record.ts";
 import { appointments, getNextReservedLegacyId } from "./appointments-store.ts";
 import { checkBookingRules } from "./booking-checks.ts";
 import { priceOf } from "./prices.ts";
@@ -21,8 +25,8 @@ import {
   overlaps,
   simulateExternalConflict,
 } from "./schedule.ts";
+import { simulateOverload } from "./simulate-overload.ts";
 import { canUseReservedSlots } from "./slot-search.ts";
-import { simulateOverload } from "./throughput-limit.ts";
 import { isCancelledIfUnpaid } from "./unpaid-appointments.ts";
 
 /** Accepted fields of a booking: those of the slot, and those that the booking form adds. */
@@ -36,7 +40,7 @@ const bookingAnswerFields =
 
 export const getBookingAnswers = (data: Fields): Record<string, string> =>
   Object.fromEntries(
-    bookingAnswerFields.filter((name) => text(data[name]) !== "").map((name) => [name, text(data[name])]),
+    bookingAnswerFields.filter((name) => toText(data[name]) !== "").map((name) => [name, toText(data[name])]),
   );
 
 const createSlotTakenRefusal = (code = "VELQUIN_RESERVATION_CONFLICT") =>
@@ -49,17 +53,17 @@ const createSlotTakenRefusal = (code = "VELQUIN_RESERVATION_CONFLICT") =>
  */
 export const parseSlotRecord = (clinic: Clinic, data: Fields) => {
   const clinicCatalogue = catalogue(clinic);
-  const areaid = text(data.areaid);
-  if (isPortal(clinic) && text(data.member_name) !== getDbNameOfLocation(clinic, areaid)) {
+  const areaid = toText(data.areaid);
+  if (isPortal(clinic) && toText(data.member_name) !== getDbNameOfLocation(clinic, areaid)) {
     throw appMistake("The slot's `member_name` has to be sent as it was listed.");
   }
-  const activityid = getPortalCatalogueEntryId(clinic, areaid, "activities", text(data.activityid));
+  const activityid = getPortalCatalogueEntryId(clinic, areaid, "activities", toText(data.activityid));
   const activity = clinicCatalogue.activities.find((activity) => activity.activityid === activityid);
-  const doctor = clinicCatalogue.doctors.find((doctor) => doctor.resourceid === text(data.resourceid));
+  const doctor = clinicCatalogue.doctors.find((doctor) => doctor.resourceid === toText(data.resourceid));
   if (!activity || !doctor?.typologies.includes(activity.typologyid)) throw createSlotTakenRefusal();
   if (activity.byRequest) throw refusal("We arrange this service with you by telephone. Please send us a request.");
-  const day = clinic.parseDate(text(data.start_date));
-  const seconds = parseTime(text(data.startTime));
+  const day = clinic.parseDate(toText(data.start_date));
+  const seconds = parseTime(toText(data.startTime));
   const start = day !== undefined && seconds !== undefined ? day + seconds : toInteger(data.start_datetime_timestamp);
   const time: CalendarSlot = {
     resourceid: doctor.resourceid,
@@ -97,12 +101,13 @@ const canPayOnline = (activity: Activity, insurance: Insurance): boolean =>
 
 const prepareBooking = (call: SignedInCall, data: Fields, isBookedWithOthers: boolean) => {
   const { clinic, person } = call;
-  const patient = people(clinic).get(text(data.userid));
+  const patient = people(clinic).get(toText(data.userid));
   if (!patient || !mayManage(person, patient)) throw refusal("Please choose whom the appointment is for.");
   const slot = parseSlotRecord(clinic, data);
   const { activity, time } = slot;
   const insuranceid =
-    getPortalCatalogueEntryId(clinic, text(data.areaid), "insurances", text(data.insuranceid)) || selfPayInsuranceid;
+    getPortalCatalogueEntryId(clinic, toText(data.areaid), "insurances", toText(data.insuranceid)) ||
+    selfPayInsuranceid;
   const insurance = catalogue(clinic).insurances.find((insurance) => insurance.insuranceid === insuranceid);
   if (!insurance) throw refusal("We do not know this insurance.");
   const isTrusted =
@@ -119,7 +124,7 @@ const prepareBooking = (call: SignedInCall, data: Fields, isBookedWithOthers: bo
 
 type PreparedBooking = ReturnType<typeof prepareBooking>;
 
-const book = (
+const storeBooking = (
   call: SignedInCall,
   { slot, insurance, patient, data }: PreparedBooking,
   bundleSetid = "",
@@ -133,15 +138,15 @@ const book = (
     userid: patient.id,
     activityid: activity.activityid,
     insuranceid: insurance.insuranceid,
-    is_pending: activity.needsApproval || isPaymentRequired ? pending.toApprove : pending.approved,
+    is_pending: activity.needsApproval || isPaymentRequired ? appointmentStatus.toApprove : appointmentStatus.approved,
     payment_status:
-      hasOnlinePayment && (isPaymentRequired || text(data.payment_status) === "0") ? payment.pending : null,
-    payment_method: hasOnlinePayment ? paymentMethod(activity) : "",
+      hasOnlinePayment && (isPaymentRequired || toText(data.payment_status) === "0") ? paymentStatus.pending : null,
+    payment_method: hasOnlinePayment ? getActivityPaymentMethod(activity) : "",
     creatorid: person.id,
     bundle_setid: bundleSetid,
-    couponid: text(data.couponid),
-    waiting_list: text(data.waiting_list) === time.resourceid ? time.resourceid : "",
-    summary: text(data.summary),
+    couponid: toText(data.couponid),
+    waiting_list: toText(data.waiting_list) === time.resourceid ? time.resourceid : "",
+    summary: toText(data.summary),
     answers: getBookingAnswers(data),
   });
   if (reserved) appointment.reserved_legacyid = getNextReservedLegacyId(clinic);
@@ -191,10 +196,10 @@ const bookAppointment = (call: SignedInCall) => {
   const { activity, reserved } = preparedBooking.slot;
   simulateOverload(clinic, "booking", [activity.activityid]);
   requireNoExternalConflict(clinic, preparedBooking.slot);
-  if (flag(data.reserved) !== reserved) throw appMistake("The slot's `reserved` has to be sent as it was listed.");
-  const appointment = book(call, preparedBooking);
+  if (isFlagOn(data.reserved) !== reserved) throw appMistake("The slot's `reserved` has to be sent as it was listed.");
+  const appointment = storeBooking(call, preparedBooking);
   const msg =
-    appointment.is_pending === pending.toApprove
+    appointment.is_pending === appointmentStatus.toApprove
       ? "We have received your booking and will confirm it shortly."
       : "Your appointment is booked.";
   return createBookingResponse(call, appointment, msg, {
@@ -219,17 +224,17 @@ const bookAppointments = (call: SignedInCall, slots: Fields[]) => {
     preparedBookings.map(({ slot }) => slot.activity.activityid),
   );
   for (const { slot } of preparedBookings) requireNoExternalConflict(clinic, slot);
-  const bundleSetid = slots.some((slot) => text(slot.bundle_activityid) !== "") ? clinic.newId() : "";
+  const bundleSetid = slots.some((slot) => toText(slot.bundle_activityid) !== "") ? clinic.newId() : "";
   const client_return = Object.fromEntries(
     preparedBookings.map((preparedBooking, position) => [
-      text(preparedBooking.data.client_availabilityid) || String(position),
-      book(call, preparedBooking, bundleSetid).resid,
+      toText(preparedBooking.data.client_availabilityid) || String(position),
+      storeBooking(call, preparedBooking, bundleSetid).resid,
     ]),
   );
   return ok(undefined, { client_return, msg: "Your appointments are booked." });
 };
 
-export const booking: Endpoint[] = [
+export const bookingEndpoints: Endpoint[] = [
   rest(
     "POST",
     "reservations reserved",
@@ -238,13 +243,13 @@ export const booking: Endpoint[] = [
     (call) =>
       call.data.availabilities === undefined
         ? bookAppointment(call)
-        : bookAppointments(call, list(call.data.availabilities).filter(isRecord)),
+        : bookAppointments(call, toItemList(call.data.availabilities).filter(isRecord)),
   ),
 
   // Refuses visitors, because a lock belongs to a session. Also refuses a second lock for the same session.
   rest("POST", "availabilities/_lock", "signedIn", { accepts: `availabilities ${bookingFields}` }, (call) => {
     const { clinic, data, session } = call;
-    const slots = data.availabilities === undefined ? [data] : list(data.availabilities).filter(isRecord);
+    const slots = data.availabilities === undefined ? [data] : toItemList(data.availabilities).filter(isRecord);
     const requestedSlots = slots.map((slot) => parseSlotRecord(clinic, slot).time);
     if (!requestedSlots.every((slot) => isSlotFree(clinic, slot))) throw createSlotTakenRefusal();
     for (const slot of requestedSlots) lockSlot(clinic, slot, session.sessionid);

@@ -8,8 +8,8 @@ import {
 } from "../demo/service-bundles.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
-import { type Fields, flag, text } from "../kernel/fields.ts";
-import { found, ok, refusal } from "../kernel/responses.ts";
+import { type Fields, isFlagOn, toText } from "../kernel/fields.ts";
+import { ok, okList, refusal } from "../kernel/responses.ts";
 import { isNotCancelled } from "./appointment.ts";
 import { appointments } from "./appointments-store.ts";
 import { criteriaFields, distinct, findOffers, isDoctorHiddenByInsurance } from "./criteria.ts";
@@ -52,7 +52,7 @@ export const bundleAndPrescriptionEndpoints: Endpoint[] = [
   rest("GET", "resources/_distinct", "anyone", { accepts: `${criteriaFields} group_by` }, ({ clinic, data }) => {
     if (data.group_by !== "resource_consumerid") throw refusal("Doctors cannot be grouped by this field.");
     const doctors = distinct(findOffers(clinic, data, false).map((offer) => offer.doctor));
-    return found(
+    return okList(
       doctors.map((doctor) => ({
         resource_consumerid: `C${doctor.resourceid}`,
         resourceName: doctor.resourceName,
@@ -83,15 +83,15 @@ export const bundleAndPrescriptionEndpoints: Endpoint[] = [
     "anyone",
     { accepts: "prescription_code user_idnumber prescription_priority prescription_kind" },
     ({ clinic, data }) => {
-      const code = text(data.prescription_code).trim().toUpperCase();
+      const code = toText(data.prescription_code).trim().toUpperCase();
       const prescribedActivityids = prescriptions[code];
       if (!prescribedActivityids) throw refusal("No prescription has this number. Please check what you have typed.");
       const isKnownIdNumber = [...people(clinic).values()].some(
-        ({ idnumber }) => idnumber === text(data.user_idnumber).trim(),
+        ({ idnumber }) => idnumber === toText(data.user_idnumber).trim(),
       );
       // Accepts any ID number if the clinic has its own list of priorities, because the form then does not require the
       // number.
-      if (!isKnownIdNumber && !flag(clinic.settings.kivPriorityOptions)) {
+      if (!isKnownIdNumber && !isFlagOn(clinic.settings.kivPriorityOptions)) {
         throw refusal("This prescription is for a person with another ID number.");
       }
       const activeAppointments = [...appointments(clinic).values()].filter(isNotCancelled);
@@ -108,6 +108,6 @@ export const bundleAndPrescriptionEndpoints: Endpoint[] = [
 
   rest("GET", "prescriptions/:code/users/:idnumber", "anyone", {}, ({ clinic, path }) => {
     if (!/^[0-9A-Z]{15}$/.test(path.code ?? "")) throw refusal("This is not the code of an electronic prescription.");
-    return found((prescriptions[path.code ?? ""] ?? []).map((activityid) => createServiceSummary(clinic, activityid)));
+    return okList((prescriptions[path.code ?? ""] ?? []).map((activityid) => createServiceSummary(clinic, activityid)));
   }),
 ];

@@ -5,8 +5,8 @@ import { type ServiceBundle, serviceBundles } from "../demo/service-bundles.ts";
 import { getOpeningHoursHtml } from "../demo/settings.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, type EndpointCall, rest } from "../kernel/endpoint.ts";
-import { type Fields, flag, text } from "../kernel/fields.ts";
-import { found } from "../kernel/responses.ts";
+import { type Fields, isFlagOn, toText } from "../kernel/fields.ts";
+import { okList } from "../kernel/responses.ts";
 import { DAY_SECONDS, getStartOfDay } from "../kernel/time.ts";
 import { createBookabilityFields, getRequestFormUrl } from "./bookability.ts";
 import { criteriaFields, distinct, findOffers, isDoctorHiddenByInsurance, type Offer, worksAt } from "./criteria.ts";
@@ -17,7 +17,7 @@ import { findFreeSlots } from "./schedule.ts";
 const toFlag = (isOn: boolean) => (isOn ? "1" : "0");
 
 const findRequestedOffers = ({ clinic, data, person }: EndpointCall): Offer[] =>
-  findOffers(clinic, data, flag(person?.is_allowed_to_see_hidden_entities));
+  findOffers(clinic, data, isFlagOn(person?.is_allowed_to_see_hidden_entities));
 
 const createServiceListRecord = (clinic: Clinic, activity: Activity, typologyTitle: string, criteria: Fields) => ({
   id: activity.activityid,
@@ -161,14 +161,18 @@ const createLocationRecord = (area: Area, lang: string) => ({
   tags: "",
 });
 
-const list = (path: string, otherNames: string, createRecords: (call: EndpointCall) => unknown[]): Endpoint =>
+const createListEndpoint = (
+  path: string,
+  otherNames: string,
+  createRecords: (call: EndpointCall) => unknown[],
+): Endpoint =>
   rest("GET", path, "anyone", { accepts: `${criteriaFields} ${otherNames}` }, (call) => {
     const members_name = isPortal(call.clinic) ? getClinicDbNames(call.clinic).join(",") : undefined;
-    return found(createRecords(call), members_name ? { members_name } : {});
+    return okList(createRecords(call), members_name ? { members_name } : {});
   });
 
 export const catalogueEndpoints: Endpoint[] = [
-  list("activities", "include_activity_web_titles include_waiting_times", (call) => {
+  createListEndpoint("activities", "include_activity_web_titles include_waiting_times", (call) => {
     const titles = new Map(
       catalogue(call.clinic).typologies.map((typology) => [typology.typologyid, typology.typologyTitle]),
     );
@@ -179,13 +183,13 @@ export const catalogueEndpoints: Endpoint[] = [
         ...createServiceListRecord(call.clinic, activity, title, call.data),
         isHiddenResourceByInsurance: toFlag(isDoctorHiddenByInsurance(call.clinic, call.data)),
       };
-      const serviceRecord = flag(call.data.include_waiting_times)
+      const serviceRecord = isFlagOn(call.data.include_waiting_times)
         ? { ...record, ...createWaitingTimeFields(call, activity) }
         : record;
-      return flag(call.data.include_activity_web_titles) ? addSynonymRecords(serviceRecord) : [serviceRecord];
+      return isFlagOn(call.data.include_activity_web_titles) ? addSynonymRecords(serviceRecord) : [serviceRecord];
     });
     const isOffered = (id: string) => offeredActivities.some(({ activityid }) => activityid === id);
-    const bundles = flag(call.data.includeBundles)
+    const bundles = isFlagOn(call.data.includeBundles)
       ? serviceBundles.filter((bundle) => bundle.activityids.every(isOffered))
       : [];
     return [
@@ -196,44 +200,44 @@ export const catalogueEndpoints: Endpoint[] = [
     ];
   }),
 
-  list("typologies", "", (call) => {
+  createListEndpoint("typologies", "", (call) => {
     const offeredTypologyids = new Set(findRequestedOffers(call).map((offer) => offer.activity.typologyid));
     return catalogue(call.clinic)
       .typologies.filter((typology) => offeredTypologyids.has(typology.typologyid))
       .map((typology) => ({ ...typology, isHiddenResource: "0" }));
   }),
 
-  list("insurances", "insurance_showResources card_auth_enabled", (call) =>
+  createListEndpoint("insurances", "insurance_showResources card_auth_enabled", (call) =>
     distinct(findRequestedOffers(call).map((offer) => offer.insurance))
-      .filter((insurance) => insurance.card || !flag(call.data.card_auth_enabled))
+      .filter((insurance) => insurance.card || !isFlagOn(call.data.card_auth_enabled))
       // The app sends `insurance_showResources` if the patient wants to choose a doctor. The list then leaves out
       // insurances that do not show doctors.
-      .filter((insurance) => !insurance.hidesDoctor || !flag(call.data.insurance_showResources))
+      .filter((insurance) => !insurance.hidesDoctor || !isFlagOn(call.data.insurance_showResources))
       .map(createInsuranceRecord),
   ),
 
-  list("resources", "include_schedules_info", (call) =>
+  createListEndpoint("resources", "include_schedules_info", (call) =>
     distinct(findRequestedOffers(call).map((offer) => offer.doctor))
-      .filter((doctor) => !text(call.data.resourceName) || doctor.resourceName === text(call.data.resourceName))
+      .filter((doctor) => !toText(call.data.resourceName) || doctor.resourceName === toText(call.data.resourceName))
       .map((doctor) => createDoctorRecord(doctor, catalogue(call.clinic).areas)),
   ),
 
-  list("areas", "distance fromPage", (call) => {
+  createListEndpoint("areas", "distance fromPage", (call) => {
     const position = getSearchCoordinates(call.data);
     const areaRecords = distinct(findRequestedOffers(call).map((offer) => offer.area)).map((area) =>
       createLocationRecord(area, call.lang),
     );
     if (!position) return areaRecords;
-    const maxDistance = Number(text(call.data.distance)) || Number.POSITIVE_INFINITY;
+    const maxDistance = Number(toText(call.data.distance)) || Number.POSITIVE_INFINITY;
     return areaRecords
       .map((area) => ({ ...area, distance: getDistanceKm(area, position) }))
       .filter((area) => area.distance <= maxDistance)
       .sort((a, b) => a.distance - b.distance);
   }),
 
-  list("provinces", "", (call) =>
+  createListEndpoint("provinces", "", (call) =>
     distinct(findRequestedOffers(call).map((offer) => offer.area.province)).map((province) => ({ province })),
   ),
 
-  list("regions", "", (call) => (findRequestedOffers(call).length ? [{ region: "Veneto" }] : [])),
+  createListEndpoint("regions", "", (call) => (findRequestedOffers(call).length ? [{ region: "Veneto" }] : [])),
 ];

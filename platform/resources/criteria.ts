@@ -2,7 +2,7 @@ import type { Activity } from "../demo/activities.ts";
 import { type Area, catalogue, type Doctor, getDoctorsForService, type Insurance } from "../demo/catalogue.ts";
 import { serviceBundles } from "../demo/service-bundles.ts";
 import type { Clinic } from "../kernel/clinic.ts";
-import { type Fields, text, toTextList } from "../kernel/fields.ts";
+import { type Fields, toText, toTextList } from "../kernel/fields.ts";
 
 /**
  * Names of the search criteria that all catalogue lists accept. Some do not filter the lists, for example titles and
@@ -41,12 +41,12 @@ export const worksAt = (doctor: Doctor, area: Area): boolean =>
 /** Returns true if patients with the chosen insurance cannot choose a doctor. */
 export const isDoctorHiddenByInsurance = (clinic: Clinic, criteria: Fields): boolean =>
   catalogue(clinic).insurances.some(
-    (insurance) => insurance.hidesDoctor && insurance.insuranceid === text(criteria.insuranceid),
+    (insurance) => insurance.hidesDoctor && insurance.insuranceid === toText(criteria.insuranceid),
   );
 
 /** Replaces the id of a service bundle by the ids of its services. */
 const expandServiceBundle = (criteria: Fields): Fields => {
-  const bundle = serviceBundles.find((bundle) => bundle.activityid === text(criteria.activityid));
+  const bundle = serviceBundles.find((bundle) => bundle.activityid === toText(criteria.activityid));
   return bundle ? { ...criteria, activityid: bundle.activityids, typologyid: "" } : criteria;
 };
 
@@ -86,7 +86,7 @@ export const findOffers = (clinic: Clinic, searchCriteria: Fields, includesHidde
   const insurances = clinicCatalogue.insurances.filter(
     (insurance) =>
       matchesIdCriteria(criteria, "insurance", insurance.insuranceid) &&
-      (!text(criteria.insurance_tags) || insurance.tags.split(",").includes(text(criteria.insurance_tags))),
+      (!toText(criteria.insurance_tags) || insurance.tags.split(",").includes(toText(criteria.insurance_tags))),
   );
   return activities.flatMap((activity) => {
     const coveringInsurances = insurances.filter((insurance) => !insurance.without.includes(activity.typologyid));

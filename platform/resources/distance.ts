@@ -1,4 +1,4 @@
-import { type Fields, text } from "../kernel/fields.ts";
+import { type Fields, toText } from "../kernel/fields.ts";
 
 interface SearchCoordinates {
   latitude: number;
@@ -7,7 +7,7 @@ interface SearchCoordinates {
 
 /** Returns the coordinates from which the patient searches, or undefined if the criteria contain none. */
 export const getSearchCoordinates = (criteria: Fields): SearchCoordinates | undefined => {
-  const [latitude, longitude] = [Number(text(criteria.latitude)), Number(text(criteria.longitude))];
+  const [latitude, longitude] = [Number(toText(criteria.latitude)), Number(toText(criteria.longitude))];
   return latitude && longitude ? { latitude, longitude } : undefined;
 };
 

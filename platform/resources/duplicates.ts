@@ -1,7 +1,7 @@
 import { getFullName, hasAccount, mayUseBackOffice, type Person, people, relativesOf } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, fn } from "../kernel/endpoint.ts";
-import { type Fields, flag, text, toInteger } from "../kernel/fields.ts";
+import { type Fields, isFlagOn, toInteger, toText } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { formatDate } from "../kernel/time.ts";
 import { findAccountsByContact, findPersonByIdNumber, findSharedContact, isSameText } from "./person-matching.ts";
@@ -11,7 +11,7 @@ const hasSameName = (person: Person, data: Fields) =>
   isSameText(data.fname, person.fname) && isSameText(data.lname, person.lname);
 
 const hasSameBirthday = (clinic: Clinic, person: Person, data: Fields) => {
-  const birthday = clinic.parseDate(text(data.birthday));
+  const birthday = clinic.parseDate(toText(data.birthday));
   return birthday !== undefined && formatDate(birthday, "jp").replaceAll("/", "-") === person.birthday;
 };
 
@@ -19,7 +19,7 @@ const isSamePerson = (clinic: Clinic, person: Person, data: Fields) =>
   isSameText(data.idnumber, person.idnumber) || (hasSameName(person, data) && hasSameBirthday(clinic, person, data));
 
 const formatPersonHtml = (clinic: Clinic, person: Person) => {
-  const mayHaveRelatives = flag(clinic.settings.allowFamilies) && !person.parentid;
+  const mayHaveRelatives = isFlagOn(clinic.settings.allowFamilies) && !person.parentid;
   const contactDetails = [person.idnumber, person.phone, person.email].filter(Boolean).join(", ");
   return `<span${mayHaveRelatives ? ' class="addParentEnabled"' : ""}><b>${getFullName(person)}</b> ${contactDetails}</span>`;
 };
@@ -49,27 +49,27 @@ const formatDuplicatePeopleForPatient = (clinic: Clinic, patients: Person[], dat
   // person's record.
   if (!contactHolder) return existingPerson ? `s###${existingPerson.id}|` : "";
   const canAddRelative =
-    flag(clinic.settings.allowFamilies) &&
+    isFlagOn(clinic.settings.allowFamilies) &&
     relativesOf(clinic, contactHolder.id).length < toInteger(clinic.settings.maxRelativesNum);
   const message = "This contact belongs to another patient. Sign in as that person to add your family member.";
   return `c###${findSharedContact(contactHolder, data)}|${canAddRelative ? message : "FORGOT_PASSWORD"}`;
 };
 
-export const duplicates: Endpoint[] = [
+export const duplicateCheckEndpoints: Endpoint[] = [
   fn(
     "POST",
     "check_duplicates",
     "anyone",
     { accepts: `${registrationFields} password` },
     ({ clinic, data, person: user }) => {
-      if (!text(data.fname).trim()) {
+      if (!toText(data.fname).trim()) {
         throw refusal("Please fill in the marked fields.", "VELQUIN_VALIDATION_ERROR", {
           fname: "Please fill this in.",
         });
       }
       const isStaff = user && mayUseBackOffice(user);
       const patients = [...people(clinic).values()].filter(
-        (person) => !mayUseBackOffice(person) && !(isStaff && flag(person.onetime_user)),
+        (person) => !mayUseBackOffice(person) && !(isStaff && isFlagOn(person.onetime_user)),
       );
       const formatDuplicatePeople = isStaff ? formatDuplicatePeopleForStaff : formatDuplicatePeopleForPatient;
       return ok(formatDuplicatePeople(clinic, patients, data));

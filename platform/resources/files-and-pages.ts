@@ -1,7 +1,7 @@
 import { catalogue } from "../demo/catalogue.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, service } from "../kernel/endpoint.ts";
-import { text } from "../kernel/fields.ts";
+import { toText } from "../kernel/fields.ts";
 import { refusal } from "../kernel/responses.ts";
 import { toUnixSeconds } from "../kernel/time.ts";
 import { createHtmlPage, escapeHtml } from "../pages/html.ts";
@@ -13,11 +13,12 @@ import { findToken, tokenReasons } from "./tokens-store.ts";
 const escapeCalendarText = (value: string) => value.replace(/[\\;,]/g, "\\$&").replace(/\n/g, "\\n");
 
 /** Formats a time in UTC, so that each calendar can convert it to its own time zone. */
-const stamp = (unixSeconds: number) => new Date(unixSeconds * 1000).toISOString().replace(/[-:]|\.\d+(?=Z$)/g, "");
+const formatCalendarTime = (unixSeconds: number) =>
+  new Date(unixSeconds * 1000).toISOString().replace(/[-:]|\.\d+(?=Z$)/g, "");
 
 const createCalendarResponse = (clinic: Clinic, appointmentList: Appointment[]): Response => {
   const { activities, areas, doctors } = catalogue(clinic);
-  const zone = text(clinic.settings.timeZone);
+  const zone = toText(clinic.settings.timeZone);
   const events = appointmentList.flatMap((appointment) => {
     const activity = activities.find((activity) => activity.activityid === appointment.activityid);
     const area = areas.find((area) => area.areaid === appointment.areaid);
@@ -25,9 +26,9 @@ const createCalendarResponse = (clinic: Clinic, appointmentList: Appointment[]):
     return [
       "BEGIN:VEVENT",
       `UID:${appointment.resid}@${clinic.dbName}.example`,
-      `DTSTAMP:${stamp(appointment.created)}`,
-      `DTSTART:${stamp(toUnixSeconds(appointment.start, zone))}`,
-      `DTEND:${stamp(toUnixSeconds(appointment.end, zone))}`,
+      `DTSTAMP:${formatCalendarTime(appointment.created)}`,
+      `DTSTART:${formatCalendarTime(toUnixSeconds(appointment.start, zone))}`,
+      `DTEND:${formatCalendarTime(toUnixSeconds(appointment.end, zone))}`,
       `SUMMARY:${escapeCalendarText(`${activity?.activityTitle ?? ""}, ${doctor?.resourceName ?? ""}`)}`,
       `LOCATION:${escapeCalendarText(`${area?.areaTitle ?? ""}, ${area?.address ?? ""}, ${area?.city ?? ""}`)}`,
       "END:VEVENT",
@@ -59,7 +60,7 @@ export const fileAndPageEndpoints: Endpoint[] = [
     "unchecked",
     { accepts: "token is_resource" },
     ({ clinic, data }) => {
-      const token = findToken(clinic, text(data.token), tokenReasons.resourceCalendar);
+      const token = findToken(clinic, toText(data.token), tokenReasons.resourceCalendar);
       if (!token) throw refusal("This link can no longer be used.");
       const doctorAppointments = [...appointments(clinic).values()].filter(
         (appointment) => appointment.resourceid === token.entity_id && isNotCancelled(appointment),
@@ -79,10 +80,10 @@ export const fileAndPageEndpoints: Endpoint[] = [
     "unchecked",
     { accepts: "checkin_code target_dbName" },
     ({ clinic, data }) => {
-      const code = text(data.checkin_code);
+      const code = toText(data.checkin_code);
       const isKnownCode = [...appointments(clinic).values()].some(
         (appointment) =>
-          getCheckInCode(appointment) === code && belongsToClinic(clinic, appointment, text(data.target_dbName)),
+          getCheckInCode(appointment) === code && belongsToClinic(clinic, appointment, toText(data.target_dbName)),
       );
       if (!isKnownCode) throw refusal("There is no such check-in code.");
       return new Response(`data:image/svg+xml;base64,${Buffer.from(createCheckInCodeSvg(code)).toString("base64")}`, {

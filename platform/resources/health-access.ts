@@ -2,29 +2,29 @@ import { healthEpisodes, printedResultIdsByUser } from "../demo/health-records.t
 import { demoVerificationCode, formatBirthday, type Person } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
-import { flag, text } from "../kernel/fields.ts";
-import { ok, Refusal, refusal } from "../kernel/responses.ts";
+import { isFlagOn, toText } from "../kernel/fields.ts";
+import { EndpointError, ok, refusal } from "../kernel/responses.ts";
 import { createUserRecord } from "./user-record.ts";
 import { requireManagedPerson } from "./verification-codes.ts";
 
-const attempts = 5;
+const MAX_WRONG_ATTEMPTS = 5;
 
 /**
  * Returns the name of the profile field with which patients prove their identity on the newer health record page. The
  * older page always asks for the ID number.
  */
-const getIdentityFieldName = (clinic: Clinic) => text(clinic.settings.fieldToUseForDossierActivation) || "idnumber";
+const getIdentityFieldName = (clinic: Clinic) => toText(clinic.settings.fieldToUseForDossierActivation) || "idnumber";
 
 const getPersonField = (clinic: Clinic, person: Person, field: string) =>
-  ["birthdate", "birthday"].includes(field) ? formatBirthday(clinic, person) : text(person[field]);
+  ["birthdate", "birthday"].includes(field) ? formatBirthday(clinic, person) : toText(person[field]);
 
-const countAttemptAndCreateRefusal = (person: Person, msg: string): Refusal => {
+const countAttemptAndCreateRefusal = (person: Person, msg: string): EndpointError => {
   person.wrong_health_attempts = Number(person.wrong_health_attempts ?? 0) + 1;
   return refusal(msg);
 };
 
 const requireNotBlocked = ({ wrong_health_attempts }: Person) => {
-  if (Number(wrong_health_attempts ?? 0) < attempts) return;
+  if (Number(wrong_health_attempts ?? 0) < MAX_WRONG_ATTEMPTS) return;
   throw refusal("Too many wrong attempts. Please try again in an hour.", "VELQUIN_USER_TEMPORARY_BLOCKED");
 };
 
@@ -36,19 +36,19 @@ const checkIdentity = ({ clinic, data }: SignedInCall, person: Person) => {
   requireNotBlocked(person);
   const field = data.user_idnumber === undefined ? getIdentityFieldName(clinic) : "idnumber";
   const expectedValue = getPersonField(clinic, person, field).toLowerCase();
-  const enteredValue = text(data.user_idnumber ?? data.user_identification_field)
+  const enteredValue = toText(data.user_idnumber ?? data.user_identification_field)
     .trim()
     .toLowerCase();
-  const resultId = text(data.episode_legacyid).trim();
+  const resultId = toText(data.episode_legacyid).trim();
   const results = healthEpisodes(clinic).filter(({ userid }) => userid === person.id);
   const isOwnResult =
     printedResultIdsByUser[person.id] === resultId ||
     results.some(({ documents }) => documents.some(({ downloadid }) => downloadid === resultId));
   // Patients who have already activated their health record can look for new results without entering the personal
   // value again.
-  if (!enteredValue && !flag(person.dossier_strong_auth)) throw refusal("Please fill in every field.");
+  if (!enteredValue && !isFlagOn(person.dossier_strong_auth)) throw refusal("Please fill in every field.");
   if (enteredValue && !expectedValue) {
-    throw new Refusal({
+    throw new EndpointError({
       result: "ERROR",
       specific_error: "VELQUIN_DOSSIER_MISSING_USER_REQUIRED_DATA",
       msg: "The clinic does not know this about you yet. Please call us.",
@@ -69,7 +69,7 @@ export const healthAccessEndpoints: Endpoint[] = [
 
   rest("POST", "users/:id/_dossier_privacy", "signedIn", {}, (call) => {
     const person = requireManagedPerson(call);
-    const isLightActivation = flag(call.clinic.settings.enableLightDossierActivation);
+    const isLightActivation = isFlagOn(call.clinic.settings.enableLightDossierActivation);
     Object.assign(
       person,
       { dossier_privacy: 1, results_privacy_denied: 0 },
@@ -86,9 +86,9 @@ export const healthAccessEndpoints: Endpoint[] = [
     (call) => {
       const person = requireManagedPerson(call);
       checkIdentity(call, person);
-      if (person.clinicPhone && !flag(person.dossier_strong_auth)) {
+      if (person.clinicPhone && !isFlagOn(person.dossier_strong_auth)) {
         throw refusal(
-          `We have sent a code to the number that the clinic knows, ${text(person.clinicPhone)}.`,
+          `We have sent a code to the number that the clinic knows, ${toText(person.clinicPhone)}.`,
           "VELQUIN_DOSSIER_OTP_SENT_FOR_LEGACY_PHONE_VALIDATION",
         );
       }
@@ -105,7 +105,7 @@ export const healthAccessEndpoints: Endpoint[] = [
     (call) => {
       const person = requireManagedPerson(call);
       checkIdentity(call, person);
-      if (text(call.data.otp) !== demoVerificationCode) {
+      if (toText(call.data.otp) !== demoVerificationCode) {
         countAttemptAndCreateRefusal(person, "");
         throw refusal("This code is not right.", "VELQUIN_DOSSIER_OTP_NOT_VERIFIED");
       }
@@ -122,7 +122,7 @@ export const healthAccessEndpoints: Endpoint[] = [
 
   rest("POST", "users/:id/_dossier_otp_verification", "signedIn", { accepts: "dossier_otp" }, (call) => {
     requireManagedPerson(call);
-    if (text(call.data.dossier_otp).trim() !== demoVerificationCode) throw refusal("This code is not right.");
+    if (toText(call.data.dossier_otp).trim() !== demoVerificationCode) throw refusal("This code is not right.");
     call.session.isHealthRecordUnlocked = true;
     return ok(undefined, { msg: "Your health record is open for 30 minutes." });
   }),

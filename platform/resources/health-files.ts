@@ -1,9 +1,9 @@
 import type { HealthDocument } from "../demo/health-records.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, service } from "../kernel/endpoint.ts";
-import { type Fields, flag, text } from "../kernel/fields.ts";
+import { type Fields, isFlagOn, toText } from "../kernel/fields.ts";
+import { canOpenDocument, findHealthDocument } from "./episode-record.ts";
 import { takeSharedDocument } from "./health-shares.ts";
-import { canOpenDocument, findHealthDocument } from "./health-store.ts";
 
 const contentTypes: Record<string, string> = {
   pdf: "application/pdf",
@@ -32,7 +32,7 @@ const countDownloadAndCreateResponse = (clinic: Clinic, document: HealthDocument
   if (document.fetchSeconds === Number.POSITIVE_INFINITY)
     return new Response("The clinic sent no file.", { status: 502 });
   document.downloads += 1;
-  return createFileResponse(document, flag(data.readonly));
+  return createFileResponse(document, isFlagOn(data.readonly));
 };
 
 /**
@@ -55,7 +55,7 @@ export const sharedFileEndpoints: Endpoint[] = [
     "unchecked",
     { accepts: "token mobile readonly action_performed" },
     ({ clinic, data }) => {
-      const match = takeSharedDocument(clinic, text(data.token));
+      const match = takeSharedDocument(clinic, toText(data.token));
       return match ? countDownloadAndCreateResponse(clinic, match.document, data) : createExpiredLinkResponse();
     },
   ),

@@ -2,15 +2,15 @@ import { type HealthEpisode, healthEpisodes } from "../demo/health-records.ts";
 import { mayManage, people } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
-import { flag, text } from "../kernel/fields.ts";
-import { found, ok, refusal } from "../kernel/responses.ts";
+import { isFlagOn, toText } from "../kernel/fields.ts";
+import { ok, okList, refusal } from "../kernel/responses.ts";
 import { returnUrlParameterNames, startPayment } from "../providers/payment-endpoints.ts";
-import { createDocumentRecord, createEpisodeRecord, findHealthDocument } from "./health-store.ts";
+import { createDocumentRecord, createEpisodeRecord, findHealthDocument } from "./episode-record.ts";
 
 /** Returns the person whose health record is requested. Throws a refusal if the user may not read it. */
 const requireHealthRecordOwner = ({ clinic, person, data }: SignedInCall) => {
-  const owner = people(clinic).get(text(data.userid) || person.id);
-  if (!owner || !mayManage(person, owner) || flag(owner.results_privacy_denied)) {
+  const owner = people(clinic).get(toText(data.userid) || person.id);
+  if (!owner || !mayManage(person, owner) || isFlagOn(owner.results_privacy_denied)) {
     throw refusal("You cannot open this health record.");
   }
   return owner;
@@ -23,7 +23,7 @@ const requireHealthRecordOwner = ({ clinic, person, data }: SignedInCall) => {
 export const requireHealthDocument = (call: SignedInCall) => {
   const match = findHealthDocument(call.clinic, call.path.id ?? "");
   const owner = people(call.clinic).get(match?.episode.userid ?? "");
-  const isRequestedPerson = !call.data.userid || text(call.data.userid) === owner?.id;
+  const isRequestedPerson = !call.data.userid || toText(call.data.userid) === owner?.id;
   if (!match || !owner || !isRequestedPerson || !mayManage(call.person, owner))
     throw refusal("We could not find this document.");
   return match;
@@ -39,14 +39,14 @@ export const healthRecordEndpoints: Endpoint[] = [
   rest("GET", "episodes", "signedIn", { accepts: "userid forceSync" }, (call) => {
     const { clinic, data, lang, session } = call;
     const owner = requireHealthRecordOwner(call);
-    if (flag(clinic.settings.dossierOTPVerification) && !session.isHealthRecordUnlocked) {
+    if (isFlagOn(clinic.settings.dossierOTPVerification) && !session.isHealthRecordUnlocked) {
       throw refusal("Please enter the code that we send you.", "VELQUIN_DOSSIER_OTP_NOT_VERIFIED");
     }
-    if (flag(data.forceSync)) owner.dossier_sync_asked ??= clinic.unixSeconds();
+    if (isFlagOn(data.forceSync)) owner.dossier_sync_asked ??= clinic.unixSeconds();
     const episodes = healthEpisodes(clinic).filter(
       (episode) => episode.userid === owner.id && isEpisodeSynchronised(clinic, episode),
     );
-    return found(episodes.map((episode) => createEpisodeRecord(clinic, episode, lang)));
+    return okList(episodes.map((episode) => createEpisodeRecord(clinic, episode, lang)));
   }),
 
   rest(

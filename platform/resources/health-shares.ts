@@ -1,10 +1,10 @@
 import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
 import { type Endpoint, rest } from "../kernel/endpoint.ts";
-import { flag, text } from "../kernel/fields.ts";
+import { isFlagOn, toText } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { DAY_SECONDS, formatTime, getStartOfDay, toUnixSeconds } from "../kernel/time.ts";
+import { canOpenDocument, createDocumentRecord, findHealthDocument } from "./episode-record.ts";
 import { requireHealthDocument } from "./health-record.ts";
-import { canOpenDocument, createDocumentRecord, findHealthDocument } from "./health-store.ts";
 
 interface DocumentShare {
   download_sharingid: string;
@@ -103,11 +103,11 @@ export const healthShareEndpoints: Endpoint[] = [
       const { clinic, data } = call;
       const { document } = requireHealthDocument(call);
       const [passcode, email, expirationText] = [data.passcode, data.email, data.expiration].map((field) =>
-        text(field).trim(),
+        toText(field).trim(),
       );
       if (!canOpenDocument(clinic, document)) throw refusal("This document cannot be shared.");
       if (passcode && !/^(\d{4}|\d{6})$/.test(passcode)) throw refusal("The passcode needs 4 or 6 digits.");
-      const isLink = flag(data.return_link);
+      const isLink = isFlagOn(data.return_link);
       if (!isLink && !/^[^@\s]+@[^@\s]+\.[^@\s]+$/.test(email ?? "")) throw refusal("Please check the email address.");
       const lastDay = expirationText ? clinic.parseDate(expirationText) : undefined;
       if (expirationText && (lastDay === undefined || lastDay < getStartOfDay(clinic.wallSeconds()))) {
@@ -118,10 +118,10 @@ export const healthShareEndpoints: Endpoint[] = [
         token: clinic.newSecret(),
         email: isLink ? "" : email,
         passcode,
-        onetime: flag(data.onetime),
+        onetime: isFlagOn(data.onetime),
         created: clinic.unixSeconds(),
         expiration:
-          lastDay === undefined ? null : toUnixSeconds(lastDay + DAY_SECONDS, text(clinic.settings.timeZone)) - 1,
+          lastDay === undefined ? null : toUnixSeconds(lastDay + DAY_SECONDS, toText(clinic.settings.timeZone)) - 1,
       });
       shares(clinic).push(share);
       return isLink
@@ -137,7 +137,7 @@ export const healthShareEndpoints: Endpoint[] = [
     { accepts: "download_sharingid passcode" },
     ({ clinic, data, path }) => {
       const share = shares(clinic).find(
-        (share) => share.download_sharingid === text(data.download_sharingid) && share.downloadid === path.id,
+        (share) => share.download_sharingid === toText(data.download_sharingid) && share.downloadid === path.id,
       );
       const match = share && findHealthDocument(clinic, share.downloadid);
       if (!match) throw refusal("We could not find this document. Please ask for a new link.");
@@ -147,7 +147,7 @@ export const healthShareEndpoints: Endpoint[] = [
           "VELQUIN_DOWNLOAD_SHARING_EXPIRED",
         );
       }
-      if (share.passcode && text(data.passcode) !== share.passcode) {
+      if (share.passcode && toText(data.passcode) !== share.passcode) {
         share.wrongPasscodes += 1;
         throw share.wrongPasscodes < MAX_WRONG_PASSCODES
           ? refusal("This passcode is not right.")

@@ -1,5 +1,5 @@
-import { type Endpoint, formFunction, rest } from "../kernel/endpoint.ts";
-import { text } from "../kernel/fields.ts";
+import { type Endpoint, formEndpoints, rest } from "../kernel/endpoint.ts";
+import { toText } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 
 const campaignImageUrl = `data:image/svg+xml,${encodeURIComponent(
@@ -37,14 +37,14 @@ export const homeAndContactEndpoints: Endpoint[] = [
   // health record.
   rest("GET", "downloads.new", "signedIn", {}, ({ person }) => ok(person.id === "1001" && !person.dossier_last_access)),
 
-  ...formFunction(
+  ...formEndpoints(
     "send_support_mail",
     "name email phone message support_reason additionalInfo1 areaid areaTitle",
     ({ data }) => {
-      if (!text(data.name).trim() || !text(data.message).trim())
+      if (!toText(data.name).trim() || !toText(data.message).trim())
         throw refusal("Please tell us your name and a message.");
       // Simulates a clinic that cannot send mail, so that the app shows its error message.
-      if (text(data.message).includes("mail is down")) throw refusal("", "VELQUIN_SENDING_MESSAGE_ERROR");
+      if (toText(data.message).includes("mail is down")) throw refusal("", "VELQUIN_SENDING_MESSAGE_ERROR");
       return ok();
     },
   ),

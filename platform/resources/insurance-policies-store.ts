@@ -27,7 +27,7 @@ const createCardPhotoUrl = (side: string) =>
     `<svg xmlns="http://www.w3.org/2000/svg" width="320" height="200"><rect width="320" height="200" rx="14" fill="#1f6f78"/><text x="24" y="48" fill="#fff" font-family="sans-serif" font-size="22">Cassa Veneta</text><text x="24" y="170" fill="#fff" font-family="sans-serif" font-size="18">${side}</text></svg>`,
   ).toString("base64")}`;
 
-export const policies = defineClinicState((clinic) => {
+export const insurancePolicies = defineClinicState((clinic) => {
   const today = getStartOfDay(clinic.wallSeconds());
   const demoPolicies: InsurancePolicy[] = [
     {
@@ -78,7 +78,7 @@ export const isInsurancePolicyUsable = (
   insurance: Insurance,
   number: string,
 ): boolean => {
-  const storedPolicy = [...policies(clinic).values()].find(
+  const storedPolicy = [...insurancePolicies(clinic).values()].find(
     (policy) => policy.userid === userid && policy.insuranceid === insurance.insuranceid && policy.number === number,
   );
   return (

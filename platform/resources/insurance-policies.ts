@@ -2,10 +2,10 @@ import { catalogue } from "../demo/catalogue.ts";
 import { mayManage, people } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
-import { type Fields, text } from "../kernel/fields.ts";
-import { found, ok, refusal } from "../kernel/responses.ts";
+import { type Fields, toText } from "../kernel/fields.ts";
+import { ok, okList, refusal } from "../kernel/responses.ts";
 import { parseDate } from "../kernel/time.ts";
-import { type InsurancePolicy, isExpired, policies } from "./insurance-policies-store.ts";
+import { type InsurancePolicy, insurancePolicies, isExpired } from "./insurance-policies-store.ts";
 
 const findInsurance = (clinic: Clinic, insuranceid: string) =>
   catalogue(clinic).insurances.find((insurance) => insurance.insuranceid === insuranceid);
@@ -30,20 +30,20 @@ const createInsurancePolicyRecord = (clinic: Clinic, policy: InsurancePolicy): F
 };
 
 const requireManagedUserid = ({ clinic, person, data }: SignedInCall): string => {
-  const holder = people(clinic).get(text(data.userid) || person.id);
+  const holder = people(clinic).get(toText(data.userid) || person.id);
   if (!holder || !mayManage(person, holder)) throw refusal("We could not find this person.");
   return holder.id;
 };
 
 const requireInsurancePolicy = ({ clinic, person, path }: SignedInCall): InsurancePolicy => {
-  const policy = policies(clinic).get(path.id ?? "");
+  const policy = insurancePolicies(clinic).get(path.id ?? "");
   const holder = policy && people(clinic).get(policy.userid);
   if (!policy || !holder || !mayManage(person, holder)) throw refusal("We could not find this card.");
   return policy;
 };
 
-const photos = (data: Fields) => {
-  const [front, rear] = [text(data.front_img_content), text(data.rear_img_content)];
+const parseCardPhotos = (data: Fields) => {
+  const [front, rear] = [toText(data.front_img_content), toText(data.rear_img_content)];
   if ([front, rear].some((photo) => photo && !photo.startsWith("data:image/"))) {
     throw refusal("This photo could not be read.");
   }
@@ -53,11 +53,11 @@ const photos = (data: Fields) => {
 export const insurancePolicyEndpoints: Endpoint[] = [
   rest("GET", "users_policy_subscriptions", "signedIn", { accepts: "userid" }, (call) => {
     const userid = requireManagedUserid(call);
-    return found(
-      [...policies(call.clinic).values()]
+    return okList(
+      [...insurancePolicies(call.clinic).values()]
         .filter((policy) => policy.userid === userid)
         .map((policy) => createInsurancePolicyRecord(call.clinic, policy))
-        .sort((a, b) => text(a.insurance_title).localeCompare(text(b.insurance_title))),
+        .sort((a, b) => toText(a.insurance_title).localeCompare(toText(b.insurance_title))),
     );
   }),
 
@@ -71,29 +71,29 @@ export const insurancePolicyEndpoints: Endpoint[] = [
     (call) => {
       const { clinic, data } = call;
       const userid = requireManagedUserid(call);
-      const [insuranceid, number] = [text(data.insuranceid), text(data.number).trim()];
+      const [insuranceid, number] = [toText(data.insuranceid), toText(data.number).trim()];
       const card = findInsurance(clinic, insuranceid)?.card;
       if (!card || !number || (card.digits && number.length !== card.digits)) {
         throw refusal("Please check insurance and card number.");
       }
-      const isDuplicate = [...policies(clinic).values()].some(
+      const isDuplicate = [...insurancePolicies(clinic).values()].some(
         (policy) => policy.userid === userid && policy.insuranceid === insuranceid && policy.number === number,
       );
       if (isDuplicate) throw refusal("This card is stored already.", "VELQUIN_USER_POLICY_SUBSCRIPTION_DUPLICATE");
       // The app always sends this date in the European format, whatever the clinic's date format is.
-      const expires = parseDate(text(data.expiration), "eu");
-      if (text(data.expiration) && expires === undefined) throw refusal("Please check the date.");
-      const cardPhotos = photos(data);
+      const expires = parseDate(toText(data.expiration), "eu");
+      if (toText(data.expiration) && expires === undefined) throw refusal("Please check the date.");
+      const cardPhotos = parseCardPhotos(data);
       if (card.photos === 2 && !(cardPhotos.front && cardPhotos.rear))
         throw refusal("Please add both photos of the card.");
       const policy_subscriptionid = clinic.newId();
-      policies(clinic).set(policy_subscriptionid, {
+      insurancePolicies(clinic).set(policy_subscriptionid, {
         policy_subscriptionid,
         userid,
         insuranceid,
         number,
         expires,
-        holder: text(data.holder),
+        holder: toText(data.holder),
         ...cardPhotos,
       });
       return ok(policy_subscriptionid);
@@ -106,13 +106,13 @@ export const insurancePolicyEndpoints: Endpoint[] = [
     "signedIn",
     { accepts: "front_img_content rear_img_content" },
     (call) => {
-      Object.assign(requireInsurancePolicy(call), photos(call.data));
+      Object.assign(requireInsurancePolicy(call), parseCardPhotos(call.data));
       return ok();
     },
   ),
 
   rest("DELETE", "users_policy_subscriptions/:id", "signedIn", {}, (call) => {
-    policies(call.clinic).delete(requireInsurancePolicy(call).policy_subscriptionid);
+    insurancePolicies(call.clinic).delete(requireInsurancePolicy(call).policy_subscriptionid);
     return ok();
   }),
 

@@ -87,7 +87,7 @@ const isEarlierSlotOfferPending = (clinic: Clinic, { reservationid, waiting_rese
     return appointment !== undefined && hasActiveStatus(appointment);
   });
 
-const records = (clinic: Clinic, isIncluded: (message: Message) => boolean) => ({
+const createMessageRecords = (clinic: Clinic, isIncluded: (message: Message) => boolean) => ({
   results: messages(clinic)
     .filter(isIncluded)
     .sort((a, b) => b.timestamp - a.timestamp)
@@ -105,10 +105,10 @@ const records = (clinic: Clinic, isIncluded: (message: Message) => boolean) => (
 
 export const messageEndpoints: Endpoint[] = [
   rest("GET", "messages", "signedIn", { accepts: "userid" }, ({ clinic, person }) =>
-    ok(records(clinic, (message) => message.userid === person.id)),
+    ok(createMessageRecords(clinic, (message) => message.userid === person.id)),
   ),
 
   rest("GET", "messages/:id", "signedIn", { accepts: "userid" }, ({ clinic, person, path }) =>
-    ok(records(clinic, (message) => message.userid === person.id && message.reservationid === path.id)),
+    ok(createMessageRecords(clinic, (message) => message.userid === person.id && message.reservationid === path.id)),
   ),
 ];

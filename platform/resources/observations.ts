@@ -1,6 +1,6 @@
 import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
 import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
-import { text } from "../kernel/fields.ts";
+import { toText } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { requireAppointment } from "./reservations.ts";
 
@@ -22,8 +22,8 @@ const toNoteRecord = ({ resid: _, ...note }: Note) => note;
  */
 const requirePatientAppointment = (call: SignedInCall) => {
   const { data } = call;
-  const appointment = requireAppointment({ ...call, path: { id: text(data.resid) } });
-  if (text(data.memberid) !== appointment.userid) throw refusal("This appointment is another patient's.");
+  const appointment = requireAppointment({ ...call, path: { id: toText(data.resid) } });
+  if (toText(data.memberid) !== appointment.userid) throw refusal("This appointment is another patient's.");
   return appointment;
 };
 
@@ -35,7 +35,7 @@ const requireNote = (call: SignedInCall): Note => {
 };
 
 /** Endpoints for the notes that doctors write about an appointment. */
-export const observations: Endpoint[] = [
+export const observationEndpoints: Endpoint[] = [
   rest("GET", "observations", "backOffice", { accepts: "resid memberid" }, (call) => {
     const { resid } = requirePatientAppointment(call);
     return ok({ results: [...notes(call.clinic).values()].filter((note) => note.resid === resid).map(toNoteRecord) });
@@ -44,14 +44,14 @@ export const observations: Endpoint[] = [
   rest("POST", "observations", "backOffice", { accepts: "resid memberid body" }, (call) => {
     const { clinic, data } = call;
     const { resid } = requirePatientAppointment(call);
-    const note = { observationid: clinic.newId(), resid, body: text(data.body), created: clinic.unixSeconds() };
+    const note = { observationid: clinic.newId(), resid, body: toText(data.body), created: clinic.unixSeconds() };
     notes(clinic).set(note.observationid, note);
     return ok(toNoteRecord(note));
   }),
 
   rest("PUT", "observations/:id", "backOffice", { accepts: "body" }, (call) => {
     const note = requireNote(call);
-    note.body = text(call.data.body);
+    note.body = toText(call.data.body);
     return ok(toNoteRecord(note));
   }),
 

@@ -1,7 +1,7 @@
 import { demoVerificationCode, formatBirthday, type Person, people } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, type EndpointCall, rest } from "../kernel/endpoint.ts";
-import { type Fields, flag, isRecord, text } from "../kernel/fields.ts";
+import { type Fields, isFlagOn, isRecord, toText } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { createSignInResponse, findAccountsByUserName } from "./sessions.ts";
 import { openSession } from "./sessions-store.ts";
@@ -43,17 +43,17 @@ const setPasswordAndUnblock = (clinic: Clinic, person: Person, password: string)
 const identifyingFields = ["lname", "email", "idnumber", "birthday"];
 
 const getNormalizedPersonField = (clinic: Clinic, person: Person, name: string) =>
-  (name === "birthday" ? formatBirthday(clinic, person) : text(person[name])).trim().toLowerCase();
+  (name === "birthday" ? formatBirthday(clinic, person) : toText(person[name])).trim().toLowerCase();
 
 /**
  * Finds the person who has forgotten the password. If several people match, throws a refusal that asks for another
  * personal value. If the request already contains one, the refusal asks the user to call the front desk.
  */
 const findPersonToRecover = (clinic: Clinic, data: Fields): Person => {
-  const enteredFields = identifyingFields.filter((name) => text(data[name]) !== "");
-  const accounts = findAccountsByUserName(clinic, text(data.username || data.pwd_address)).filter((person) =>
+  const enteredFields = identifyingFields.filter((name) => toText(data[name]) !== "");
+  const accounts = findAccountsByUserName(clinic, toText(data.username || data.pwd_address)).filter((person) =>
     enteredFields.every(
-      (name) => getNormalizedPersonField(clinic, person, name) === text(data[name]).trim().toLowerCase(),
+      (name) => getNormalizedPersonField(clinic, person, name) === toText(data[name]).trim().toLowerCase(),
     ),
   );
   const [person] = accounts;
@@ -67,7 +67,7 @@ const findPersonToRecover = (clinic: Clinic, data: Fields): Person => {
 const sendRecoveryCodeOrPassword = ({ clinic, data }: EndpointCall) => {
   const person = findPersonToRecover(clinic, data);
   if (person.blocked) throw refusal("This account is blocked.", "VELQUIN_USER_TEMPORARY_BLOCKED");
-  const new_address = text(data.new_address);
+  const new_address = toText(data.new_address);
   // Only people who have never signed in can correct their contact here. Otherwise anybody could redirect the code of
   // another account.
   if (new_address && !person.isUnused) throw refusal("Please sign in to change your contact, or call the front desk.");
@@ -97,7 +97,7 @@ const sendRecoveryCodeOrPassword = ({ clinic, data }: EndpointCall) => {
   // Sends the third and all further passwords by email, because the patient has apparently not received the text
   // messages.
   const isLastResort = !sendsCodes && attemptNum === MAX_RECOVERY_CODES && Boolean(person.email);
-  const isSentByEmail = (new_address || text(data.username)).includes("@") || !person.phone || isLastResort;
+  const isSentByEmail = (new_address || toText(data.username)).includes("@") || !person.phone || isLastResort;
   return ok(undefined, {
     is_new_otp_flow: sendsCodes ? 1 : 0,
     email: isSentByEmail ? 1 : 0,
@@ -130,7 +130,7 @@ export const passwordEndpoints: Endpoint[] = [
       const person = findPersonToRecover(call.clinic, call.data);
       const remainingAttempts = Number(person.recoveryTries ?? 0) - 1;
       if (remainingAttempts < 0) throw refusal("Please ask for a new code.", "VELQUIN_FORGOT_PASSWORD_MAX_ATTEMPTS");
-      if (text(call.data.otp) !== demoVerificationCode) {
+      if (toText(call.data.otp) !== demoVerificationCode) {
         person.recoveryTries = remainingAttempts;
         throw remainingAttempts
           ? refusal("This code is not right.", "VELQUIN_FORGOT_PASSWORD_FAILED", { left_attempts: remainingAttempts })
@@ -149,10 +149,10 @@ export const passwordEndpoints: Endpoint[] = [
     { accepts: "old_password password" },
     ({ clinic, path, data }) => {
       const person = people(clinic).get(path.id ?? "");
-      if (!person?.password || text(data.old_password) !== person.password) {
+      if (!person?.password || toText(data.old_password) !== person.password) {
         throw refusal("Your present password is not right.");
       }
-      setPasswordAndUnblock(clinic, person, text(data.password));
+      setPasswordAndUnblock(clinic, person, toText(data.password));
       return ok();
     },
   ),
@@ -164,10 +164,10 @@ export const passwordEndpoints: Endpoint[] = [
     { accepts: "password pwd_expired forgot_vcode privacy privacy_promotions privacy_review privacy_caregiver userid" },
     (call) => {
       const person = requireManagedPerson(call);
-      if (text(call.data.forgot_vcode) && text(call.data.forgot_vcode) !== demoVerificationCode) {
+      if (toText(call.data.forgot_vcode) && toText(call.data.forgot_vcode) !== demoVerificationCode) {
         throw refusal("This code is not right.");
       }
-      setPasswordAndUnblock(call.clinic, person, text(call.data.password));
+      setPasswordAndUnblock(call.clinic, person, toText(call.data.password));
       return ok();
     },
   ),
@@ -184,21 +184,21 @@ export const passwordEndpoints: Endpoint[] = [
       const { clinic, data } = call;
       const person = requireManagedPerson(call);
       const field =
-        text(data.field_to_check) ||
+        toText(data.field_to_check) ||
         identifyingFields[Number(clinic.settings.kivInviteValidationField ?? 0)] ||
         "lname";
       const isKnownField = identifyingFields.includes(field);
       if (
         !isKnownField ||
-        getNormalizedPersonField(clinic, person, field) !== text(data.value_to_check).trim().toLowerCase()
+        getNormalizedPersonField(clinic, person, field) !== toText(data.value_to_check).trim().toLowerCase()
       ) {
         throw refusal("This does not match what we know about you.");
       }
-      setPasswordAndUnblock(clinic, person, text(data.password));
+      setPasswordAndUnblock(clinic, person, toText(data.password));
       const { privacy, privacy_promotions, privacy_review } = data;
       const consents = Object.entries({ privacy, privacy_promotions, privacy_review }).filter(([, value]) => value);
       updateProfile(clinic, person, Object.fromEntries(consents));
-      if (flag(privacy)) person.privacy_modified = clinic.unixSeconds();
+      if (isFlagOn(privacy)) person.privacy_modified = clinic.unixSeconds();
       // The contact is valid, because the patient has received the invitation there.
       person.validated = clinic.unixSeconds();
       return ok();
@@ -206,7 +206,7 @@ export const passwordEndpoints: Endpoint[] = [
   ),
 
   rest("POST", "password/_validatestrength", "unchecked", { accepts: "password role" }, ({ clinic, data }) => {
-    rejectWeakPassword(clinic, text(data.password), text(data.role) || "patient");
+    rejectWeakPassword(clinic, toText(data.password), toText(data.role) || "patient");
     return ok();
   }),
 ];

@@ -1,5 +1,5 @@
 import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
-import { text } from "../kernel/fields.ts";
+import { toText } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { requireAppointment } from "./reservations.ts";
 
@@ -8,7 +8,7 @@ const DOCTOR_LICENCE_NUMBER = "MX-301-7788";
 const createPrescriptionFileName = (prescription: string) => `prescription-${prescription}.txt`;
 
 const requireDoctorAppointment = (call: SignedInCall) => {
-  const appointment = requireAppointment({ ...call, path: { id: text(call.data.resid) } });
+  const appointment = requireAppointment({ ...call, path: { id: toText(call.data.resid) } });
   if (appointment.resourceid !== call.path.resourceid) throw refusal("This is another doctor's appointment.");
   return appointment;
 };
@@ -18,11 +18,11 @@ const requireDoctorAppointment = (call: SignedInCall) => {
  * system. The prescription service "nexodata" receives the URL of a page as its token, the others the doctor's licence
  * number.
  */
-export const prescriptions: Endpoint[] = [
+export const prescriptionEndpoints: Endpoint[] = [
   rest("POST", "resources/:resourceid/prescriptions/_token", "backOffice", { accepts: "resid" }, (call) => {
     const { clinic, data } = call;
     if (clinic.settings.defaultPrescriptionProvider !== "nexodata") return ok({ token: DOCTOR_LICENCE_NUMBER });
-    if (!text(data.resid)) throw refusal("This service needs to know the appointment.");
+    if (!toText(data.resid)) throw refusal("This service needs to know the appointment.");
     return ok({ token: `http://${clinic.host}/demo/prescription?for=${requireDoctorAppointment(call).resid}` });
   }),
 

@@ -2,7 +2,7 @@ import type { Activity, PriceAdjustment } from "../demo/activities.ts";
 import { catalogue } from "../demo/catalogue.ts";
 import { type Insurance, selfPayInsuranceid } from "../demo/insurances.ts";
 import type { Clinic } from "../kernel/clinic.ts";
-import { type Fields, text } from "../kernel/fields.ts";
+import { type Fields, toText } from "../kernel/fields.ts";
 
 const toCents = (amount: number) => Math.round(amount * 100);
 
@@ -10,7 +10,7 @@ const toCents = (amount: number) => Math.round(amount * 100);
  * Returns the amount of a discount or surcharge in cents. With type 0, `amount` is a percentage of the price, otherwise
  * it is in euros.
  */
-const share = ({ type, amount }: PriceAdjustment, priceInCents: number) =>
+const getAdjustmentCents = ({ type, amount }: PriceAdjustment, priceInCents: number) =>
   type === 0 ? Math.round((priceInCents * amount) / 100) : toCents(amount);
 
 export interface Discount extends PriceAdjustment {
@@ -27,12 +27,12 @@ export const formatPriceField = (price: number): string => (price ? (price / 100
 export const priceOf = (activity: Activity, insurance: Pick<Insurance, "share">, coupon?: Discount) => {
   const listPrice = toCents(activity.price * insurance.share);
   const reduction: Discount | null = activity.payment && listPrice ? (coupon ?? activity.discount) : null;
-  const discountInCents = reduction ? Math.min(share(reduction, listPrice), listPrice) : 0;
+  const discountInCents = reduction ? Math.min(getAdjustmentCents(reduction, listPrice), listPrice) : 0;
   const surcharges = listPrice
     ? activity.surcharges.map((surcharge) => ({
         ...surcharge,
-        total: share(surcharge, listPrice) / 100,
-        cents: share(surcharge, listPrice),
+        total: getAdjustmentCents(surcharge, listPrice) / 100,
+        cents: getAdjustmentCents(surcharge, listPrice),
       }))
     : [];
   return {
@@ -63,7 +63,7 @@ export const createDiscountFields = ({ reduction, discountInCents }: PriceParts)
  * who pay themselves.
  */
 export function createListPriceFields(clinic: Clinic, activity: Activity | undefined, criteria: Fields) {
-  const insuranceid = text(criteria.insuranceid) || selfPayInsuranceid;
+  const insuranceid = toText(criteria.insuranceid) || selfPayInsuranceid;
   const insurance = catalogue(clinic).insurances.find((insurance) => insurance.insuranceid === insuranceid);
   return {
     price: activity && insurance ? priceOf(activity, insurance).list / 100 : 0,

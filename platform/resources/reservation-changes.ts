@@ -2,10 +2,10 @@ import { mayUseBackOffice } from "../demo/people.ts";
 import { getClinicCatalogueEntry, getDbNameOfLocation } from "../demo/portal-clinics.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, fn, rest, type SignedInCall } from "../kernel/endpoint.ts";
-import { type Fields, flag, text, toInteger } from "../kernel/fields.ts";
+import { type Fields, isFlagOn, toInteger, toText } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { DAY_SECONDS, formatTime, getStartOfDay, HOUR_SECONDS, parseTime } from "../kernel/time.ts";
-import { type Appointment, isNotCancelled, payment, pending } from "./appointment.ts";
+import { type Appointment, appointmentStatus, isNotCancelled, paymentStatus } from "./appointment.ts";
 import {
   canCheckIn,
   createAppointmentRecord,
@@ -43,18 +43,20 @@ const findCancelRefusalText = ({ clinic, person }: SignedInCall, appointment: Ap
   const hours = toInteger(clinic.settings.resCancelMinAdvance);
   if (appointment.deferred_cancel_enabled) return "Please ask the clinic to cancel this appointment.";
   return appointment.start - clinic.wallSeconds() < hours * HOUR_SECONDS
-    ? `Appointments can be cancelled until ${hours} hours before. Please call ${text(clinic.settings.adminPhone)}.`
+    ? `Appointments can be cancelled until ${hours} hours before. Please call ${toText(clinic.settings.adminPhone)}.`
     : undefined;
 };
 
 const cancel = (clinic: Clinic, appointment: Appointment, isByClinic: boolean, reason: string) => {
-  appointment.is_pending = isByClinic ? pending.cancelledByClinic : pending.cancelledByPatient;
+  appointment.is_pending = isByClinic ? appointmentStatus.cancelledByClinic : appointmentStatus.cancelledByPatient;
   appointment.cancel_reason = reason;
-  const isPaid = appointment.payment_status === payment.verified || appointment.payment_status === payment.authorised;
+  const isPaid =
+    appointment.payment_status === paymentStatus.verified || appointment.payment_status === paymentStatus.authorised;
   // Does not refund payments with a `payment_mode` of 2 or more. They were made at the clinic, so the front desk
   // refunds them.
   if (isPaid && appointment.payment_mode < 2 && !isRefundPeriodOver(clinic, appointment)) {
-    appointment.payment_status = appointment.payment_method === "adyen" ? payment.refundSubmitted : payment.refunded;
+    appointment.payment_status =
+      appointment.payment_method === "adyen" ? paymentStatus.refundSubmitted : paymentStatus.refunded;
   }
 };
 
@@ -76,16 +78,17 @@ const confirm = (call: SignedInCall, appointment: Appointment) => {
   if (getConfirmability(call.clinic, appointment) !== 2) {
     throw refusal("This appointment cannot be confirmed yet.");
   }
-  appointment.is_pending = pending.confirmed;
+  appointment.is_pending = appointmentStatus.confirmed;
   return createBookingResponse(call, appointment, "Thank you, we look forward to seeing you.");
 };
 
 const setAppointmentOutcome = (call: SignedInCall, appointment: Appointment, status: number) => {
   if (!mayUseBackOffice(call.person)) throw refusal("Only the clinic can do this.");
-  if (status !== pending.completed && status !== pending.noShow) throw refusal("This is no outcome of an appointment.");
+  if (status !== appointmentStatus.completed && status !== appointmentStatus.noShow)
+    throw refusal("This is no outcome of an appointment.");
   appointment.is_pending = status;
   appointment.meeting_status = 2;
-  if (status === pending.completed) appointment.checked_out = formatTime(call.clinic.wallSeconds());
+  if (status === appointmentStatus.completed) appointment.checked_out = formatTime(call.clinic.wallSeconds());
   return createBookingResponse(call, appointment, "The appointment is up to date.");
 };
 
@@ -94,21 +97,21 @@ const setAppointmentOutcome = (call: SignedInCall, appointment: Appointment, sta
  */
 const isReschedulingRequest = (clinic: Clinic, appointment: Appointment, data: Fields): boolean => {
   const day =
-    data.start_date === undefined ? getStartOfDay(appointment.start) : clinic.parseDate(text(data.start_date));
-  const hour = data.startTime === undefined ? appointment.start % DAY_SECONDS : parseTime(text(data.startTime));
+    data.start_date === undefined ? getStartOfDay(appointment.start) : clinic.parseDate(toText(data.start_date));
+  const hour = data.startTime === undefined ? appointment.start % DAY_SECONDS : parseTime(toText(data.startTime));
   return (
     day !== getStartOfDay(appointment.start) ||
     hour !== appointment.start % DAY_SECONDS ||
-    (text(data.resourceid) !== "" && text(data.resourceid) !== appointment.resourceid) ||
-    (text(data.areaid) !== "" && text(data.areaid) !== appointment.areaid)
+    (toText(data.resourceid) !== "" && toText(data.resourceid) !== appointment.resourceid) ||
+    (toText(data.areaid) !== "" && toText(data.areaid) !== appointment.areaid)
   );
 };
 
 const rescheduleAppointment = (call: SignedInCall, appointment: Appointment) => {
   const { clinic, data, person } = call;
   const canReschedule = mayUseBackOffice(person)
-    ? flag(person.is_operator_allowed_to_reschedule_reservations)
-    : flag(clinic.settings.allowRescheduling) && !appointment.bundle_setid;
+    ? isFlagOn(person.is_operator_allowed_to_reschedule_reservations)
+    : isFlagOn(clinic.settings.allowRescheduling) && !appointment.bundle_setid;
   if (!canReschedule) throw refusal("Please ask the clinic to move this appointment.");
   if (!hasActiveStatus(appointment) || appointment.start <= clinic.wallSeconds())
     throw refusal("This appointment can no longer be moved.");
@@ -123,15 +126,15 @@ const rescheduleAppointment = (call: SignedInCall, appointment: Appointment) => 
   });
   requireFreeSlot(call, slot, appointment.resid);
   requireNoExternalConflict(clinic, slot);
-  const needsApproval = appointment.is_pending === pending.toApprove || slot.activity.needsApproval;
+  const needsApproval = appointment.is_pending === appointmentStatus.toApprove || slot.activity.needsApproval;
   Object.assign(appointment, slot.time, {
     activityid: slot.activity.activityid,
-    is_pending: needsApproval ? pending.toApprove : pending.approved,
+    is_pending: needsApproval ? appointmentStatus.toApprove : appointmentStatus.approved,
   });
   return createBookingResponse(call, appointment, `${getTheOrYour(call)} appointment has been moved.`);
 };
 
-const replace = (call: SignedInCall, earlierAppointment: Appointment, replaceable_resid: string) => {
+const acceptEarlierAppointment = (call: SignedInCall, earlierAppointment: Appointment, replaceable_resid: string) => {
   const laterAppointment = appointments(call.clinic).get(replaceable_resid);
   if (!hasActiveStatus(earlierAppointment) || earlierAppointment.start <= call.clinic.wallSeconds())
     throw refusal("This time is no longer available.");
@@ -159,12 +162,12 @@ const createChangeEndpoints = (path: string, requireTarget: (call: SignedInCall)
   rest("PUT", path, "signedIn", { accepts: `${bookingFields} resid reserved_legacyid confirm_reservation` }, (call) => {
     const { clinic, data } = call;
     const appointment = requireTarget(call);
-    if (flag(data.confirm_reservation)) return confirm(call, appointment);
-    const state = text(data.is_pending);
+    if (isFlagOn(data.confirm_reservation)) return confirm(call, appointment);
+    const state = toText(data.is_pending);
     if (isReschedulingRequest(clinic, appointment, data)) return rescheduleAppointment(call, appointment);
     if (state !== "" && Number(state) !== appointment.is_pending)
       return setAppointmentOutcome(call, appointment, Number(state));
-    if (data.summary !== undefined) appointment.summary = text(data.summary);
+    if (data.summary !== undefined) appointment.summary = toText(data.summary);
     Object.assign(appointment.answers, getBookingAnswers(data));
     return createBookingResponse(call, appointment, "Your appointment is up to date.");
   }),
@@ -173,7 +176,7 @@ const createChangeEndpoints = (path: string, requireTarget: (call: SignedInCall)
     const { clinic, data, lang, person } = call;
     const requestedAppointment = requireTarget(call);
     const cancelledAppointments =
-      text(data.bundle_setid) && text(data.bundle_setid) === requestedAppointment.bundle_setid
+      toText(data.bundle_setid) && toText(data.bundle_setid) === requestedAppointment.bundle_setid
         ? getBundleAppointments(clinic, requestedAppointment)
         : [requestedAppointment];
     for (const appointment of cancelledAppointments) {
@@ -181,7 +184,7 @@ const createChangeEndpoints = (path: string, requireTarget: (call: SignedInCall)
       if (refusalText) throw refusal(refusalText);
     }
     for (const appointment of cancelledAppointments) {
-      cancel(clinic, appointment, mayUseBackOffice(person), text(data.reason));
+      cancel(clinic, appointment, mayUseBackOffice(person), toText(data.reason));
       offerSlotToWaitingList(clinic, appointment);
     }
     const records = cancelledAppointments.map((appointment) => createAppointmentRecord(clinic, appointment, lang));
@@ -196,13 +199,13 @@ export const reservationChangeEndpoints: Endpoint[] = [
   ...createChangeEndpoints("reserved/:id", requireAppointmentByReservedId),
 
   rest("PUT", "reservations/:id/_replace", "signedIn", { accepts: "replaceable_resid" }, (call) =>
-    replace(call, requireAppointment(call), text(call.data.replaceable_resid)),
+    acceptEarlierAppointment(call, requireAppointment(call), toText(call.data.replaceable_resid)),
   ),
 
   // Accepts the earlier slot that a message has offered, and cancels the patient's later appointment.
   fn("GET", "replace_reservation", "signedIn", { accepts: "resid replaceable_resid" }, (call) => {
-    const earlierAppointment = requireAppointment({ ...call, path: { id: text(call.data.resid) } });
-    return replace(call, earlierAppointment, text(call.data.replaceable_resid));
+    const earlierAppointment = requireAppointment({ ...call, path: { id: toText(call.data.resid) } });
+    return acceptEarlierAppointment(call, earlierAppointment, toText(call.data.replaceable_resid));
   }),
 
   rest("PUT", "reservations/:id/_payment_timeout", "signedIn", {}, (call) => {
@@ -217,11 +220,11 @@ export const reservationChangeEndpoints: Endpoint[] = [
     "signedIn",
     { accepts: "checkin_code checkinCode resid resourceName checkin_info" },
     ({ clinic, data, person }) => {
-      const appointment = appointments(clinic).get(text(data.resid));
+      const appointment = appointments(clinic).get(toText(data.resid));
       if (
         !appointment ||
         !canSeeAppointment(clinic, person, appointment) ||
-        text(data.checkin_code) !== getCheckInCode(appointment)
+        toText(data.checkin_code) !== getCheckInCode(appointment)
       ) {
         throw refusal("We could not find this appointment.");
       }

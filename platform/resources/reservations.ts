@@ -1,8 +1,8 @@
 import { mayManage, mayUseBackOffice, type Person, people } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
-import { type Fields, flag, text, toInteger, toTextList } from "../kernel/fields.ts";
-import { found, ok, refusal } from "../kernel/responses.ts";
+import { type Fields, isFlagOn, toInteger, toText, toTextList } from "../kernel/fields.ts";
+import { ok, okList, refusal } from "../kernel/responses.ts";
 import { DAY_SECONDS, getStartOfDay } from "../kernel/time.ts";
 import { returnUrlParameterNames, startPayment } from "../providers/payment-endpoints.ts";
 import { type Appointment, getLocalId } from "./appointment.ts";
@@ -51,11 +51,12 @@ export const requireAppointmentByReservedId = (call: SignedInCall): Appointment 
 
 const createPeriodFilter = (clinic: Clinic, data: Fields) => {
   const now = clinic.wallSeconds();
-  const onlyPast = flag(data.only_past_res);
+  const onlyPast = isFlagOn(data.only_past_res);
   // With `pastRes`, the list contains past and future appointments, even if the request also contains `futureRes`.
-  const onlyFuture = flag(data.futureRes) && !flag(data.pastRes) && !onlyPast;
-  const from = clinic.parseDate(text(data.start_date));
-  const until = clinic.parseDate(text(data.end_date)) ?? (from !== undefined && !text(data.userid) ? from : undefined);
+  const onlyFuture = isFlagOn(data.futureRes) && !isFlagOn(data.pastRes) && !onlyPast;
+  const from = clinic.parseDate(toText(data.start_date));
+  const until =
+    clinic.parseDate(toText(data.end_date)) ?? (from !== undefined && !toText(data.userid) ? from : undefined);
   return ({ start }: Appointment) =>
     (!onlyPast || start <= now) &&
     (!onlyFuture || start > now) &&
@@ -71,23 +72,23 @@ const sortKeys: Record<string, (record: Fields) => string | number> = {
 
 const createRecordComparator = (columns: string[], direction: string) => (a: Fields, b: Fields) => {
   for (const column of columns) {
-    const key = sortKeys[column] ?? ((record: Fields) => text(record[column]).toLowerCase());
+    const key = sortKeys[column] ?? ((record: Fields) => toText(record[column]).toLowerCase());
     const [first, second] = [key(a), key(b)];
     if (first !== second) return (first < second ? -1 : 1) * (direction.toUpperCase() === "DESC" ? -1 : 1);
   }
   return 0;
 };
 
-const selection = ({ clinic, person, data }: SignedInCall) => {
+const findRequestedAppointments = ({ clinic, person, data }: SignedInCall) => {
   // Without a `userid`, patients get their own appointments, and staff all appointments that they may see.
-  const userid = text(data.userid) || (mayUseBackOffice(person) ? "" : person.id);
-  const includesRelatives = text(data.userid) !== "" && !flag(data.exclude_relatives);
+  const userid = toText(data.userid) || (mayUseBackOffice(person) ? "" : person.id);
+  const includesRelatives = toText(data.userid) !== "" && !isFlagOn(data.exclude_relatives);
   const statuses = toTextList(data.is_pending).map(Number);
   const matchesPeriod = createPeriodFilter(clinic, { ...data, userid });
   const matchesField = (
     name: "resourceid" | "areaid" | "activityid" | "resid" | "creatorid",
     appointment: Appointment,
-  ) => !text(data[name]) || text(data[name]) === appointment[name];
+  ) => !toText(data[name]) || toText(data[name]) === appointment[name];
   return [...appointments(clinic).values()].filter(
     (appointment) =>
       canSeeAppointment(clinic, person, appointment) &&
@@ -95,7 +96,7 @@ const selection = ({ clinic, person, data }: SignedInCall) => {
         appointment.userid === userid ||
         (includesRelatives && people(clinic).get(appointment.userid)?.parentid === userid)) &&
       (!statuses.length || statuses.includes(appointment.is_pending)) &&
-      (!flag(data.checkinable) || canCheckIn(clinic, appointment)) &&
+      (!isFlagOn(data.checkinable) || canCheckIn(clinic, appointment)) &&
       (["resourceid", "areaid", "activityid", "resid", "creatorid"] as const).every((name) =>
         matchesField(name, appointment),
       ) &&
@@ -105,7 +106,7 @@ const selection = ({ clinic, person, data }: SignedInCall) => {
 
 const searchableFields = "fname lname activityTitle typologyTitle resourceName areaTitle".split(" ");
 
-export const reservations: Endpoint[] = [
+export const reservationEndpoints: Endpoint[] = [
   rest(
     "GET",
     "reservations",
@@ -116,30 +117,30 @@ export const reservations: Endpoint[] = [
     },
     (call) => {
       const { clinic, data, lang } = call;
-      const searchWords = text(data.search).toLowerCase().split(/\s+/).filter(Boolean);
+      const searchWords = toText(data.search).toLowerCase().split(/\s+/).filter(Boolean);
       const columns = toTextList(data.orders).concat(toTextList(data.orderBy));
-      const records = selection(call)
+      const records = findRequestedAppointments(call)
         .map((appointment): Fields => {
           const record = createAppointmentRecord(clinic, appointment, lang);
           return {
             ...record,
-            ...(flag(data.return_consumerids) && { resources_consumerids: [`C${record.resourceid}`] }),
-            ...(flag(data.return_documents_number) && { documents_number: appointment.documents.length }),
+            ...(isFlagOn(data.return_consumerids) && { resources_consumerids: [`C${record.resourceid}`] }),
+            ...(isFlagOn(data.return_documents_number) && { documents_number: appointment.documents.length }),
           };
         })
-        .filter((record) => !text(data.typologyid) || record.typologyid === text(data.typologyid))
+        .filter((record) => !toText(data.typologyid) || record.typologyid === toText(data.typologyid))
         .filter((record) => {
           const searchableText = searchableFields
-            .map((name) => text(record[name]))
+            .map((name) => toText(record[name]))
             .join(" ")
             .toLowerCase();
           return searchWords.every((word) => searchableText.includes(word));
         })
-        .sort(createRecordComparator(columns.length ? columns : ["start_date", "startTime"], text(data.orderWay)));
+        .sort(createRecordComparator(columns.length ? columns : ["start_date", "startTime"], toText(data.orderWay)));
       const limit = toInteger(data.pager_limit);
       const first = limit * (Math.max(toInteger(data.current_page), 1) - 1);
       const { checkin, kiv_configurations } = getCheckInAndConfirmationSettings(clinic);
-      return found(limit ? records.slice(first, first + limit) : records, {
+      return okList(limit ? records.slice(first, first + limit) : records, {
         additional_data: {
           checkin_reservation_additional_fields_configurations_by_instance: checkin,
           kiv_configurations,
@@ -163,7 +164,7 @@ export const reservations: Endpoint[] = [
     const appointment = requireAppointment(call);
     const appointmentRecord = createAppointmentRecord(clinic, appointment, lang);
     // Platforms only need to return a single appointment for its payment, and that of a relative only with the `userid`.
-    if (!flag(appointmentRecord.payment_required) || ![person.id, text(data.userid)].includes(appointment.userid))
+    if (!isFlagOn(appointmentRecord.payment_required) || ![person.id, toText(data.userid)].includes(appointment.userid))
       throw refusal("We could not find this appointment.");
     const record = {
       ...appointmentRecord,
@@ -171,6 +172,6 @@ export const reservations: Endpoint[] = [
     };
     // The real platform sends the record either directly or in `results`. Here payment pages and appointments with an
     // odd id get `results`.
-    return ok(flag(data.from_payment) || Number(getLocalId(appointment.resid)) % 2 ? { results: record } : record);
+    return ok(isFlagOn(data.from_payment) || Number(getLocalId(appointment.resid)) % 2 ? { results: record } : record);
   }),
 ];

@@ -1,6 +1,6 @@
 import { getResultExpiryDate, resultPassword, resultsWithAccessCode } from "../demo/results.ts";
-import { type Endpoint, type EndpointCall, fn, formFunction } from "../kernel/endpoint.ts";
-import { text } from "../kernel/fields.ts";
+import { type Endpoint, type EndpointCall, fn, formEndpoints } from "../kernel/endpoint.ts";
+import { toText } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { createSinglePagePdf } from "../pages/pdf.ts";
 import { isSameText } from "./person-matching.ts";
@@ -37,7 +37,7 @@ export const createResultFile = (downloadid: string) => {
  * Endpoints with which patients open their test results without an account. They enter the code from a printed slip and
  * their ID number.
  */
-export const results: Endpoint[] = [
+export const resultEndpoints: Endpoint[] = [
   fn("GET", "request_downloads", "anyone", { accepts: testResultRequestFields }, (call) =>
     ok(
       requireResult(call).files.map(({ downloadid, description, filename }) => ({
@@ -52,9 +52,9 @@ export const results: Endpoint[] = [
     ),
   ),
 
-  ...formFunction("execute_downloads", `${testResultRequestFields} password`, (call) => {
+  ...formEndpoints("execute_downloads", `${testResultRequestFields} password`, (call) => {
     const { files } = requireResult(call);
-    if (text(call.data.password).trim() !== resultPassword) {
+    if (toText(call.data.password).trim() !== resultPassword) {
       throw refusal("This password is not right. Please type the one from our latest message.");
     }
     const tokens = files.map(({ downloadid }) => {
@@ -64,8 +64,8 @@ export const results: Endpoint[] = [
     return ok(Object.fromEntries(tokens), { msg: "Your results are ready to open." });
   }),
 
-  ...formFunction("share_downloads", "address body downloadFileUrl downloadFileName", ({ data }) => {
-    if (!/^[^@\s]+@[^@\s]+\.[^@\s]+$/.test(text(data.address))) throw refusal("Please check the email address.");
+  ...formEndpoints("share_downloads", "address body downloadFileUrl downloadFileName", ({ data }) => {
+    if (!/^[^@\s]+@[^@\s]+\.[^@\s]+$/.test(toText(data.address))) throw refusal("Please check the email address.");
     return ok(undefined, { msg: "The email is on its way." });
   }),
 ];

@@ -1,5 +1,5 @@
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
-import { text, toInteger } from "../kernel/fields.ts";
+import { toInteger, toText } from "../kernel/fields.ts";
 import { ok } from "../kernel/responses.ts";
 import { DAY_SECONDS } from "../kernel/time.ts";
 
@@ -38,7 +38,7 @@ export const reviewEndpoints: Endpoint[] = [
         };
       });
       const limit = toInteger(data.limit) || 10;
-      const first = limit * (Math.max(toInteger(text(data.page)), 1) - 1);
+      const first = limit * (Math.max(toInteger(toText(data.page)), 1) - 1);
       return ok(doctorReviews.slice(first, first + limit));
     },
   ),

@@ -19,15 +19,15 @@ export interface Session {
 
 const sessions = defineClinicState(() => new Map<string, Session>());
 
-const limit = (clinic: Clinic, seconds: number) => (seconds ? clinic.unixSeconds() + seconds : 0);
+const getEndTime = (clinic: Clinic, seconds: number) => (seconds ? clinic.unixSeconds() + seconds : 0);
 
 export const openSession = (clinic: Clinic, person: Person, auth_mode = ""): Session => {
   const session: Session = {
     sessionid: clinic.newSecret(),
     userid: person.id,
     auth_mode,
-    idleEnd: limit(clinic, clinic.sessionLimits.idle),
-    absoluteEnd: limit(clinic, clinic.sessionLimits.absolute),
+    idleEnd: getEndTime(clinic, clinic.sessionLimits.idle),
+    absoluteEnd: getEndTime(clinic, clinic.sessionLimits.absolute),
   };
   sessions(clinic).set(session.sessionid, session);
   person.isUnused = false;
@@ -59,7 +59,7 @@ export const findSession = (clinic: Clinic, sessionid: string): Session | undefi
  * or when the user chooses to stay signed in.
  */
 export const extendSession = (clinic: Clinic, session: Session): void => {
-  session.idleEnd = limit(clinic, clinic.sessionLimits.idle);
+  session.idleEnd = getEndTime(clinic, clinic.sessionLimits.idle);
 };
 
 /** Creates the session's fields for the app. Empty values mean no limit. */

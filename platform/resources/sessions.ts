@@ -1,7 +1,7 @@
 import { demoVerificationCode, hasAccount, type Person, people } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, type EndpointCall, fn, rest, service } from "../kernel/endpoint.ts";
-import { flag, isRecord, text } from "../kernel/fields.ts";
+import { isFlagOn, isRecord, toText } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { isSamePhoneNumber, isSameText } from "./person-matching.ts";
 import {
@@ -28,7 +28,7 @@ export const findAccountsByUserName = (clinic: Clinic, name: string, code = ""):
       person.password !== "" &&
       (isSameText(name, person.email) || isSamePhoneNumber(name, person.phone) || isSameText(name, person.idnumber)),
   );
-  const oneTimeUsers = matchingPeople.filter((person) => flag(person.onetime_user) && person.password === code);
+  const oneTimeUsers = matchingPeople.filter((person) => isFlagOn(person.onetime_user) && person.password === code);
   if (oneTimeUsers.length) return oneTimeUsers;
   // Ignores one-time users if there is a full account, because a one-time user may have entered another patient's
   // number.
@@ -48,7 +48,7 @@ export const createSignInResponse = (call: EndpointCall, person: Person, session
 };
 
 const authenticateWithPassword = (clinic: Clinic, data: EndpointCall["data"]): Person => {
-  const accounts = findAccountsByUserName(clinic, text(data.user), text(data.password));
+  const accounts = findAccountsByUserName(clinic, toText(data.user), toText(data.password));
   if (accounts.length > 1) {
     throw refusal(
       "Two people use these contact details. Please sign in with your tax code.",
@@ -65,12 +65,12 @@ const authenticateWithPassword = (clinic: Clinic, data: EndpointCall["data"]): P
     );
   }
   const additionalFactor = clinic.settings.legacyAuthenticationFactor;
-  const enteredFactor = text(data.legacy_authentication_factor);
+  const enteredFactor = toText(data.legacy_authentication_factor);
   const isFactorValid =
     !(isRecord(additionalFactor) && Number(additionalFactor.enabled)) ||
     enteredFactor === "autoLoginFromRegistrationForm" ||
     enteredFactor.toLowerCase() === person.idnumber.toLowerCase();
-  if (text(data.password) !== person.password || !isFactorValid) {
+  if (toText(data.password) !== person.password || !isFactorValid) {
     person.failures = Number(person.failures ?? 0) + 1;
     person.blocked = Number(person.failures) >= MAX_PASSWORD_ATTEMPTS;
     throw wrongCredentials;
@@ -91,7 +91,7 @@ const findPersonByLink = (clinic: Clinic, token: string, auth_mode: string): Per
   return auth_mode === "from_payment" && storedToken ? people(clinic).get(storedToken.userid) : undefined;
 };
 
-export const sessions: Endpoint[] = [
+export const sessionEndpoints: Endpoint[] = [
   fn(
     "POST",
     "login",
@@ -104,19 +104,19 @@ export const sessions: Endpoint[] = [
       // Uses the session id only if the request contains no user name or token, because the app adds the current
       // session id to every request.
       const isSessionSignIn = !data.user && !data.ots_token && Boolean(data.sessionid);
-      const existingSession = isSessionSignIn ? findSession(clinic, text(data.sessionid)) : undefined;
+      const existingSession = isSessionSignIn ? findSession(clinic, toText(data.sessionid)) : undefined;
       const sessionUser = existingSession && people(clinic).get(existingSession.userid);
       if (existingSession && sessionUser) return createSignInResponse(call, sessionUser, existingSession);
       if (isSessionSignIn) {
         throw refusal("This link can no longer be used. Please sign in, or ask for a new password.");
       }
       const signInToken = data.ots_token
-        ? findToken(clinic, text(data.ots_token), tokenReasons.oneTimeSignIn)
+        ? findToken(clinic, toText(data.ots_token), tokenReasons.oneTimeSignIn)
         : undefined;
       if (signInToken) deleteToken(clinic, signInToken);
       const person = signInToken ? people(clinic).get(signInToken.userid) : authenticateWithPassword(clinic, data);
       if (!person) throw refusal("This link can no longer be used.");
-      if (data.device_uuid) person.device_uuid = text(data.device_uuid);
+      if (data.device_uuid) person.device_uuid = toText(data.device_uuid);
       return createSignInResponse(call, person, openSession(clinic, person));
     },
   ),
@@ -142,7 +142,7 @@ export const sessions: Endpoint[] = [
   }),
 
   rest("POST", "users/:id/_otp_verification", "signedIn", { accepts: "otp" }, ({ person, data }) => {
-    if (text(data.otp) !== demoVerificationCode) throw refusal("This code is not right.");
+    if (toText(data.otp) !== demoVerificationCode) throw refusal("This code is not right.");
     person.otpSent = 0;
     return ok();
   }),
@@ -153,8 +153,8 @@ export const sessions: Endpoint[] = [
     "unchecked",
     { accepts: "token token_dbName auth_mode is_bundle pay_document pay_payment_request" },
     (call) => {
-      const auth_mode = text(call.data.auth_mode);
-      const person = findPersonByLink(call.clinic, text(call.data.token), auth_mode);
+      const auth_mode = toText(call.data.auth_mode);
+      const person = findPersonByLink(call.clinic, toText(call.data.token), auth_mode);
       if (!person) throw refusal("This link can no longer be used.");
       // Leaves out the session's time limits, because the app requests them separately after a sign-in with a link.
       const { session: _, ...response } = createSignInResponse(

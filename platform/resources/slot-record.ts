@@ -10,7 +10,7 @@ import {
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Fields, toInteger } from "../kernel/fields.ts";
 import { formatTime, getDateNameFields, getStartOfDay, type WallSeconds } from "../kernel/time.ts";
-import { paymentMethod } from "./appointment-record.ts";
+import { getActivityPaymentMethod } from "./appointment-record.ts";
 import { createDiscountFields, formatPriceField, priceOf } from "./prices.ts";
 import { isReservedForFrontDesk } from "./schedule.ts";
 import type { BookableSlot } from "./slot-search.ts";
@@ -19,7 +19,7 @@ import type { BookableSlot } from "./slot-search.ts";
 export const createSlotId = ({ activity, insurance, resourceid, areaid, start }: BookableSlot): string =>
   [activity.activityid, insurance.insuranceid, resourceid, areaid, start].join("-");
 
-const prices = ({ activity, insurance }: BookableSlot) => {
+const createPriceFields = ({ activity, insurance }: BookableSlot) => {
   const price = priceOf(activity, insurance);
   const canPayOnline = price.list > 0 && !insurance.hidesPrice;
   return {
@@ -27,7 +27,7 @@ const prices = ({ activity, insurance }: BookableSlot) => {
     online_activityPrice: price.online / 100,
     payment_required: canPayOnline ? activity.payment : 0,
     payment_method_required: activity.requiresStoredCard ? 1 : 0,
-    payment_method: paymentMethod(activity),
+    payment_method: getActivityPaymentMethod(activity),
     coupon: canPayOnline && activity.payment ? 1 : 0,
     ...(canPayOnline && activity.payment === 1
       ? { payment_message: "Pay now and go straight to the waiting room." }
@@ -37,7 +37,7 @@ const prices = ({ activity, insurance }: BookableSlot) => {
   };
 };
 
-const service = ({ activity }: BookableSlot, typologyTitle: string, isForStaff: boolean) => ({
+const createServiceFields = ({ activity }: BookableSlot, typologyTitle: string, isForStaff: boolean) => ({
   activityid: activity.activityid,
   activityTitle: activity.activityTitle,
   typologyid: activity.typologyid,
@@ -152,10 +152,10 @@ export const createSlotRecordFactory = (
       offerFieldsByKey,
       [activity.activityid, insurance.insuranceid, resourceid, areaid].join(),
       () => ({
-        ...service(slot, titles.get(activity.typologyid) ?? "", isForStaff),
+        ...createServiceFields(slot, titles.get(activity.typologyid) ?? "", isForStaff),
         ...createDoctorAndLocationFields(slot),
         ...createInsuranceFields(slot),
-        ...prices(slot),
+        ...createPriceFields(slot),
         ...createPortalFields(clinic, slot, titles.get(activity.typologyid) ?? ""),
       }),
     );

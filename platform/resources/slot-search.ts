@@ -2,7 +2,7 @@ import type { Insurance } from "../demo/catalogue.ts";
 import { selfPayInsuranceid } from "../demo/insurances.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import type { EndpointCall } from "../kernel/endpoint.ts";
-import { type Fields, flag, text, toInteger } from "../kernel/fields.ts";
+import { type Fields, isFlagOn, toInteger, toText } from "../kernel/fields.ts";
 import { DAY_SECONDS, getStartOfDay, MINUTE_SECONDS, type WallSeconds } from "../kernel/time.ts";
 import { distinct, findOffers, type Offer } from "./criteria.ts";
 import { getDistanceKm, getSearchCoordinates } from "./distance.ts";
@@ -19,16 +19,20 @@ interface BookableOffer extends Offer {
 export interface BookableSlot extends CalendarSlot, BookableOffer {}
 
 export const canUseReservedSlots = ({ clinic, person }: EndpointCall): boolean =>
-  flag(clinic.settings.reserved_enable) && flag(person?.is_allowed_to_see_reserved_slots);
+  isFlagOn(clinic.settings.reserved_enable) && isFlagOn(person?.is_allowed_to_see_reserved_slots);
 
 /** Returns the offers that match the criteria and can be booked: without an insurance, those of all insurances. */
 const findBookableOffers = ({ clinic, person }: EndpointCall, criteria: Fields): BookableOffer[] => {
   const from = getSearchCoordinates(criteria);
-  const maxDistance = Number(text(criteria.distance)) || Number.POSITIVE_INFINITY;
+  const maxDistance = Number(toText(criteria.distance)) || Number.POSITIVE_INFINITY;
   // Uses only one insurance for generated slots, so that there are as many as the control `slotLoad` requests.
   const generatedSlotCriteria = clinic.slotsPerWeek &&
-    !text(criteria.insuranceid) && { insuranceid: selfPayInsuranceid };
-  return findOffers(clinic, { ...criteria, ...generatedSlotCriteria }, flag(person?.is_allowed_to_see_hidden_entities))
+    !toText(criteria.insuranceid) && { insuranceid: selfPayInsuranceid };
+  return findOffers(
+    clinic,
+    { ...criteria, ...generatedSlotCriteria },
+    isFlagOn(person?.is_allowed_to_see_hidden_entities),
+  )
     .filter(({ activity, insurance }) => !activity.byRequest && !insurance.byRequest)
     .map((offer) => (from ? { ...offer, distance: getDistanceKm(offer.area, from) } : offer))
     .filter((offer) => !("distance" in offer) || offer.distance <= maxDistance);
@@ -38,7 +42,7 @@ const getEarliestStart = (clinic: Clinic, insurance: Insurance): WallSeconds =>
   insurance.minDaysAhead ? getStartOfDay(clinic.wallSeconds()) + insurance.minDaysAhead * DAY_SECONDS : 0;
 
 /** Returns the number of days in a response. Platforms may return fewer or more days than the app shows at once. */
-export const getDaysPerResponse = ({ areaid }: Fields): number => daysPerResponseByLocation[text(areaid)] ?? 7;
+export const getDaysPerResponse = ({ areaid }: Fields): number => daysPerResponseByLocation[toText(areaid)] ?? 7;
 
 /**
  * Creates functions that find free slots for the criteria. The matching offers are calculated only once, because they
@@ -49,7 +53,7 @@ export const createSlotFinder = (call: EndpointCall, criteria: Fields) => {
   const offers = findBookableOffers(call, criteria);
   const earliestTime = toInteger(criteria.minTime) * MINUTE_SECONDS;
   const latestTime = (toInteger(criteria.maxTime) || 24 * 60) * MINUTE_SECONDS;
-  const includesReserved = flag(criteria.return_reserved) && canUseReservedSlots(call);
+  const includesReserved = isFlagOn(criteria.return_reserved) && canUseReservedSlots(call);
   const groups = distinct(offers.map((offer) => offer.activity)).map((activity) => {
     const activityOffers = offers.filter((offer) => offer.activity === activity);
     const offersByDoctorAndLocation = new Map<string, { offer: BookableOffer; earliestStart: WallSeconds }[]>();
@@ -76,7 +80,7 @@ export const createSlotFinder = (call: EndpointCall, criteria: Fields) => {
           days,
           includesReserved,
           sessionid: session?.sessionid,
-          rescheduledResid: text(criteria.reservationid),
+          rescheduledResid: toText(criteria.reservationid),
         }).flatMap((time) => {
           const timeOfDay = time.start % DAY_SECONDS;
           if (timeOfDay < earliestTime || timeOfDay > latestTime) return [];
@@ -107,4 +111,4 @@ export const createSlotFinder = (call: EndpointCall, criteria: Fields) => {
 };
 
 export const getSearchStart = (clinic: Clinic, criteria: Fields): WallSeconds =>
-  clinic.parseDate(text(criteria.start_date)) ?? clinic.wallSeconds();
+  clinic.parseDate(toText(criteria.start_date)) ?? clinic.wallSeconds();

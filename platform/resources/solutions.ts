@@ -1,5 +1,5 @@
 import type { EndpointCall } from "../kernel/endpoint.ts";
-import { type Fields, isRecord, list, text, toInteger, toTextList } from "../kernel/fields.ts";
+import { type Fields, isRecord, toInteger, toItemList, toText, toTextList } from "../kernel/fields.ts";
 import { refusal } from "../kernel/responses.ts";
 import { DAY_SECONDS, getStartOfDay, HOUR_SECONDS, type WallSeconds } from "../kernel/time.ts";
 import { BOOKABLE_DAYS } from "./schedule.ts";
@@ -20,7 +20,7 @@ const createActivityCriteria = (query: Fields, activity: Fields): Fields => ({
   ...query,
   activityid: activity.activityid,
   ...(toTextList(activity.resourceids).length ? { resourceid: toTextList(activity.resourceids) } : {}),
-  ...(text(activity.resource_consumerid) ? { resource_consumerid: activity.resource_consumerid } : {}),
+  ...(toText(activity.resource_consumerid) ? { resource_consumerid: activity.resource_consumerid } : {}),
 });
 
 /**
@@ -65,7 +65,7 @@ const createSolutions = ([firstSlots = [], ...otherSlots]: BookableSlot[][]): So
 export const findSolutions = (call: EndpointCall): { solutions: Solution[]; nextResults: WallSeconds } => {
   const { clinic, data } = call;
   const { activities, nextResults, ...query } = data;
-  const requestedActivities = list(activities).filter(isRecord);
+  const requestedActivities = toItemList(activities).filter(isRecord);
   if (!requestedActivities.length || requestedActivities.length > 5)
     throw refusal("Please choose up to five services.");
   const finders = requestedActivities.map((activity) =>

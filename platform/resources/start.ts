@@ -2,7 +2,7 @@ import { catalogue } from "../demo/catalogue.ts";
 import { people } from "../demo/people.ts";
 import { getClinicTranslations, getLanguages, getOpeningHoursHtml } from "../demo/settings.ts";
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
-import { flag, text } from "../kernel/fields.ts";
+import { isFlagOn, toText } from "../kernel/fields.ts";
 import { appMistake, ok, refusal } from "../kernel/responses.ts";
 import { getMapsScript, getPaymentScripts } from "../providers/scripts.ts";
 import { createSessionRecord, extendSession, findSession } from "./sessions-store.ts";
@@ -34,7 +34,7 @@ const feedbackSurvey = {
   },
 };
 
-export const start: Endpoint[] = [
+export const appStartEndpoints: Endpoint[] = [
   fn(
     "GET",
     "start_new_kiv",
@@ -45,11 +45,11 @@ export const start: Endpoint[] = [
       const person = session && people(clinic).get(session.userid);
       if (session) extendSession(clinic, session);
       if (session && person) {
-        if (data.device_uuid) person.device_uuid = text(data.device_uuid);
+        if (data.device_uuid) person.device_uuid = toText(data.device_uuid);
       } else if (cookieSessionId) {
         setSessionCookie("");
       }
-      const defaultLanguage = text(clinic.settings.defaultLanguage);
+      const defaultLanguage = toText(clinic.settings.defaultLanguage);
       const languages = getLanguages(defaultLanguage);
       const language = [lang, defaultLanguage].find((candidate) => candidate in languages) ?? "en";
       return ok({
@@ -75,7 +75,7 @@ export const start: Endpoint[] = [
           members: {},
           show_default_area: 0,
           survey_availabilities_feedback: feedbackSurvey,
-          search_by_prescription_code_enabled: flag(clinic.settings.search_by_prescription_code_enabled) ? 1 : 0,
+          search_by_prescription_code_enabled: isFlagOn(clinic.settings.search_by_prescription_code_enabled) ? 1 : 0,
           useWorldCities: 0,
           regions: ["Veneto"],
           spec_lang: { ...getClinicTranslations(language), ...clinic.textOverrides },
@@ -90,7 +90,7 @@ export const start: Endpoint[] = [
   ),
 
   fn("GET", "check_recache", "anyone", {}, ({ clinic }) => {
-    if (!flag(clinic.settings.wantsRecache)) throw appMistake("This clinic does not use the cache.");
+    if (!isFlagOn(clinic.settings.wantsRecache)) throw appMistake("This clinic does not use the cache.");
     return ok(catalogue(clinic).stamp);
   }),
 

@@ -2,8 +2,8 @@ import { catalogue } from "../demo/catalogue.ts";
 import { type Person, people } from "../demo/people.ts";
 import { type Clinic, defineClinicState } from "../kernel/clinic.ts";
 import { type Endpoint, rest, type SignedInCall } from "../kernel/endpoint.ts";
-import { text, toInteger } from "../kernel/fields.ts";
-import { found, ok, refusal } from "../kernel/responses.ts";
+import { toInteger, toText } from "../kernel/fields.ts";
+import { ok, okList, refusal } from "../kernel/responses.ts";
 import { DAY_SECONDS, formatTime } from "../kernel/time.ts";
 import { isNotCancelled } from "./appointment.ts";
 import { appointments } from "./appointments-store.ts";
@@ -65,8 +65,8 @@ const requireThread = ({ clinic, person, path }: SignedInCall): Thread => {
 };
 
 const addThreadMessage = ({ clinic, person, data }: SignedInCall, thread: Thread) => {
-  if (!text(data.note).trim()) throw refusal("Please write a message.");
-  thread.notes.push({ senderid: person.id, text: text(data.note), sentAt: clinic.unixSeconds() });
+  if (!toText(data.note).trim()) throw refusal("Please write a message.");
+  thread.notes.push({ senderid: person.id, text: toText(data.note), sentAt: clinic.unixSeconds() });
   thread.lastModifier = person.id;
 };
 
@@ -83,9 +83,9 @@ const canStartThread = (clinic: Clinic, person: Person, resourceid: string): boo
   );
 };
 
-export const talkToDoctor: Endpoint[] = [
+export const talkToDoctorEndpoints: Endpoint[] = [
   rest("GET", "talkToDoctor/issues", "signedIn", {}, ({ clinic, person }) =>
-    found(
+    okList(
       [...threads(clinic).values()]
         .filter((thread) => isParticipant(person, thread))
         .map((thread) => addDoctorReplyIfDue(clinic, thread))
@@ -105,11 +105,11 @@ export const talkToDoctor: Endpoint[] = [
 
   rest("POST", "talkToDoctor/issues", "signedIn", { accepts: "resourceid subject note" }, (call) => {
     const { clinic, data, person } = call;
-    const resourceid = text(data.resourceid);
-    if (!text(data.subject).trim()) throw refusal("Please write what it is about.");
+    const resourceid = toText(data.resourceid);
+    if (!toText(data.subject).trim()) throw refusal("Please write what it is about.");
     if (!canStartThread(clinic, person, resourceid)) throw refusal("You can write to a doctor after an appointment.");
     const id = clinic.newId();
-    const subject = text(data.subject);
+    const subject = toText(data.subject);
     const thread = { id, userid: person.id, resourceid, subject, open: true, closedAt: 0, lastModifier: "", notes: [] };
     addThreadMessage(call, thread);
     threads(clinic).set(id, thread);

@@ -10,7 +10,7 @@ export interface Token {
   expiration: number;
   data: Record<string, unknown>;
   /** The data were sent, and this platform does not send them again. */
-  wasSent?: boolean;
+  isDataSent?: boolean;
 }
 
 const tokens = defineClinicState(() => new Map<string, Token>());

@@ -2,11 +2,11 @@ import { createPerson, mayManage, people } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { offersConvention } from "../kernel/conventions.ts";
 import { type Endpoint, rest } from "../kernel/endpoint.ts";
-import { text } from "../kernel/fields.ts";
+import { toText } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { findAppointmentDocumentOwnerId } from "./appointment-documents.ts";
 import { appointments } from "./appointments-store.ts";
-import { findHealthDocument } from "./health-store.ts";
+import { findHealthDocument } from "./episode-record.ts";
 import { createSignInResponse } from "./sessions.ts";
 import { openSession } from "./sessions-store.ts";
 import { deleteToken, findToken, issueToken, tokenReasons } from "./tokens-store.ts";
@@ -47,15 +47,15 @@ const createIdentityRedirect = (clinic: Clinic, params: Record<string, string>) 
     params: Object.entries(params).map(([key, value]) => ({ key, value })),
   });
 
-export const tokens: Endpoint[] = [
+export const tokenEndpoints: Endpoint[] = [
   rest(
     "POST",
     "token",
     "signedIn",
     { accepts: "entity entity_id reason force", convention: "accessTokens" },
     ({ clinic, person, data }) => {
-      const entity = text(data.entity);
-      const entity_id = text(data.entity_id);
+      const entity = toText(data.entity);
+      const entity_id = toText(data.entity_id);
       const reason = Number(data.reason);
       const entityType = linkableRecordTypes[entity];
       const owner = people(clinic).get(entityType?.findOwnerId(clinic, entity_id) ?? "");
@@ -70,8 +70,8 @@ export const tokens: Endpoint[] = [
   ...[tokenReasons.signOnSession, tokenReasons.newIdentity].map((reason) =>
     rest("GET", `token/${reason}/:id`, "unchecked", {}, ({ clinic, path }) => {
       const token = findToken(clinic, path.id ?? "", reason);
-      if (!token || token.wasSent) throw refusal("This link can no longer be used.");
-      token.wasSent = reason === tokenReasons.newIdentity && !offersConvention(clinic, "repeatedIdentityData");
+      if (!token || token.isDataSent) throw refusal("This link can no longer be used.");
+      token.isDataSent = reason === tokenReasons.newIdentity && !offersConvention(clinic, "repeatedIdentityData");
       return ok({ entity_data: token.data });
     }),
   ),
@@ -83,7 +83,7 @@ export const tokens: Endpoint[] = [
     { accepts: `tokenid ${profileFields} ${deviceFieldNames} password registration_src __utmz onetime_user` },
     (call) => {
       const { clinic, data } = call;
-      const token = findToken(clinic, text(data.tokenid), tokenReasons.newIdentity);
+      const token = findToken(clinic, toText(data.tokenid), tokenReasons.newIdentity);
       if (!token) throw refusal("This sign-on has expired. Please start again.");
       const person = createPerson(clinic.newId(), {
         is_spid_user: 1,
@@ -101,7 +101,7 @@ export const tokens: Endpoint[] = [
   ),
 
   rest("GET", "sso/service_provider/saml2", "unchecked", { accepts: "idp" }, ({ clinic, data }) =>
-    createIdentityRedirect(clinic, { idp: text(data.idp), kind: "saml" }),
+    createIdentityRedirect(clinic, { idp: toText(data.idp), kind: "saml" }),
   ),
 
   rest(
@@ -113,11 +113,11 @@ export const tokens: Endpoint[] = [
     },
     ({ clinic, data }) =>
       createIdentityRedirect(clinic, {
-        idp: text(data.idp),
+        idp: toText(data.idp),
         kind: "spid",
-        query: decodeURIComponent(text(data.spid_origin_querystring)).replaceAll("{PERCENT}", "%"),
-        page: text(data.spid_redirect_success_page),
-        route: text(data.spid_redirect_success_route),
+        query: decodeURIComponent(toText(data.spid_origin_querystring)).replaceAll("{PERCENT}", "%"),
+        page: toText(data.spid_redirect_success_page),
+        route: toText(data.spid_redirect_success_route),
       }),
   ),
 ];

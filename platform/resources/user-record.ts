@@ -1,7 +1,7 @@
 import { formatBirthday, getFullName, type Person, relativesOf } from "../demo/people.ts";
 import { staffRightNames } from "../demo/rights.ts";
 import type { Clinic } from "../kernel/clinic.ts";
-import { type Fields, flag, text } from "../kernel/fields.ts";
+import { type Fields, isFlagOn, toText } from "../kernel/fields.ts";
 import { defineRecordVariation } from "../kernel/response-variants.ts";
 import { formatDate } from "../kernel/time.ts";
 import { cardStorageFields } from "../providers/payment-methods.ts";
@@ -57,11 +57,11 @@ const createBirthdayFields = (clinic: Clinic, person: Person): Fields => {
 
 /** Creates the fields that a user's own record and the records of the user's relatives both contain. */
 const createPersonFields = (clinic: Clinic, person: Person): Fields => {
-  const lname_2 = text(person.lname_2);
+  const lname_2 = toText(person.lname_2);
   const readFields = (names: string[], value: (field: unknown) => unknown) =>
     Object.fromEntries(names.map((name) => [name, value(person[name])]));
   return varyPersonFieldForms(person.id, {
-    ...readFields(personTextFields, text),
+    ...readFields(personTextFields, toText),
     ...readFields(personFlagFields, (field) => Number(field ?? 0)),
     id: person.id,
     userid: person.id,
@@ -71,14 +71,14 @@ const createPersonFields = (clinic: Clinic, person: Person): Fields => {
     lname_2,
     lname2: lname_2,
     ...createBirthdayFields(clinic, person),
-    insurance_plan: text(person.insurance_plan),
+    insurance_plan: toText(person.insurance_plan),
     idnumber: person.idnumber,
     phone: person.phone,
     email: person.email,
-    bad_phone: text(person.bad_phone) || "0",
-    bad_email: text(person.bad_email) || "0",
+    bad_phone: toText(person.bad_phone) || "0",
+    bad_email: toText(person.bad_email) || "0",
     bad_hometel: "0",
-    communication: text(person.communication) || "all",
+    communication: toText(person.communication) || "all",
     wants_sms: Number(person.wants_sms ?? 1),
     wants_email: Number(person.wants_email ?? 1),
     wants_voice: Number(person.wants_voice ?? 1),
@@ -121,9 +121,9 @@ const fieldsStoredAsText = new Set(
 );
 
 /** Combines the check boxes for text messages, calls and emails into one value: "all", "email", "sms" or "none". */
-const channels = (data: Fields): string => {
-  const isByPhone = flag(data.wants_sms) || flag(data.wants_voice);
-  if (flag(data.wants_email)) return isByPhone ? "all" : "email";
+const combineChannels = (data: Fields): string => {
+  const isByPhone = isFlagOn(data.wants_sms) || isFlagOn(data.wants_voice);
+  if (isFlagOn(data.wants_email)) return isByPhone ? "all" : "email";
   return isByPhone ? "sms" : "none";
 };
 
@@ -131,7 +131,7 @@ const channels = (data: Fields): string => {
 export const updateProfile = (clinic: Clinic, person: Person, data: Fields): void => {
   for (const name of profileFields.split(" ")) {
     if (!(name in data)) continue;
-    const value = text(data[name]) === "null" ? "" : text(data[name]).trim();
+    const value = toText(data[name]) === "null" ? "" : toText(data[name]).trim();
     if (name === "birthday") {
       const day = clinic.parseDate(value);
       person.birthday = day === undefined ? "" : formatDate(day, "jp").replaceAll("/", "-");
@@ -142,5 +142,5 @@ export const updateProfile = (clinic: Clinic, person: Person, data: Fields): voi
       person[name] = fieldsStoredAsText.has(name) ? storedValue : Number(storedValue) || 0;
     }
   }
-  if ("wants_sms" in data && !("communication" in data)) person.communication = channels(data);
+  if ("wants_sms" in data && !("communication" in data)) person.communication = combineChannels(data);
 };

@@ -10,8 +10,8 @@ import {
 import type { Clinic } from "../kernel/clinic.ts";
 import { offersConvention } from "../kernel/conventions.ts";
 import { type Endpoint, fn, rest } from "../kernel/endpoint.ts";
-import { type Fields, flag, isRecord, text, toInteger } from "../kernel/fields.ts";
-import { found, ok, refusal } from "../kernel/responses.ts";
+import { type Fields, isFlagOn, isRecord, toInteger, toText } from "../kernel/fields.ts";
+import { ok, okList, refusal } from "../kernel/responses.ts";
 import { hasActiveStatus } from "./appointment-record.ts";
 import { appointments } from "./appointments-store.ts";
 import { findAccountsByContact, findPersonByIdNumber, findSharedContact } from "./person-matching.ts";
@@ -30,7 +30,7 @@ export const birthplacesByTownCode = {
 };
 
 const rejectDuplicates = (clinic: Clinic, data: Fields, ownId = "") => {
-  if (flag(data.bypass_all_duplicates)) return;
+  if (isFlagOn(data.bypass_all_duplicates)) return;
   const idNumberHolder = findPersonByIdNumber(clinic, data, ownId);
   const holders = new Set([...(idNumberHolder ? [idNumberHolder] : []), ...findAccountsByContact(clinic, data, ownId)]);
   if (holders.size) {
@@ -43,7 +43,7 @@ const rejectDuplicates = (clinic: Clinic, data: Fields, ownId = "") => {
 };
 
 const requireNames = (data: Fields) => {
-  const missing = ["fname", "lname"].filter((name) => !text(data[name]).trim());
+  const missing = ["fname", "lname"].filter((name) => !toText(data[name]).trim());
   if (missing.length) {
     throw refusal(
       "Please fill in the marked fields.",
@@ -79,7 +79,7 @@ const addRelative = (clinic: Clinic, holder: Person, data: Fields): Person => {
  */
 const createOneTimeUserCode = (clinic: Clinic, data: Fields, existingPerson?: Person): string => {
   const others = [...people(clinic).values()].filter(
-    (person) => person !== existingPerson && flag(person.onetime_user) && findSharedContact(person, data),
+    (person) => person !== existingPerson && isFlagOn(person.onetime_user) && findSharedContact(person, data),
   );
   return String(Number(demoVerificationCode) + others.length);
 };
@@ -95,11 +95,12 @@ const matchesSearch = (person: Person, searchWords: string[]) => {
 };
 
 /** Fields that the app changes one at a time, without a form. */
-const singleChangeFields = /^(userid|phone|privacy.*|communication|wants_.*|custom_\d|device_.*|forceUserDataUpdate)$/;
+const singleChangeFieldPattern =
+  /^(userid|phone|privacy.*|communication|wants_.*|custom_\d|device_.*|forceUserDataUpdate)$/;
 
 /** Refuses a form without the names if this platform does not accept only the changed fields. */
 const rejectIncompleteForm = (clinic: Clinic, data: Fields) => {
-  const isForm = !data.forceUserDataUpdate && Object.keys(data).some((name) => !singleChangeFields.test(name));
+  const isForm = !data.forceUserDataUpdate && Object.keys(data).some((name) => !singleChangeFieldPattern.test(name));
   const missingNames = ["fname", "lname"].filter((name) => !data[name]);
   if (!isForm || missingNames.length === 0 || offersConvention(clinic, "partialUserUpdates")) return;
   const errors = Object.fromEntries(missingNames.map((name) => [name, "Please fill this in."]));
@@ -108,7 +109,7 @@ const rejectIncompleteForm = (clinic: Clinic, data: Fields) => {
 
 /** Creates a result of the patient search: the patient's id and first names, and the fields of the clinic's setting. */
 const createSearchResult = (clinic: Clinic, person: Person): Fields => {
-  const names = text(clinic.settings.usersDynamicSearchFields).split(",");
+  const names = toText(clinic.settings.usersDynamicSearchFields).split(",");
   const record = createUserRecord(clinic, person);
   const birthdayFields = names.includes("birthday") ? ["birthday_formatted"] : [];
   return Object.fromEntries(
@@ -116,7 +117,7 @@ const createSearchResult = (clinic: Clinic, person: Person): Fields => {
   );
 };
 
-export const users: Endpoint[] = [
+export const userEndpoints: Endpoint[] = [
   rest("GET", "users/:id", "signedIn", {}, (call) => ok(createUserRecord(call.clinic, requireManagedPerson(call)))),
 
   rest(
@@ -125,17 +126,17 @@ export const users: Endpoint[] = [
     "backOffice",
     { accepts: "textToSearch profile with_future_reservations with_reservations legacyid" },
     ({ clinic, data }) => {
-      const legacyid = text(data.legacyid);
-      const searchWords = text(data.textToSearch).toLowerCase().split(/\s+/).filter(Boolean);
+      const legacyid = toText(data.legacyid);
+      const searchWords = toText(data.textToSearch).toLowerCase().split(/\s+/).filter(Boolean);
       // An appointment counts as a future one until it ends, because the patient may still be with the doctor.
       const hasAppointment = (person: Person) =>
         [...appointments(clinic).values()].some(
           (appointment) =>
             appointment.userid === person.id &&
-            (flag(data.with_reservations) || appointment.end > clinic.wallSeconds()),
+            (isFlagOn(data.with_reservations) || appointment.end > clinic.wallSeconds()),
         );
-      const needsAppointment = flag(data.with_future_reservations) || flag(data.with_reservations);
-      return found(
+      const needsAppointment = isFlagOn(data.with_future_reservations) || isFlagOn(data.with_reservations);
+      return okList(
         [...people(clinic).values()]
           .filter((person) => !legacyid || person.legacyid === legacyid)
           .filter(
@@ -151,8 +152,8 @@ export const users: Endpoint[] = [
   ),
 
   rest("GET", "cities", "anyone", { accepts: "textToSearch country" }, ({ data }) => {
-    const searchText = text(data.textToSearch).toLowerCase();
-    return found(
+    const searchText = toText(data.textToSearch).toLowerCase();
+    return okList(
       Object.entries(birthplacesByTownCode)
         .filter(([, description]) => description.toLowerCase().startsWith(searchText))
         .map(([code, description]) => ({ code, description })),
@@ -161,24 +162,25 @@ export const users: Endpoint[] = [
 
   fn("POST", "register_user", "anyone", { accepts: `${registrationFields} password onetime_user` }, (call) => {
     const { clinic, data, person: user } = call;
-    const holder = people(clinic).get(text(data.parentid));
+    const holder = people(clinic).get(toText(data.parentid));
     if (holder) {
       if (!user || (user.id !== holder.id && !mayUseBackOffice(user))) throw refusal("Please sign in first.");
       return ok(addRelative(clinic, holder, data).id);
     }
-    if (!user && !flag(data.privacy)) throw refusal("Please accept the privacy policy to register.");
-    const onetime_user = flag(data.onetime_user) ? 1 : 0;
-    const existingPerson = people(clinic).get(text(data.userid));
+    if (!user && !isFlagOn(data.privacy)) throw refusal("Please accept the privacy policy to register.");
+    const onetime_user = isFlagOn(data.onetime_user) ? 1 : 0;
+    const existingPerson = people(clinic).get(toText(data.userid));
     // A one-time registration may reuse an existing record only if it belongs to an earlier one-time user, because
     // one-time users have not proved their identity.
     const isTaken =
-      existingPerson && (hasAccount(existingPerson) || (onetime_user && !flag(existingPerson.onetime_user)));
+      existingPerson && (hasAccount(existingPerson) || (onetime_user && !isFlagOn(existingPerson.onetime_user)));
     if (isTaken) throw refusal("This person already has an account.", "VELQUIN_USER_DUPLICATE");
     // Staff may register a person whose phone number or email address is already in use, but not a used ID number.
     const uniqueFields = user && mayUseBackOffice(user) ? { idnumber: data.idnumber } : data;
     if (!onetime_user) rejectDuplicates(clinic, uniqueFields, existingPerson?.id);
     const password =
-      text(data.password) || (onetime_user ? createOneTimeUserCode(clinic, data, existingPerson) : clinic.newSecret());
+      toText(data.password) ||
+      (onetime_user ? createOneTimeUserCode(clinic, data, existingPerson) : clinic.newSecret());
     const person = existingPerson ?? addPerson(clinic, data, { password, onetime_user });
     if (existingPerson) {
       // Adds the password to the existing record, for example of a patient whom the clinic has invited. Patients need
@@ -187,7 +189,7 @@ export const users: Endpoint[] = [
         password,
         validated: "",
         onetime_user,
-        ...(text(data.password) && { pwd_expired: 0 }),
+        ...(toText(data.password) && { pwd_expired: 0 }),
       });
       updateProfile(clinic, existingPerson, data);
     }
@@ -219,7 +221,7 @@ export const users: Endpoint[] = [
       rejectDuplicates(clinic, person.parentid ? { idnumber: data.idnumber } : data, person.id);
       const previousPerson = { ...person };
       updateProfile(clinic, person, data);
-      if (flag(data.forceUserDataUpdate) && flag(data.privacy)) person.privacy_modified = clinic.unixSeconds();
+      if (isFlagOn(data.forceUserDataUpdate) && isFlagOn(data.privacy)) person.privacy_modified = clinic.unixSeconds();
       const requiresValidation = toInteger(clinic.settings.validation_required ?? -1) >= 0;
       if (
         person.id !== call.person.id ||
@@ -229,7 +231,7 @@ export const users: Endpoint[] = [
       ) {
         return ok(person.id, { msg: "Your data have been saved." });
       }
-      const hadStrongAuthentication = flag(person.dossier_strong_auth);
+      const hadStrongAuthentication = isFlagOn(person.dossier_strong_auth);
       Object.assign(person, { validated: "", dossier_strong_auth: 0 });
       sendVerificationCode(clinic, person, previousPerson.phone === person.phone ? "email" : "phone");
       throw refusal(
@@ -267,10 +269,10 @@ export const users: Endpoint[] = [
         partial: { hide_history: 1 },
         full: { hide_history: 3 },
       };
-      const changes = changesByOption[text(call.data.hide_history)];
+      const changes = changesByOption[toText(call.data.hide_history)];
       if (!changes) throw refusal("Please choose what we should remove.");
       Object.assign(person, changes);
-      if (flag(call.data.hide_relatives_history)) {
+      if (isFlagOn(call.data.hide_relatives_history)) {
         for (const relative of relativesOf(call.clinic, person.id)) Object.assign(relative, changes);
       }
       return ok({ results: changes });
@@ -283,7 +285,7 @@ export const users: Endpoint[] = [
     "signedIn",
     { accepts: "resourceid resourceName" },
     ({ person, data, method }) => {
-      const doctor = text(data.resourceid);
+      const doctor = toText(data.resourceid);
       const otherDoctorIds = person.favorite_resources.filter((id) => id !== doctor);
       person.favorite_resources = method === "POST" && doctor ? [...otherDoctorIds, doctor] : otherDoctorIds;
       return ok({ favorite_resources: person.favorite_resources });
@@ -298,7 +300,7 @@ export const users: Endpoint[] = [
 
   rest("DELETE", "user_payments/:id", "signedIn", {}, ({ person, path }) => {
     const stored = person.user_payment;
-    if (!isRecord(stored) || text(stored.user_paymentid) !== path.id) throw refusal("This card is no longer stored.");
+    if (!isRecord(stored) || toText(stored.user_paymentid) !== path.id) throw refusal("This card is no longer stored.");
     person.user_payment = null;
     return ok();
   }),

@@ -1,7 +1,7 @@
 import { demoVerificationCode, mayManage, type Person, people } from "../demo/people.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Endpoint, rest, type SignedInCall, service } from "../kernel/endpoint.ts";
-import { text } from "../kernel/fields.ts";
+import { toText } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { findAccountsByContact } from "./person-matching.ts";
 import { findToken, tokenReasons } from "./tokens-store.ts";
@@ -22,14 +22,14 @@ export const requireManagedPerson = ({ clinic, person, path }: SignedInCall): Pe
 export const sendVerificationCode = (clinic: Clinic, person: Person, changedField?: "phone" | "email"): string => {
   person.last_sent_vcode = clinic.unixSeconds();
   if (changedField) person.code_receiver = changedField;
-  return text(person[text(person.code_receiver)]) || person.phone || person.email;
+  return toText(person[toText(person.code_receiver)]) || person.phone || person.email;
 };
 
 export const verificationCodeEndpoints: Endpoint[] = [
   rest("PUT", "users/:id/_vcode", "signedIn", { accepts: "userid newPhone" }, (call) => {
     const person = requireManagedPerson(call);
     const secondsSinceLastCode = call.clinic.unixSeconds() - Number(person.last_sent_vcode ?? 0);
-    const newContact = text(call.data.newPhone);
+    const newContact = toText(call.data.newPhone);
     if (secondsSinceLastCode < MIN_SECONDS_BETWEEN_VERIFICATION_CODES && !newContact) {
       throw refusal(
         "We have just sent you a code. Please wait a moment before asking for another one.",
@@ -52,7 +52,7 @@ export const verificationCodeEndpoints: Endpoint[] = [
 
   rest("PUT", "users/:id/_validate", "signedIn", { accepts: "vcode userid" }, (call) => {
     const person = requireManagedPerson(call);
-    if (text(call.data.vcode) !== demoVerificationCode) throw refusal("This code is not right.");
+    if (toText(call.data.vcode) !== demoVerificationCode) throw refusal("This code is not right.");
     person.validated = call.clinic.unixSeconds();
     return ok({ validated: person.validated });
   }),
@@ -64,9 +64,9 @@ export const verificationCodeEndpoints: Endpoint[] = [
     { accepts: "token vcode" },
     ({ clinic, data }) => {
       const isKnownToken =
-        text(data.token) === "demo-contact" || findToken(clinic, text(data.token), tokenReasons.secondaryContact);
+        toText(data.token) === "demo-contact" || findToken(clinic, toText(data.token), tokenReasons.secondaryContact);
       if (!isKnownToken) throw refusal("This link can no longer be used.");
-      if (text(data.vcode) !== demoVerificationCode) throw refusal("This code is not right.");
+      if (toText(data.vcode) !== demoVerificationCode) throw refusal("This code is not right.");
       return ok();
     },
   ),

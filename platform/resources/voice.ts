@@ -1,10 +1,10 @@
 import { type Endpoint, rest } from "../kernel/endpoint.ts";
-import { flag } from "../kernel/fields.ts";
+import { isFlagOn } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 
-export const voice: Endpoint[] = [
+export const voiceEndpoints: Endpoint[] = [
   rest("POST", "voice/_jwt", "backOffice", {}, ({ person }) => {
-    if (!flag(person.is_operator_kiv_allowed_voip_calls)) throw refusal("You may not call patients from here.");
+    if (!isFlagOn(person.is_operator_kiv_allowed_voip_calls)) throw refusal("You may not call patients from here.");
     return ok(`demo.${person.id}.call`);
   }),
 ];

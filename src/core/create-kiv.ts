@@ -3,7 +3,6 @@ import type { Utilities } from "../services/index.ts";
 import { createCheckinMembers } from "./device/checkin.ts";
 import { createAppRatingMembers, createDeviceModule } from "./device/device.ts";
 import { createKivBase, type Kiv } from "./kiv.ts";
-import { createAsyncSessionStorage } from "./memory/storage.ts";
 import { commonViewModule, createAppointmentNavigationMembers } from "./navigation/go-to-page.ts";
 import { createGuardMembers } from "./navigation/guard.ts";
 import { createNavigationMembers } from "./navigation/navigation.ts";
@@ -20,9 +19,10 @@ import { createResponseCacheMembers } from "./requests/response-cache.ts";
 import { createResponseCheckMembers } from "./requests/response-check.ts";
 import { loginModule } from "./session/login.ts";
 import { createSessionMembers } from "./session/sessions.ts";
-import { createBackgroundRefresh } from "./start/background-refresh.ts";
+import { createCacheRefresh } from "./start/cache-refresh.ts";
 import { createStartMembers } from "./start/start.ts";
 import { showStartError } from "./start/start-error.ts";
+import { createAsyncSessionStorage } from "./storage/key-value-store.ts";
 import { createUserAccessorMembers } from "./user-accessors.ts";
 
 /**
@@ -63,7 +63,7 @@ export function createKiv(parts: AppParts): Kiv {
       templateModule,
       TM: templateModule,
       MAM: createDeviceModule(KIV),
-      BCKGM: createBackgroundRefresh(KIV),
+      BCKGM: createCacheRefresh(KIV),
       Utilities: createRequestUtilities(),
       loginModule: login,
       LM: login,
@@ -118,7 +118,7 @@ async function loadShellAndStartRouter(KIV: Kiv, parts: AppParts): Promise<void>
     if (window.location.hash.includes("maintenance")) window.history.replaceState(window.history.state, "", "#");
   }
   if (KIV.isKioskKiv())
-    await import("./device/kiosk-guard.ts").then(({ protectKioskVisitors }) => protectKioskVisitors(), KIV.log);
+    await import("./device/kiosk-privacy.ts").then(({ hidePreviousVisitorData }) => hidePreviousVisitorData(), KIV.log);
   KIV.startRouter(KIV);
   KIV.log("The app is starting");
   setTimeout(() => {

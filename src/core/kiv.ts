@@ -1,6 +1,6 @@
 import type { Bridge } from "../bridge/bridge.ts";
+import { createEvents, type Events, HandlerRegistry, type Region, type SubApp, type View } from "../framework/index.ts";
 import type { User, UserFields } from "../records/user.ts";
-import { createEvents, type Events, HandlerRegistry, type Region, type SubApp, type View } from "../screen/index.ts";
 import type { Utilities } from "../services/index.ts";
 import type { CommonViews } from "../shell/common-views.ts";
 import type { AllPageHelpers } from "../shell/template-module.ts";
@@ -9,9 +9,6 @@ import type { ConfigModel } from "./config/config.ts";
 import type { Constants } from "./constants.ts";
 import type { CheckinMembers } from "./device/checkin.ts";
 import type { AppRatingMembers, DeviceModule } from "./device/device.ts";
-import type { SessionStorage, StorageModel } from "./memory/storage.ts";
-import type { SharedValues } from "./memory/stored-values.ts";
-import type { WindowStore } from "./memory/window-store.ts";
 import type { AppointmentNavigationMembers, CommonViewModule } from "./navigation/go-to-page.ts";
 import type { GuardMembers } from "./navigation/guard.ts";
 import type { LinkSessionRules } from "./navigation/link-rules.ts";
@@ -29,8 +26,11 @@ import type { ResponseCacheMembers } from "./requests/response-cache.ts";
 import type { ResponseCheckMembers } from "./requests/response-check.ts";
 import type { LoginModule } from "./session/login.ts";
 import type { SessionMembers } from "./session/sessions.ts";
-import type { BackgroundRefresh } from "./start/background-refresh.ts";
+import type { CacheRefresh } from "./start/cache-refresh.ts";
 import type { StartMembers } from "./start/start.ts";
+import type { SessionStorage, StorageModel } from "./storage/key-value-store.ts";
+import type { SharedValues } from "./storage/stored-values.ts";
+import type { WindowStore } from "./storage/window-store.ts";
 import type { UserAccessorMembers } from "./user-accessors.ts";
 
 export type { User, UserFields };
@@ -58,7 +58,7 @@ export interface InternalRequests {}
 /**
  * Events of the application object with their arguments. Other files add their own by declaring this interface again.
  */
-export interface AppEventMap {
+export interface KivEventMap {
   start: [];
   "subapp:start": [page: string];
   "subapp:stop": [page: string];
@@ -161,7 +161,7 @@ export interface AppMembers extends Regions {
   /** The phone app: device data, push notifications, the check-in banner and the contact panel. */
   MAM: DeviceModule;
   /** Refreshes cached data in the background. */
-  BCKGM: BackgroundRefresh;
+  BCKGM: CacheRefresh;
   /**
    * The shared helper functions as one object, for the views of single clinics. It is complete some seconds after the
    * first page. Pages import the functions instead.
@@ -204,7 +204,7 @@ export interface AppMembers extends Regions {
   start(): void;
 }
 
-export type Kiv = Events<AppEventMap> &
+export type Kiv = Events<KivEventMap> &
   AppMembers &
   UserAccessorMembers &
   ResponseCheckMembers &
@@ -230,7 +230,7 @@ export function createKivBase(): Kiv {
   const pendingInitializers: (() => void)[] = [];
   let hasStarted = false;
 
-  const KIV = Object.assign(createEvents<AppEventMap>(), {
+  const KIV = Object.assign(createEvents<KivEventMap>(), {
     commands,
     reqres,
     execute: commands.execute.bind(commands),

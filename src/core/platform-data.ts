@@ -48,7 +48,7 @@ const NUMBER_FIELDS = new Set(
 
 /**
  * Normalizes each response once, in place: lists become arrays, timestamps numbers, and ids texts. Flags and codes keep
- * their form; read them with `empty` and `toWholeNumber`.
+ * their form; read them with `empty` and `toInteger`.
  */
 export function normalizeResponse(record: object): void {
   const fields = record as Record<string, unknown>;
@@ -104,7 +104,7 @@ export type Flag = 0 | 1 | "0" | "1" | "" | boolean | null;
 /** Whether a flag inside a setting is on, in all its forms. For a whole setting use `KIV.config.isSettingOn`. */
 export const isFlagOn = (flag: unknown): boolean => !empty(flag) && String(flag) !== "false";
 
-/** A number that the platform may send as text. Read it with `toWholeNumber`. */
+/** A number that the platform may send as text. Read it with `toInteger`. */
 export type NumericValue = number | string;
 
 export type Id = string | number;

@@ -1,4 +1,4 @@
-import { empty, encodePathSegment, realEmpty, toWholeNumber } from "../utilities/index.ts";
+import { empty, encodePathSegment, realEmpty, toInteger } from "../utilities/index.ts";
 import { constants } from "./constants.ts";
 import type { Kiv, User, UserFields } from "./kiv.ts";
 import type { Id, ResponseEnvelope } from "./platform-data.ts";
@@ -87,8 +87,8 @@ export function createUserAccessorMembers(KIV: Kiv): UserAccessorMembers {
     isOrvessaUser: () => user()?.isOrvessaUser() ?? false,
     isSpidUser: () => user()?.isSpidUser() ?? false,
     isOperatorOrAdvancedResource: () => KIV.isOperatorNotResourceLoggedIn() || KIV.isAdvancedResourceLoggedIn(),
-    isAdminLoggedIn: () => BACK_OFFICE_PROFILES.includes(toWholeNumber(KIV.getLoggedUserProfile())),
-    isViewerLoggedIn: () => toWholeNumber(KIV.getLoggedUserProfile()) === constants.VIEWER,
+    isAdminLoggedIn: () => BACK_OFFICE_PROFILES.includes(toInteger(KIV.getLoggedUserProfile())),
+    isViewerLoggedIn: () => toInteger(KIV.getLoggedUserProfile()) === constants.VIEWER,
     isUserTrusted: () =>
       KIV.isOneTimeUser() ||
       toNumberOrNaN(field("trustability")) >= toNumberOrNaN(KIV.config.getInstanceConfig("trustabilityMinThreshold")),

@@ -8,7 +8,7 @@ import { openUrlWhenReady } from "../services/open-url-when-ready.ts";
 import { runWithLoadingMask } from "../shell/run-with-loading-mask.ts";
 import { t } from "../translations/translator.ts";
 import { isMobileApp } from "../utilities/browser.ts";
-import { encodeFormData } from "../utilities/query.ts";
+import { encodePlatformQuery } from "../utilities/query.ts";
 
 /** A token that opens only the document with this id. */
 export interface DocumentToken extends AccessToken {
@@ -17,9 +17,13 @@ export interface DocumentToken extends AccessToken {
 
 type DownloadQuery = Record<string, unknown>;
 
-const address = (KIV: Kiv, accessPoint: "download_document" | "download_file", query: DownloadQuery): string => {
+const buildDocumentUrl = (
+  KIV: Kiv,
+  accessPoint: "download_document" | "download_file",
+  query: DownloadQuery,
+): string => {
   const commonQuery = { dbName: KIV.getDbName(), mobile: KIV.config.isMobile() ? 1 : 0 };
-  return `${KIV.config.getAccessPointConfig("token")?.[accessPoint]}&${encodeFormData({ ...commonQuery, ...query })}`;
+  return `${KIV.config.getAccessPointConfig("token")?.[accessPoint]}&${encodePlatformQuery({ ...commonQuery, ...query })}`;
 };
 
 /** The timeout is long, because the file may have to be loaded from the clinic's own system first. */
@@ -60,9 +64,9 @@ export const DocumentLinks = {
   },
 
   /** For documents of the patient and of family members. */
-  getDocumentDownloadUrl: (KIV: Kiv, query: DownloadQuery): string => address(KIV, "download_document", query),
+  getDocumentDownloadUrl: (KIV: Kiv, query: DownloadQuery): string => buildDocumentUrl(KIV, "download_document", query),
   /** For documents that somebody else has shared. */
-  getFileDownloadUrl: (KIV: Kiv, query: DownloadQuery): string => address(KIV, "download_file", query),
+  getFileDownloadUrl: (KIV: Kiv, query: DownloadQuery): string => buildDocumentUrl(KIV, "download_file", query),
 
   /**
    * Opens the file, or shows an error if it is not available. A shared file opens without this check, which would use up

@@ -1,5 +1,5 @@
 import { humanDateToDateObj } from "../core/formats/human-dates.ts";
-import { isFreeOfCharge } from "../core/formats/money.ts";
+import { isZeroOrMissingPrice } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { Flag, Id } from "../core/platform-data.ts";
 import { isPaymentReceived, isPaymentRefunded, isPaymentSubmittedOrReceived } from "../records/reservation-status.ts";
@@ -58,7 +58,7 @@ export const getFirstDocumentName = ([firstDocument]: DossierDocumentFields[] = 
 export type DocumentPaymentStatus = "paid" | "submitted" | "due" | "none";
 
 export function getDocumentPaymentStatus(document: DossierDocumentFields): DocumentPaymentStatus {
-  if (!(Number(document.payment_required) > 0) || isFreeOfCharge(document.price)) return "none";
+  if (!(Number(document.payment_required) > 0) || isZeroOrMissingPrice(document.price)) return "none";
   if (isPaymentReceived(document)) return "paid";
   // After a refund, a document that is still available costs nothing. A document that is no longer available can be
   // paid for again.

@@ -9,8 +9,8 @@ import {
   isNewDossierDocument,
 } from "./document.ts";
 import { DocumentLinks } from "./document-links.ts";
+import { isShareActive } from "./document-shares.ts";
 import { groupEpisodesByYear, parseTag, splitTags } from "./episode.ts";
-import { isShareActive } from "./sharing.ts";
 
 let isMobile = false;
 const KIV = fakeKiv({

@@ -51,7 +51,7 @@ export interface EpisodeYearGroup<Episode> {
   episodes: Episode[];
 }
 
-function startTime(KIV: Kiv, start: string | undefined): number {
+function getEpisodeStartMs(KIV: Kiv, start: string | undefined): number {
   const time = empty(start) ? Number.NaN : humanDateToDateObj(KIV, start).getTime();
   return Number.isNaN(time) ? Number.NEGATIVE_INFINITY : time;
 }
@@ -59,7 +59,7 @@ function startTime(KIV: Kiv, start: string | undefined): number {
 /** Sorts episodes by date, the newest first. Episodes without a date come last. */
 export function sortEpisodes<Episode extends Pick<EpisodeFields, "start">>(KIV: Kiv, episodes: Episode[]): Episode[] {
   return episodes
-    .map((episode) => ({ episode, time: startTime(KIV, episode.start) }))
+    .map((episode) => ({ episode, time: getEpisodeStartMs(KIV, episode.start) }))
     .sort((firstEntry, secondEntry) => (firstEntry.time === secondEntry.time ? 0 : secondEntry.time - firstEntry.time))
     .map(({ episode }) => episode);
 }
@@ -70,7 +70,7 @@ export function groupEpisodesByYear<Episode extends Pick<EpisodeFields, "start">
 ): EpisodeYearGroup<Episode>[] {
   const years = new Map<string, Episode[]>();
   for (const episode of sortEpisodes(KIV, episodes)) {
-    const time = startTime(KIV, episode.start);
+    const time = getEpisodeStartMs(KIV, episode.start);
     const year = Number.isFinite(time) ? String(new Date(time).getFullYear()) : "";
     const group = years.get(year);
     if (group) group.push(episode);

@@ -5,7 +5,7 @@ import { createRequestContext } from "../core/page/request-context.ts";
 import type { RequestOptions } from "../core/requests/request-types.ts";
 import { NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
 import { fakeKiv } from "../core/testing.ts";
-import { notifyDocumentShared } from "./notifications.ts";
+import { notifyDocumentShared } from "./alerts.ts";
 import { createDocumentSharer, handleEpisodesResponse, sendOnDemandDocumentRequest } from "./requests.ts";
 
 const noResponse = { result: "ERROR", exception: NO_RESPONSE_EXCEPTION, msg: "Not reachable" };

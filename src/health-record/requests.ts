@@ -10,12 +10,12 @@ import {
 import type { RequestData } from "../core/requests/request-types.ts";
 import { ALWAYS_SETTLE_OPTIONS, NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
 import { getExceptionMessage } from "../core/requests/response-check.ts";
-import { markIfPaidOnDevice } from "../records/mark-if-paid-on-device.ts";
+import { applyPendingPayment } from "../records/apply-pending-payment.ts";
 import { isPaymentSubmittedOrReceived } from "../records/reservation-status.ts";
 import { requireOkResponse } from "../records/response-result.ts";
 import { savePaymentResultFromUrl } from "../services/payment-result.ts";
 import { buildPaymentKey } from "../services/pending-payments.ts";
-import { type SharedDocument, share } from "../services/sharing.ts";
+import { type DocumentShareData, share } from "../services/sharing.ts";
 import { handleAppWideError } from "../shell/response-errors.ts";
 import { t } from "../translations/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
@@ -23,10 +23,10 @@ import { encodePathSegment } from "../utilities/path-segment.ts";
 import { Pollinger } from "../utilities/poller.ts";
 import { getHealthRecordAccessState, getNextAccessStep } from "./access.ts";
 import type { DossierDocumentFields } from "./document.ts";
+import type { DocumentSharing } from "./document-shares.ts";
 import type { EpisodeFields } from "./episode.ts";
-import type { DocumentSharing } from "./sharing.ts";
 
-const downloads = (id: Id, rest = "") => `downloads/${encodePathSegment(id)}${rest}`;
+const getDownloadPath = (id: Id, rest = "") => `downloads/${encodePathSegment(id)}${rest}`;
 
 /**
  * Removes null values, because the clinic's system may send an unknown value as null or leave it out. Callers then only
@@ -47,7 +47,7 @@ const parseEpisodeAndApplyPayments = (KIV: Kiv, episode: EpisodeFields): Episode
     const key = buildPaymentKey("document", document.downloadid);
     savePaymentResultFromUrl(KIV, key);
     const parsedDocument = parseDocument(document);
-    return markIfPaidOnDevice(KIV, key, parsedDocument, !isPaymentSubmittedOrReceived(parsedDocument));
+    return applyPendingPayment(KIV, key, parsedDocument, !isPaymentSubmittedOrReceived(parsedDocument));
   }),
 });
 
@@ -101,7 +101,7 @@ export function handleEpisodesResponse(
  * Fetches the current episodes of a record, without error messages. Returns undefined after an error, or if the record
  * is locked.
  */
-export async function refreshEpisodes(KIV: Kiv, userid: Id): Promise<EpisodeFields[] | undefined> {
+export async function refetchEpisodes(KIV: Kiv, userid: Id): Promise<EpisodeFields[] | undefined> {
   if (!KIV.isLoggedIn() || getNextAccessStep(getHealthRecordAccessState(KIV, userid))) return undefined;
   const response = await fetchEpisodesRequest(KIV, userid, { nocache: 1 }, false, true);
   const outcome = response.result === "OK" ? handleEpisodesResponse(KIV, response) : undefined;
@@ -116,7 +116,7 @@ export const getDownload = (
   background = false,
 ): Promise<ResponseEnvelope<DossierDocumentFields>> =>
   KIV.ajaxRest<DossierDocumentFields>({
-    searchPath: downloads(downloadid),
+    searchPath: getDownloadPath(downloadid),
     querystring: { userid },
     ajax: { options: { method: "GET" } },
     background,
@@ -131,7 +131,7 @@ export const sendOnDemandDocumentRequest = async (
   requestContext: RequestContext,
 ): Promise<true> => {
   const response = await KIV.ajaxRest({
-    searchPath: `episodes/${encodePathSegment(episodeid)}/${downloads(downloadid, "/_request")}`,
+    searchPath: `episodes/${encodePathSegment(episodeid)}/${getDownloadPath(downloadid, "/_request")}`,
     querystring: { userid },
     ajax: { options: { method: "POST" }, data: {} },
     ...ALWAYS_SETTLE_OPTIONS,
@@ -156,7 +156,7 @@ const FILE_TIMEOUT_MS = 60_000;
  */
 export function requestFileFromClinicSystem(KIV: Kiv, document: DossierDocumentFields, userid: Id) {
   KIV.ajaxRest({
-    searchPath: downloads(document.downloadid, "/_retrieve"),
+    searchPath: getDownloadPath(document.downloadid, "/_retrieve"),
     querystring: { userid },
     ajax: { options: { method: "POST" }, data: { episodeid: document.episodeid } },
     background: true,
@@ -183,7 +183,7 @@ export const validateDocument = (
 ): Promise<ResponseEnvelope<DossierDocumentFields>> =>
   KIV.ajaxRest<DossierDocumentFields>(
     {
-      searchPath: downloads(downloadid, "/shares/_validate"),
+      searchPath: getDownloadPath(downloadid, "/shares/_validate"),
       ajax: { options: { method: "POST" }, data: { download_sharingid, passcode } satisfies RequestData },
       bypassCheckResponse: true,
       handlesNoResponse: true,
@@ -194,7 +194,7 @@ export const validateDocument = (
 
 async function fetchSharesOrUndefined(KIV: Kiv, downloadid: Id, userid: Id): Promise<DocumentSharing[] | undefined> {
   const response = await KIV.ajaxRest<ResponseList<DocumentSharing>>({
-    searchPath: downloads(downloadid, "/shares"),
+    searchPath: getDownloadPath(downloadid, "/shares"),
     querystring: { userid },
     ajax: { options: { method: "GET" } },
     background: true,
@@ -218,7 +218,7 @@ export function createDocumentSharer(KIV: Kiv, downloadid: Id, userid: Id) {
   const fetchCurrentShares = () => fetchSharesOrUndefined(KIV, downloadid, userid);
   const previousSharesRequest = fetchCurrentShares();
   return async (
-    data: SharedDocument,
+    data: DocumentShareData,
     loading: boolean,
     requestContext: RequestContext,
   ): Promise<ShareResponse | undefined> => {

@@ -1,7 +1,7 @@
 import type { Store } from "@reduxjs/toolkit";
 import type { ReactNode } from "react";
 import type { Kiv } from "../core/kiv.ts";
-import { ReactHost } from "../screen/react-host.tsx";
+import { ReactHost } from "../framework/react-host.tsx";
 import "../utilities/polyfills.ts";
 import { KivProvider } from "./kiv-context.ts";
 import { UiGlobalStyles } from "./theme/global-styles.tsx";

@@ -44,7 +44,7 @@ export { UiCodeInput } from "./inputs/code-input.tsx";
 export { UiDateInput } from "./inputs/date-input.tsx";
 export { UiDatePicker } from "./inputs/date-picker.tsx";
 export { UiFormField } from "./inputs/form-field.tsx";
-export type { UiOption } from "./inputs/lazy-choice-list.ts";
+export type { UiOption } from "./inputs/lazy-option-list-box.ts";
 export { UiOptionList } from "./inputs/option-list.tsx";
 export { type PasswordRule, UiPasswordRulesInput } from "./inputs/password-rules-input.tsx";
 export { UiSelectField } from "./inputs/select-field.tsx";

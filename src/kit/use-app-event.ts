@@ -1,17 +1,17 @@
 import { useEffect, useEffectEvent } from "react";
-import type { AppEventMap } from "../core/kiv.ts";
+import type { KivEventMap } from "../core/kiv.ts";
 import type { RefreshFunction } from "../core/page/page-refresh.ts";
 import { useKiv } from "./kiv-context.ts";
 
 /** Listens to an event of the application object while the component is mounted. */
-export function useAppEvent<Name extends keyof AppEventMap>(
+export function useAppEvent<Name extends keyof KivEventMap>(
   name: Name,
-  handler: (...args: AppEventMap[Name]) => void,
+  handler: (...args: KivEventMap[Name]) => void,
 ): void {
   const KIV = useKiv();
   const handleEvent = useEffectEvent(handler);
   useEffect(() => {
-    const listener = (...args: AppEventMap[Name]) => handleEvent(...args);
+    const listener = (...args: KivEventMap[Name]) => handleEvent(...args);
     KIV.on(name, listener);
     return () => void KIV.off(name, listener);
   }, [KIV, name]);

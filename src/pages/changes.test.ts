@@ -60,7 +60,7 @@ const changeCases: [string, object, object | string, object | string][] = [
   ["ownDataChange", { userid: 7, fields: { privacy_promotions: "0", email: "" } }, { privacy_promotions: "1" }, {}],
   ["familyMemberDataChange", { userid: 8, fields: { lname: "Neri" } }, { lname: "Verdi" }, { lname: "Neri" }],
   [
-    "patientChange",
+    "patientDataChange",
     { userid: 9, fields: { cp: "null", city: "Pisa" } },
     { cp: "1", city: "" },
     { cp: "", city: "Pisa" },

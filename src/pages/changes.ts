@@ -65,7 +65,7 @@ export const changeKindLoaders: ChangeKindLoaders = {
     [
       "ownDataChange",
       "familyMemberDataChange",
-      "patientChange",
+      "patientDataChange",
       "newPasswordChange",
       "expiredPasswordChange",
       "invitationChange",

@@ -7,7 +7,7 @@ import type { Id } from "../core/platform-data.ts";
 import { t } from "../translations/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { pickKeys } from "../utilities/record-keys.ts";
-import { escapeMarkup } from "../utilities/text.ts";
+import { escapeHtml } from "../utilities/text.ts";
 import { trackCancellationAndReleasePrescription } from "./cancellation-side-effects.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { fetchUncachedReservation } from "./reservation-requests.ts";
@@ -140,6 +140,6 @@ export const requestToClinicChange: ChangeKind<{ patient?: string | undefined; r
   getAlert(_KIV, { patient }, { state }) {
     if (state !== "made" && state !== "unknown") return {};
     const alert = requestToClinicAlerts[state]();
-    return patient ? { ...alert, msg: `${escapeMarkup(patient)}: ${alert.msg}` } : alert;
+    return patient ? { ...alert, msg: `${escapeHtml(patient)}: ${alert.msg}` } : alert;
   },
 };

@@ -1,6 +1,6 @@
+import { appConstants } from "../core/app-constants.ts";
 import { constants } from "../core/constants.ts";
 import { BaseModel, type SetOptions } from "../core/requests/base-records.ts";
-import { sharedConstants } from "../core/shared-constants.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { applyClinicBirthdayFormat, type UserFields } from "./user-fields.ts";
 
@@ -87,7 +87,7 @@ export class BaseUser extends BaseModel<UserFields> {
     return this.hasAuthMode(constants.AUTH_MODE_FROM_PAYMENT);
   }
   isFromAuthModeSpid(): boolean {
-    return this.hasAuthMode(sharedConstants.AUTH_MODE_SPID);
+    return this.hasAuthMode(appConstants.AUTH_MODE_SPID);
   }
   isAuthModeEnabled(): boolean {
     return this.isFieldSet("auth_mode");

@@ -2,20 +2,20 @@ import { constants } from "../core/constants.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { getResponseItems } from "../core/platform-data.ts";
 import { declareTranslationKeys, t } from "../translations/translator.ts";
-import { toWholeNumber, toWholeNumberOrZero } from "../utilities/numbers.ts";
+import { toInteger, toIntegerOrZero } from "../utilities/numbers.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { type CancellationReason, getCancellationReasons } from "./reservation-requests.ts";
 
 /** Whether the patient can only ask the clinic to cancel the appointment. */
 export const isCancellationOnRequest = (reservation: ReservationFields): boolean =>
-  toWholeNumber(reservation.deferred_cancel_enabled) === constants.DEFERRED_CANCEL;
+  toInteger(reservation.deferred_cancel_enabled) === constants.DEFERRED_CANCEL;
 
 /**
  * Whether the app can cancel the appointment directly, without asking the clinic. Also true if the platform sends no
  * `deferred_cancel_enabled`.
  */
 export const isDirectCancellationEnabled = ({ deferred_cancel_enabled }: ReservationFields): boolean =>
-  toWholeNumberOrZero(deferred_cancel_enabled) === constants.ENABLED_CANCEL;
+  toIntegerOrZero(deferred_cancel_enabled) === constants.ENABLED_CANCEL;
 
 export const shouldAskForCancellationReason = (KIV: Kiv, reservation: ReservationFields): boolean =>
   KIV.config.isSettingOn("displayReservationCancelReason") && !isCancellationOnRequest(reservation);

@@ -5,7 +5,7 @@ import type { AlertOptions } from "../core/page/commands.ts";
 import type { NumericValue } from "../core/platform-data.ts";
 import { t } from "../translations/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { toWholeNumber } from "../utilities/numbers.ts";
+import { toInteger } from "../utilities/numbers.ts";
 import { isCancellationResultUnknown } from "./appointment-subject.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { getReservationStartDate, isReservationCancelled, isReservationStartPast } from "./reservation-status.ts";
@@ -19,7 +19,7 @@ declare module "../core/config/instance-settings.ts" {
 
 /** Whether the clinic allows the patient to cancel this appointment, at once or on request. */
 export const isReservationCancellable = (reservation: ReservationFields): boolean =>
-  toWholeNumber(reservation.deferred_cancel_enabled) !== constants.DISABLED_CANCEL &&
+  toInteger(reservation.deferred_cancel_enabled) !== constants.DISABLED_CANCEL &&
   empty(reservation.insurance_cancellation_disabled) &&
   !empty(reservation.is_cancellable);
 

@@ -2,7 +2,7 @@ import type { Flag, Id, NumericValue } from "../core/platform-data.ts";
 import { BaseCollection, BaseModel, type RecordOptions } from "../core/requests/base-records.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { encodePathSegment } from "../utilities/path-segment.ts";
-import { escapeMarkup } from "../utilities/text.ts";
+import { escapeHtml } from "../utilities/text.ts";
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -167,8 +167,8 @@ export class Area extends BaseModel<AreaFields> {
 
   getCoordinatesObj(): AreaMapMarker {
     const { areaid, areaTitle, address, latitude, longitude } = this.attributes;
-    const route = escapeMarkup(`#find_location/area/${encodePathSegment(areaid)}`);
-    const title = `<a href="${route}"><b>${escapeMarkup(areaTitle)}</b><br>${escapeMarkup(address)}</a>`;
+    const route = escapeHtml(`#find_location/area/${encodePathSegment(areaid)}`);
+    const title = `<a href="${route}"><b>${escapeHtml(areaTitle)}</b><br>${escapeHtml(address)}</a>`;
     return { latitude, longitude, title };
   }
 

@@ -3,7 +3,7 @@ import type { Kiv } from "../core/kiv.ts";
 import type { Flag, NumericValue } from "../core/platform-data.ts";
 import { t } from "../translations/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { toWholeNumber } from "../utilities/numbers.ts";
+import { toInteger } from "../utilities/numbers.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { isPayButtonVisible } from "./reservation-payment.ts";
 import { isPaymentSubmittedOrReceived } from "./reservation-status.ts";
@@ -68,8 +68,8 @@ export function getCheckinCodeInfo(
   reservation: ReservationFields,
   configuration: CheckinConfiguration,
 ): CheckinCodeInfo {
-  const mode = toWholeNumber(configuration.showCheckinCode);
-  const type = toWholeNumber(configuration.checkinCodeType);
+  const mode = toInteger(configuration.showCheckinCode);
+  const type = toInteger(configuration.checkinCodeType);
   const hiddenCodeInfo = { visibility: false, type, payBefore: false };
   const { checkin_code, checkin_info } = reservation;
   const disabled = [

@@ -1,6 +1,6 @@
 import { formatPrice, type PriceOrDescription } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { localizeDecimalSeparator, toWholeNumber } from "../utilities/numbers.ts";
+import { localizeDecimalSeparator, toInteger } from "../utilities/numbers.ts";
 
 /** Formats a discount or a surcharge, for example "-10%" or "+€ 5". */
 export const formatDiscountOrSurcharge = (
@@ -9,4 +9,4 @@ export const formatDiscountOrSurcharge = (
   type: unknown,
   amount: PriceOrDescription,
 ): string =>
-  `${sign}${toWholeNumber(type) === 0 ? `${localizeDecimalSeparator(amount ?? "")}%` : formatPrice(KIV, amount)}`;
+  `${sign}${toInteger(type) === 0 ? `${localizeDecimalSeparator(amount ?? "")}%` : formatPrice(KIV, amount)}`;

@@ -1,5 +1,5 @@
 import { formatAppointmentDateTime } from "../core/formats/human-dates.ts";
-import { canShowPrice, formatPrice, isFreeOfCharge } from "../core/formats/money.ts";
+import { canShowPrice, formatPrice, isZeroOrMissingPrice } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../translations/translator.ts";
 import { getAppointmentNameWithTime } from "./appointment-name.ts";
@@ -21,7 +21,7 @@ function getRefundSentence(KIV: Kiv, laterAppointment: ReservationFields): strin
 function getPriceSentence(KIV: Kiv, offeredAppointment: ReservationFields): string {
   const price = finalPrice(offeredAppointment);
   const isDue =
-    isPaymentNotStarted(offeredAppointment) && canShowPrice(KIV, offeredAppointment) && !isFreeOfCharge(price);
+    isPaymentNotStarted(offeredAppointment) && canShowPrice(KIV, offeredAppointment) && !isZeroOrMissingPrice(price);
   if (!isDue) return "";
   // Removes `replaceable_resid`, which marks an offer that is not accepted yet. Otherwise there would be no online
   // price, because only accepted appointments can be paid.

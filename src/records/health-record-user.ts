@@ -1,8 +1,8 @@
 import type { Kiv } from "../core/kiv.ts";
-import { parseStoredRecord } from "../core/memory/web-storage.ts";
 import type { RequestContext } from "../core/page/request-context.ts";
 import type { Id, ResponseEnvelope } from "../core/platform-data.ts";
 import { getDefaultDossierAuth } from "../core/session/dossier-auth.ts";
+import { parseStoredRecord } from "../core/storage/web-storage.ts";
 import { t } from "../translations/translator.ts";
 import { getTimestamp } from "../utilities/clock.ts";
 import { empty } from "../utilities/emptiness.ts";

@@ -1,7 +1,7 @@
 import type { Flag, Id, NumericValue } from "../core/platform-data.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { orderArrayByProperty } from "../utilities/lists.ts";
-import { toWholeNumberOrZero } from "../utilities/numbers.ts";
+import { toIntegerOrZero } from "../utilities/numbers.ts";
 
 /** Which data of a patient's card an insurer requires. */
 interface InsuranceCardRules {
@@ -35,10 +35,10 @@ export interface PolicySubscription extends InsuranceCardRules {
 }
 
 /** Returns null if the card number can have any length. */
-export const getRequiredCardNumberLength = (digits: unknown): number | null => toWholeNumberOrZero(digits) || null;
+export const getRequiredCardNumberLength = (digits: unknown): number | null => toIntegerOrZero(digits) || null;
 
 export const hasWrongCardNumberLength = ({ card_auth_digit_number, number }: PolicySubscription): boolean => {
-  const length = toWholeNumberOrZero(card_auth_digit_number);
+  const length = toIntegerOrZero(card_auth_digit_number);
   return length > 0 && String(number ?? "").length !== length;
 };
 
@@ -48,7 +48,7 @@ export const hasWrongCardNumberLength = ({ card_auth_digit_number, number }: Pol
  */
 export const getPhotoFieldState = (rule: unknown, isUpdating: boolean) => ({
   disabled: empty(rule),
-  required: toWholeNumberOrZero(rule) === 2 || (!empty(rule) && isUpdating),
+  required: toIntegerOrZero(rule) === 2 || (!empty(rule) && isUpdating),
 });
 
 export const hasStoredPhotos = (card: PolicySubscription): boolean =>
@@ -65,7 +65,7 @@ export const canAddPhotos = (card: PolicySubscription): boolean =>
 
 /** Whether the insurer accepts the card only with photos, and they are missing. */
 export const mustAddPhotos = (card: PolicySubscription): boolean =>
-  toWholeNumberOrZero(card.card_auth_image_upload) !== 1 && canAddPhotos(card);
+  toIntegerOrZero(card.card_auth_image_upload) !== 1 && canAddPhotos(card);
 
 /** Sorts cards by insurer. Cards of the same insurer keep their order. */
 export const sortCardsByInsurer = (cards: readonly PolicySubscription[]): PolicySubscription[] =>

@@ -179,7 +179,7 @@ const getInsuranceCardFieldChange = (
   }
 };
 
-function change(state: InsuranceCardsState, action: InsuranceCardsAction): InsuranceCardsState {
+function reduceNonFieldAction(state: InsuranceCardsState, action: InsuranceCardsAction): InsuranceCardsState {
   switch (action.type) {
     case "SET_DATA":
       return { ...state, data: action.state };
@@ -221,7 +221,7 @@ export function policiesReducer(
 ): InsuranceCardsState {
   const action = unknownAction as InsuranceCardsAction;
   const fields = state.addPolicyFields;
-  if (!("name" in action) || !Object.hasOwn(fields, action.name)) return change(state, action);
+  if (!("name" in action) || !Object.hasOwn(fields, action.name)) return reduceNonFieldAction(state, action);
   const field = fields[action.name];
   const changedFields = { ...fields, [action.name]: { ...field, ...getInsuranceCardFieldChange(action, field) } };
   return { ...state, addPolicyFields: changedFields };

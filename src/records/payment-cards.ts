@@ -57,7 +57,7 @@ export const removedPaymentCardChange = createCardChangeKind(
 );
 
 /** `subjectName` is the name of the card in messages. */
-type Page = ChangeCallbacks<StoredPaymentMethod> & { subjectName: string };
+type CardChangeOptions = ChangeCallbacks<StoredPaymentMethod> & { subjectName: string };
 
 const CARD_REQUEST_OPTIONS = { loading: { enabled: true }, ...ALWAYS_SETTLE_OPTIONS };
 
@@ -66,10 +66,14 @@ const createCardChangeFields = (KIV: Kiv) => ({
   data: { id: getPaymentCardId(getStoredPaymentCard(KIV.getLoggedUserData() ?? {})) },
 });
 
-export function storePaymentCard(KIV: Kiv, card: RequestData, page: Page): Promise<ChangeResult<StoredPaymentMethod>> {
+export function storePaymentCard(
+  KIV: Kiv,
+  card: RequestData,
+  options: CardChangeOptions,
+): Promise<ChangeResult<StoredPaymentMethod>> {
   const change = createCardChangeFields(KIV);
   return submitChange(KIV, newPaymentCardChange, {
-    ...page,
+    ...options,
     ...change,
     async send(requestContext) {
       // Reads the id again, because another card may have been stored since this change was created.
@@ -88,11 +92,11 @@ export function storePaymentCard(KIV: Kiv, card: RequestData, page: Page): Promi
   });
 }
 
-export function deleteUserPayments(KIV: Kiv, page: Page): Promise<ChangeResult<StoredPaymentMethod>> {
+export function deleteUserPayments(KIV: Kiv, options: CardChangeOptions): Promise<ChangeResult<StoredPaymentMethod>> {
   const change = createCardChangeFields(KIV);
   const searchPath = `user_payments/${encodePathSegment(change.data.id)}`;
   return submitChange(KIV, removedPaymentCardChange, {
-    ...page,
+    ...options,
     ...change,
     async send(requestContext) {
       const response = await KIV.ajaxRest({

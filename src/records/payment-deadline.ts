@@ -1,4 +1,4 @@
-import { formatHourMinute, toInstanceClock } from "../core/formats/date-helpers.ts";
+import { formatHourMinute, shiftToInstanceTimeZone } from "../core/formats/date-helpers.ts";
 import { dateObjToHumanDate, formatAppointmentDateTime } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { type Flag, isFlagOn, type NumericValue } from "../core/platform-data.ts";
@@ -53,7 +53,7 @@ function findEarliestPaymentDeadline(
   );
   const earliestDeadline = Math.min(...deadlines);
   if (!(earliestDeadline > Date.now() && Number.isFinite(earliestDeadline))) return undefined;
-  const clinicTime = toInstanceClock(KIV, new Date(earliestDeadline));
+  const clinicTime = shiftToInstanceTimeZone(KIV, new Date(earliestDeadline));
   return formatAppointmentDateTime(KIV, dateObjToHumanDate(KIV, clinicTime), formatHourMinute(clinicTime));
 }
 

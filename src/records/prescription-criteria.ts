@@ -3,15 +3,15 @@ import type { Id } from "../core/platform-data.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { normalizeCode } from "../utilities/text.ts";
 import {
+  findEnteredPrescription,
   getPrescriptionSearch,
-  getSearchedOrFoundPrescription,
   getUserIdentityDocument,
   hasMatchingIdNumber,
   isPrescribedServiceBooked,
   type PrescribedActivity,
   type PrescriptionSearch,
-  saveFoundPrescription,
   savePrescriptionSearch,
+  savePrescriptionWithoutService,
 } from "./prescription-search.ts";
 
 interface SearchedService {
@@ -73,7 +73,7 @@ export function savePrescribedServiceBookedStatus(
   patient: Patient,
   booked: 0 | 1,
 ): void {
-  const search = getSearchedOrFoundPrescription(KIV);
+  const search = findEnteredPrescription(KIV);
   if (!search || !canPrescriptionBelongToPatient(KIV, search, patient)) return;
   const ids = activityids.map(String);
   const isChangedService = ({ activityid }: PrescribedActivity) => ids.includes(String(activityid));
@@ -83,7 +83,7 @@ export function savePrescribedServiceBookedStatus(
   const activities = search.activities?.map((activity) =>
     isChangedService(activity) ? { ...activity, booked } : activity,
   );
-  const save = getPrescriptionSearch(KIV) ? savePrescriptionSearch : saveFoundPrescription;
+  const save = getPrescriptionSearch(KIV) ? savePrescriptionSearch : savePrescriptionWithoutService;
   save(KIV, {
     ...otherValues,
     ...(booked && providerSessionId && { providerSessionId }),

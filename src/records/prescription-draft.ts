@@ -1,6 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
-import { deleteDraft, loadDraft, saveDraft } from "../core/memory/drafts.ts";
 import type { Id } from "../core/platform-data.ts";
+import { deleteDraft, loadDraft, saveDraft } from "../core/storage/drafts.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { isPrescribedServiceBooked } from "./prescription-search.ts";
 
@@ -18,7 +18,7 @@ const EMPTY_DRAFT: PrescriptionDraft = { code: "", idnumber: "" };
 
 /** Returns what staff have typed for this patient during an earlier phone call, unless all services are booked. */
 function findDraftInEarlierPhoneCalls({ localStorage }: Kiv, userid: unknown): PrescriptionDraft | undefined {
-  const phoneCalls = Object.values(localStorage.get("calls") ?? {}).reverse();
+  const phoneCalls = Object.values(localStorage.get("archivedPhoneCalls") ?? {}).reverse();
   const phoneCall = phoneCalls.find(
     ({ prescriptionPatient: usedPrescription }) => String(usedPrescription?.userid) === String(userid),
   );

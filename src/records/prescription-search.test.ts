@@ -2,10 +2,10 @@ import { beforeEach, expect, it } from "vitest";
 import { createTestWindowStore, fakeKiv } from "../core/testing.ts";
 import { getPrescriptionCriteria, savePrescribedServiceBookedStatus } from "./prescription-criteria.ts";
 import {
+  findEnteredPrescription,
   getPrescriptionSearch,
-  getSearchedOrFoundPrescription,
-  saveFoundPrescription,
   savePrescriptionSearch,
+  savePrescriptionWithoutService,
 } from "./prescription-search.ts";
 
 const localStorage = createTestWindowStore();
@@ -66,9 +66,13 @@ it.each([
 });
 
 it("marks the services of a saved prescription as booked, without starting a search for it", () => {
-  saveFoundPrescription(KIV, { user_idnumber: "A", prescription_code: "RX", activities: [{ activityid: "3" }] });
+  savePrescriptionWithoutService(KIV, {
+    user_idnumber: "A",
+    prescription_code: "RX",
+    activities: [{ activityid: "3" }],
+  });
   savePrescribedServiceBookedStatus(KIV, ["3"], { userid: "5" }, 1);
-  expect([getPrescriptionSearch(KIV), getSearchedOrFoundPrescription(KIV)?.activities]).toEqual([
+  expect([getPrescriptionSearch(KIV), findEnteredPrescription(KIV)?.activities]).toEqual([
     undefined,
     [{ activityid: "3", booked: 1 }],
   ]);

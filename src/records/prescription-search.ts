@@ -2,7 +2,7 @@ import { NATIONAL_DOCUMENT_CODE } from "../core/constants.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { Flag, Id } from "../core/platform-data.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { toWholeNumber } from "../utilities/numbers.ts";
+import { toInteger } from "../utilities/numbers.ts";
 import { normalizeCode } from "../utilities/text.ts";
 import type { ActivityFields } from "./catalogue.ts";
 import type { UserFields } from "./user-fields.ts";
@@ -31,7 +31,7 @@ export type IdentityDocument = Pick<UserFields, "idnumber" | "idtype">;
  * Prescriptions only contain national identity numbers.
  */
 const getNationalIdNumber = ({ idnumber, idtype }: IdentityDocument = {}): string =>
-  empty(idtype) || toWholeNumber(idtype) === NATIONAL_DOCUMENT_CODE ? normalizeCode(idnumber) : "";
+  empty(idtype) || toInteger(idtype) === NATIONAL_DOCUMENT_CODE ? normalizeCode(idnumber) : "";
 
 /**
  * Whether the person has this identity number. Returns undefined if the numbers differ, but the person's national
@@ -54,14 +54,14 @@ export const getPrescriptionSearch = (KIV: Kiv): PrescriptionSearch | undefined 
   KIV.localStorage.get(PRESCRIPTION_SEARCH_STORAGE_KEY) ?? undefined;
 
 /** Returns the prescription whose codes the user has already typed, even if no service is chosen yet. */
-export const getSearchedOrFoundPrescription = (KIV: Kiv): PrescriptionSearch | undefined =>
+export const findEnteredPrescription = (KIV: Kiv): PrescriptionSearch | undefined =>
   getPrescriptionSearch(KIV) ?? KIV.localStorage.get(FOUND_PRESCRIPTION_STORAGE_KEY) ?? undefined;
 
 /**
  * Saves a prescription that the platform has found, while the user has not chosen one of its services. Searches for
  * slots do not use it yet. The prescription survives a reload, but not the sign-out.
  */
-export function saveFoundPrescription(KIV: Kiv, prescription: PrescriptionSearch | undefined): void {
+export function savePrescriptionWithoutService(KIV: Kiv, prescription: PrescriptionSearch | undefined): void {
   savePrescriptionSearch(KIV, undefined);
   if (prescription) KIV.localStorage.set(FOUND_PRESCRIPTION_STORAGE_KEY, prescription);
 }
@@ -81,7 +81,7 @@ export function savePrescriptionSearch(KIV: Kiv, search: PrescriptionSearch | un
  * with their prescription. Call this after each sign-in.
  */
 export function deletePrescriptionAfterStaffSignIn(KIV: Kiv): void {
-  const search = getSearchedOrFoundPrescription(KIV);
+  const search = findEnteredPrescription(KIV);
   // Keeps a prescription without an identity number, because it can belong to any patient.
   if (KIV.isAdminLoggedIn() && normalizeCode(search?.user_idnumber)) savePrescriptionSearch(KIV, undefined);
 }

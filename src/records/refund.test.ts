@@ -38,9 +38,9 @@ it.each<[string, ReturnType<typeof createTiers>, number, [hours: number, percent
 });
 
 it.each<[string, object, string | undefined]>([
-  ["must be refunded if the refund tiers give a refund", { start_date: "20/06/2099" }, "held"],
-  ["is kept by the clinic if the refund tiers give no refund", {}, "kept"],
-  ["must be refunded if the clinic has no refund tiers", { onlineReservationPaymentRefund: 0 }, "held"],
+  ["must be refunded if the refund tiers give a refund", { start_date: "20/06/2099" }, "refundDue"],
+  ["is kept by the clinic if the refund tiers give no refund", {}, "nonRefundable"],
+  ["must be refunded if the clinic has no refund tiers", { onlineReservationPaymentRefund: 0 }, "refundDue"],
   ["has no state before the clinic has received it", { payment_status: 1 }, undefined],
   ["has no state while the appointment is not cancelled", { is_pending: 0 }, undefined],
   ["has no state for staff if it was paid at the front desk", { payment_mode: 5 }, undefined],

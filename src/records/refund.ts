@@ -3,10 +3,10 @@ import { dateObjToHumanDate, dateObjToHumanTime } from "../core/formats/human-da
 import { formatPriceFromCents, toCents } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { type Flag, getNestedItems } from "../core/platform-data.ts";
-import { paymentMethod } from "../services/payment-methods.ts";
+import { findPaymentMethod } from "../services/payment-methods.ts";
 import { t } from "../translations/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { toWholeNumber } from "../utilities/numbers.ts";
+import { toInteger } from "../utilities/numbers.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import {
   getReservationStartDate,
@@ -69,8 +69,8 @@ export function getRefundByPolicy(
   if (empty(reservation.onlineReservationPaymentRefund) || !policy) return undefined;
   const start = getReservationStartDate(KIV, reservation);
   const tiers = getNestedItems(policy).map(({ cancellation_advance, refund_percent }) => ({
-    hours: toWholeNumber(cancellation_advance),
-    percent: toWholeNumber(refund_percent),
+    hours: toInteger(cancellation_advance),
+    percent: toInteger(refund_percent),
   }));
   const tier = findRefundTier(tiers, Math.max(0, Math.floor(getInstanceHoursUntil(KIV, start))));
   if (!tier) return undefined;
@@ -117,27 +117,30 @@ export function getRefundText(KIV: Kiv, reservation: ReservationFields): string 
 }
 
 /**
- * Returns the state of the payment for a cancelled appointment. "held": the clinic still has to refund it. "kept": the
- * clinic's terms give no refund to patients who cancel. The app does not know when the appointment was cancelled, nor
- * by whom, so the texts for these states leave that open.
+ * Returns the state of the payment for a cancelled appointment. "refundDue": the clinic still has to refund it.
+ * "nonRefundable": the clinic's terms give no refund to patients who cancel. The app does not know when the appointment
+ * was cancelled, nor by whom, so the texts for these states leave that open.
  */
-export function getUnrefundedPaymentState(KIV: Kiv, reservation: ReservationFields): "held" | "kept" | undefined {
+export function getUnrefundedPaymentState(
+  KIV: Kiv,
+  reservation: ReservationFields,
+): "refundDue" | "nonRefundable" | undefined {
   if (!isReservationCancelled(reservation) || !isPaymentReceived(reservation)) return undefined;
   const refund = getRefundIfCancelledNow(KIV, reservation);
   // Shows staff no state for payments at the front desk, because the platform does not know what the front desk has
   // refunded.
   if (refund === "atDesk" && KIV.isAdminLoggedIn()) return undefined;
-  return refund === "never" || (typeof refund === "object" && refund.percent === 0) ? "kept" : "held";
+  return refund === "never" || (typeof refund === "object" && refund.percent === 0) ? "nonRefundable" : "refundDue";
 }
 
 /** Returns the text about a payment that was not refunded after the cancellation, or an empty text if there is none. */
 export function getUnrefundedPaymentText(KIV: Kiv, reservation: ReservationFields): string {
   const paymentState = getUnrefundedPaymentState(KIV, reservation);
   return paymentState
-    ? t(paymentState === "held" ? "Kiv Payment Of Cancelled Kept" : "Kiv Payment Of Cancelled By Terms")
+    ? t(paymentState === "refundDue" ? "Kiv Payment Of Cancelled Kept" : "Kiv Payment Of Cancelled By Terms")
     : "";
 }
 
 /** Whether the clinic offers payment links for this payment method. Payments by link may not be refundable. */
 export const isPayByLinkEnabled = (KIV: Kiv, { payment_method }: Pick<ReservationFields, "payment_method">): boolean =>
-  paymentMethod(payment_method)?.supportsPayByLink === true && KIV.config.isSettingOn("enablePayByLink");
+  findPaymentMethod(payment_method)?.supportsPayByLink === true && KIV.config.isSettingOn("enablePayByLink");

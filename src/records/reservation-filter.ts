@@ -2,7 +2,7 @@ import type { Kiv } from "../core/kiv.ts";
 import type { Id, NumericValue } from "../core/platform-data.ts";
 import { BaseModel } from "../core/requests/base-records.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { encodeFormData } from "../utilities/query.ts";
+import { encodePlatformQuery } from "../utilities/query.ts";
 
 export interface ReservationFilterFields {
   orderWay: "ASC" | "DESC";
@@ -27,7 +27,7 @@ export interface ReservationFilterFields {
 /** The query of a page. `orderBy` is the column that the user has chosen for sorting. */
 export type ReservationQuery = Partial<ReservationFilterFields> & { orderBy?: string; [name: string]: unknown };
 
-const fields = (): Omit<ReservationFilterFields, "checkinable"> => ({
+const createDefaultFilters = (): Omit<ReservationFilterFields, "checkinable"> => ({
   orderWay: "ASC",
   orders: [],
   current_page: 1,
@@ -59,7 +59,7 @@ export class ReservationFilter extends BaseModel<ReservationFilterFields> {
   readonly defaultOrderBy = "start_date";
 
   override defaults(): Partial<ReservationFilterFields> {
-    return fields();
+    return createDefaultFilters();
   }
 
   getOrders(sortKey: string): string[] {
@@ -78,7 +78,7 @@ export class ReservationFilter extends BaseModel<ReservationFilterFields> {
   }
 
   clean(query: ReservationQuery): Partial<ReservationFilterFields> {
-    const knownFields = fields();
+    const knownFields = createDefaultFilters();
     return Object.fromEntries(Object.entries(query).filter(([name]) => Object.hasOwn(knownFields, name)));
   }
 
@@ -109,6 +109,6 @@ export class ReservationFilter extends BaseModel<ReservationFilterFields> {
   }
 
   toQuerystring(): string {
-    return encodeFormData(this.attributes);
+    return encodePlatformQuery(this.attributes);
   }
 }

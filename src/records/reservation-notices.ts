@@ -1,7 +1,7 @@
 import type { Kiv } from "../core/kiv.ts";
 import { type Flag, isFlagOn } from "../core/platform-data.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { toWholeNumber } from "../utilities/numbers.ts";
+import { toInteger } from "../utilities/numbers.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 
 /** The clinic's notices about an appointment. They can contain HTML, and are empty if they do not apply. */
@@ -15,16 +15,16 @@ declare module "../core/config/instance-settings.ts" {
 
 const findNonEmptyText = (...texts: (string | null | undefined)[]): string => texts.find((text) => !empty(text)) ?? "";
 
-export function activityNotice(KIV: Kiv, { description, member_description }: ReservationFields): string {
+export function getPatientServiceDescription(KIV: Kiv, { description, member_description }: ReservationFields): string {
   if (!KIV.config.isPortalInstance()) return findNonEmptyText(description);
-  const mode = toWholeNumber(KIV.config.getInstanceConfig("portalActivityDescriptionEnabled"));
+  const mode = toInteger(KIV.config.getInstanceConfig("portalActivityDescriptionEnabled"));
   return mode === 1 ? "" : findNonEmptyText(mode === 0 ? member_description : description);
 }
 
 /** Staff see the description for staff, if there is one. */
 export function getServiceDescription(KIV: Kiv, reservation: ReservationFields): string {
   const staffText = KIV.isAdminLoggedIn() ? reservation.operator_notices?.activity?.[0]?.description : "";
-  return findNonEmptyText(staffText) || activityNotice(KIV, reservation);
+  return findNonEmptyText(staffText) || getPatientServiceDescription(KIV, reservation);
 }
 
 export function resourceNotice(KIV: Kiv, { operator_notices, notice }: ReservationFields): string {

@@ -1,7 +1,7 @@
 import type { Kiv } from "../core/kiv.ts";
 import type { Id } from "../core/platform-data.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { escapeMarkup } from "../utilities/text.ts";
+import { escapeHtml } from "../utilities/text.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import { addBirthdayToNameForStaff, getSecondSurname } from "./user-fields.ts";
 
@@ -46,6 +46,6 @@ export const getPatientNameForStaffAndFamilies = (KIV: Kiv, reservation: Reserva
  * shown.
  */
 export function addPatientToStaffMsg(KIV: Kiv, reservation: ReservationFields, msg = ""): string {
-  const name = KIV.isAdminLoggedIn() && escapeMarkup(getPatientNameWithBirthdayForStaff(KIV, reservation));
+  const name = KIV.isAdminLoggedIn() && escapeHtml(getPatientNameWithBirthdayForStaff(KIV, reservation));
   return name && msg ? `${name}: ${msg}` : msg;
 }

@@ -1,9 +1,9 @@
 import { constants } from "../core/constants.ts";
-import { canShowPrice, formatPrice, isFreeOfCharge, toCents } from "../core/formats/money.ts";
+import { canShowPrice, formatPrice, isZeroOrMissingPrice, toCents } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { paymentMethod } from "../services/payment-methods.ts";
+import { findPaymentMethod } from "../services/payment-methods.ts";
 import { t } from "../translations/translator.ts";
-import { toWholeNumber } from "../utilities/numbers.ts";
+import { toInteger } from "../utilities/numbers.ts";
 import { isPageBlockVisible } from "./appointment-page-blocks.ts";
 import { isCancellationResultUnknown } from "./appointment-subject.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
@@ -21,14 +21,14 @@ const { RES_APPROVED, RES_TO_APPROVE, RES_USER_CONFIRMED, FIELD_VISIBLE, FIELD_C
 
 /** Whether the payment has to wait until the appointment is in the clinic's own system. */
 export const isPaymentWaitingForClinicSystem = (reservation: ReservationFields): boolean =>
-  toWholeNumber(reservation.payment_with_sincro) === 1 && !isReservationApprovedByLegacy(reservation);
+  toInteger(reservation.payment_with_sincro) === 1 && !isReservationApprovedByLegacy(reservation);
 
 function isReadyForPayment(reservation: ReservationFields): boolean {
-  const state = toWholeNumber(reservation.is_pending);
-  const paymentRequired = toWholeNumber(reservation.payment_required);
+  const state = toInteger(reservation.is_pending);
+  const paymentRequired = toInteger(reservation.payment_required);
   if ((state === RES_APPROVED || state === RES_USER_CONFIRMED) && paymentRequired >= FIELD_VISIBLE) return true;
   if (paymentRequired !== FIELD_COMPULSORY || isReservationCancelled(reservation)) return false;
-  if (toWholeNumber(reservation.payment_with_sincro) === 1) return !isPaymentWaitingForClinicSystem(reservation);
+  if (toInteger(reservation.payment_with_sincro) === 1) return !isPaymentWaitingForClinicSystem(reservation);
   return state === RES_TO_APPROVE;
 }
 
@@ -38,10 +38,10 @@ export function canBePaidOnline(KIV: Kiv, reservation: ReservationFields): boole
     // A compulsory payment is possible even if prices are hidden, because the clinic cancels the appointment without
     // the payment.
     (canShowPrice(KIV, reservation) || isPaymentCompulsory(reservation)) &&
-    toWholeNumber(reservation.insurance_payment_disabled) !== 1 &&
+    toInteger(reservation.insurance_payment_disabled) !== 1 &&
     !isReservationStartPast(KIV, reservation) &&
-    !isFreeOfCharge(getOnlinePrice(reservation)) &&
-    paymentMethod(reservation.payment_method) !== undefined &&
+    !isZeroOrMissingPrice(getOnlinePrice(reservation)) &&
+    findPaymentMethod(reservation.payment_method) !== undefined &&
     isReadyForPayment(reservation) &&
     isPaymentNotStarted(reservation) &&
     !isCancellationResultUnknown(reservation) &&

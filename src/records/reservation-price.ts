@@ -1,7 +1,7 @@
 import {
   canShowPrice,
   formatPrice,
-  isFreeOfCharge,
+  isZeroOrMissingPrice,
   type PriceOrDescription,
   sumInCents,
   toCents,
@@ -10,7 +10,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { getNestedItems, type NumericValue } from "../core/platform-data.ts";
 import { t } from "../translations/translator.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
-import { toWholeNumber } from "../utilities/numbers.ts";
+import { toInteger } from "../utilities/numbers.ts";
 import { formatDiscountOrSurcharge } from "./discount-or-surcharge.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import {
@@ -44,13 +44,14 @@ export interface PaymentInfo {
 const SURCHARGE_TYPE_PERCENT = 0;
 
 export const isPriceVisible = (KIV: Kiv, reservation: ReservationFields): boolean =>
-  canShowPrice(KIV, reservation) && !isFreeOfCharge(reservation.activityPrice);
+  canShowPrice(KIV, reservation) && !isZeroOrMissingPrice(reservation.activityPrice);
 
 export function getOnlinePrice(reservation: ReservationFields): NumericValue {
   const { online_activityPrice: onlineActivityPrice, activityPrice } = reservation;
   return (
-    (isFreeOfCharge(onlineActivityPrice) && !isFreeAfterDiscount(reservation) ? activityPrice : onlineActivityPrice) ??
-    ""
+    (isZeroOrMissingPrice(onlineActivityPrice) && !isFreeAfterDiscount(reservation)
+      ? activityPrice
+      : onlineActivityPrice) ?? ""
   );
 }
 
@@ -60,14 +61,14 @@ export function getOnlinePrice(reservation: ReservationFields): NumericValue {
  */
 function getClinicPrice({ activityPrice, surcharges }: ReservationFields): PriceOrDescription {
   const surchargeAmounts = getNestedItems(surcharges).map(({ type, amount }) =>
-    toWholeNumber(type) === SURCHARGE_TYPE_PERCENT ? (toCents(activityPrice) * Number(amount)) / 10_000 : amount,
+    toInteger(type) === SURCHARGE_TYPE_PERCENT ? (toCents(activityPrice) * Number(amount)) / 10_000 : amount,
   );
   return surchargeAmounts.length > 0 ? sumInCents([activityPrice, ...surchargeAmounts]) / 100 : activityPrice;
 }
 
 /** Returns the paid price, or undefined if nothing was paid or the platform does not return it. */
 const getPaidPrice = (reservation: ReservationFields): PriceOrDescription =>
-  isPaymentReceived(reservation) && !isFreeOfCharge(reservation.price_end) ? reservation.price_end : undefined;
+  isPaymentReceived(reservation) && !isZeroOrMissingPrice(reservation.price_end) ? reservation.price_end : undefined;
 
 /**
  * Returns the price after a discount or coupon. Returns undefined if neither applies, for example because the patient
@@ -77,7 +78,7 @@ function getDiscountedPrice(reservation: ReservationFields): PriceOrDescription 
   const { price_end } = reservation;
   if (!hasDiscount(reservation)) return undefined;
   if (isPaymentNotStarted(reservation)) {
-    if (!realEmpty(price_end) && isFreeOfCharge(price_end)) return price_end;
+    if (!realEmpty(price_end) && isZeroOrMissingPrice(price_end)) return price_end;
     return isPaymentCompulsory(reservation) ? getOnlinePrice(reservation) : undefined;
   }
   const paidAmount = getPaidPrice(reservation);

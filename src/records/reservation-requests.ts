@@ -5,7 +5,7 @@ import type { RequestData, RequestMethod, RequestOptions } from "../core/request
 import { ALWAYS_SETTLE_OPTIONS } from "../core/requests/requests.ts";
 import { fetchFromReservationLists } from "../core/requests/reservation-lists.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { toWholeNumber } from "../utilities/numbers.ts";
+import { toInteger } from "../utilities/numbers.ts";
 import { encodePathSegment } from "../utilities/path-segment.ts";
 import type { Reservations } from "./reservation.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
@@ -27,7 +27,7 @@ const createAjaxOptions = (method: RequestMethod, data?: RequestData) => ({ opti
 
 /** Returns "reserved" for appointments that exist only in the clinic's own system, otherwise "reservations". */
 const getCollectionPath = ({ reserved }: ReservationRequestBody) =>
-  toWholeNumber(reserved) === 1 ? "reserved" : "reservations";
+  toInteger(reserved) === 1 ? "reserved" : "reservations";
 
 const addPatientToQuery = (userid: Id | null | undefined, query: RequestData): RequestData => ({
   ...query,
@@ -64,7 +64,7 @@ export const replaceReservationById = (
 
 /** The path for changing or cancelling an appointment. */
 export const getReservationPath = ({ reserved, reserved_legacyid, resid }: ReservationFields): string =>
-  toWholeNumber(reserved) === 1
+  toInteger(reserved) === 1
     ? `reserved/${encodePathSegment(reserved_legacyid)}`
     : `reservations/${encodePathSegment(resid)}`;
 

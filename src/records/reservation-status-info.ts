@@ -1,7 +1,7 @@
 import type { Kiv } from "../core/kiv.ts";
 import { getTranslationLanguage, t } from "../translations/translator.ts";
 import { realEmpty } from "../utilities/emptiness.ts";
-import { escapeMarkup } from "../utilities/text.ts";
+import { escapeHtml } from "../utilities/text.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 import {
   getReservationStatusKey,
@@ -37,8 +37,8 @@ const ALERT_CLASSES: Partial<Record<ReservationStatusKey, string>> = {
 
 function createPaidStampHtml(KIV: Kiv): string {
   const file = `paid-${getTranslationLanguage(KIV.config.get("lang"))}.jpg`;
-  const url = escapeMarkup(`${KIV.config.getKivImageBaseUrl()}/${file}`);
-  return `<img src="${url}" alt="${escapeMarkup(t("Paid"))}" border="0">`;
+  const url = escapeHtml(`${KIV.config.getKivImageBaseUrl()}/${file}`);
+  return `<img src="${url}" alt="${escapeHtml(t("Paid"))}" border="0">`;
 }
 
 export function createReservationStatusInfo(KIV: Kiv, reservation: ReservationFields): ReservationStatusInfo {

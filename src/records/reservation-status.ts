@@ -2,15 +2,15 @@ import { constants } from "../core/constants.ts";
 import {
   getInstanceTimeZone,
   isDateToday,
-  toInstanceClock,
+  shiftToInstanceTimeZone,
   toInstanceTimeZoneDate,
 } from "../core/formats/date-helpers.ts";
 import { humanDateToDateObj } from "../core/formats/human-dates.ts";
-import { isFreeOfCharge } from "../core/formats/money.ts";
+import { isZeroOrMissingPrice } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { declareTranslationKeys, t } from "../translations/translator.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
-import { toWholeNumber, toWholeNumberOrZero } from "../utilities/numbers.ts";
+import { toInteger, toIntegerOrZero } from "../utilities/numbers.ts";
 import { isCancellationResultUnknown } from "./appointment-subject.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
 
@@ -42,7 +42,7 @@ const OFFLINE_PAYMENT_MODES: number[] = [
 ];
 
 type Reservation = ReservationFields;
-const getState = (reservation: Reservation) => toWholeNumber(reservation.is_pending);
+const getState = (reservation: Reservation) => toInteger(reservation.is_pending);
 
 export const isReservationActive = (reservation: Reservation) => ACTIVE_STATES.includes(getState(reservation));
 export const isReservationCancelled = (reservation: Reservation) => CANCELLED_STATES.includes(getState(reservation));
@@ -110,7 +110,7 @@ const isVideoCallExpected = (KIV: Kiv, reservation: Reservation): boolean =>
   isDateToday(KIV, getReservationStartDate(KIV, reservation));
 
 /** Whether the appointment is over for the patient. */
-export const isReservationFinished = (KIV: Kiv, reservation: Reservation): boolean =>
+export const isReservationOver = (KIV: Kiv, reservation: Reservation): boolean =>
   isLatestPossibleEndPast(KIV, reservation) && !isVideoCallExpected(KIV, reservation);
 
 export const pickCurrentAndFutureReservations = (KIV: Kiv, list: Reservation[]): Reservation[] =>
@@ -119,23 +119,23 @@ export const pickCurrentAndFutureReservations = (KIV: Kiv, list: Reservation[]):
   );
 
 export const pickPastReservations = (KIV: Kiv, list: Reservation[]): Reservation[] =>
-  list.filter((reservation) => isReservationFinished(KIV, reservation));
+  list.filter((reservation) => isReservationOver(KIV, reservation));
 
 export const isReservationStartPast = (KIV: Kiv, reservation: Reservation): boolean =>
   getReservationStartDate(KIV, reservation).getTime() < Date.now();
 
 export const isReservationBeforeToday = (KIV: Kiv, { start_date }: Reservation): boolean =>
-  humanDateToDateObj(KIV, start_date ?? "").getTime() < toInstanceClock(KIV, new Date()).setHours(0, 0, 0, 0);
+  humanDateToDateObj(KIV, start_date ?? "").getTime() < shiftToInstanceTimeZone(KIV, new Date()).setHours(0, 0, 0, 0);
 
 export const isReservationPaymentDisabled = (reservation: Reservation) => empty(reservation.payment_required);
 export const isPaymentCompulsory = (reservation: Reservation) =>
-  toWholeNumber(reservation.payment_required) === constants.PAYMENT_COMPULSORY;
+  toInteger(reservation.payment_required) === constants.PAYMENT_COMPULSORY;
 export const isOfflinePaymentMode = (reservation: Reservation) =>
-  OFFLINE_PAYMENT_MODES.includes(toWholeNumber(reservation.payment_mode));
+  OFFLINE_PAYMENT_MODES.includes(toInteger(reservation.payment_mode));
 
 /** Whether the price is reduced by a coupon or by the discount for online payments. */
 export const hasDiscount = ({ discount, couponid }: Reservation): boolean =>
-  !isFreeOfCharge(discount) || !empty(couponid);
+  !isZeroOrMissingPrice(discount) || !empty(couponid);
 
 /**
  * Whether nothing is left to pay online after a discount. Without a discount, a missing price only means that it is
@@ -144,7 +144,7 @@ export const hasDiscount = ({ discount, couponid }: Reservation): boolean =>
 export const isFreeAfterDiscount = (reservation: Reservation): boolean =>
   hasDiscount(reservation) &&
   !realEmpty(reservation.online_activityPrice) &&
-  isFreeOfCharge(reservation.online_activityPrice);
+  isZeroOrMissingPrice(reservation.online_activityPrice);
 
 interface PaymentState {
   /** No payment was started yet. The patient can only pay in this state. */
@@ -200,19 +200,19 @@ export const isPaymentRefunded = (record: Payable): boolean => getPaymentState(r
 export const isPaymentReceivedOrRefunded = (record: Payable): boolean =>
   isPaymentReceived(record) || isPaymentRefunded(record);
 
-const getRemoteMode = (reservation: Reservation) => toWholeNumberOrZero(reservation.isHiddenArea);
+const getRemoteMode = (reservation: Reservation) => toIntegerOrZero(reservation.isHiddenArea);
 export const isOnSiteReservation = (reservation: Reservation) =>
   getRemoteMode(reservation) === constants.ACTIVITY_NOT_REMOTE;
 export const isRemoteReservation = (reservation: Reservation) => !isOnSiteReservation(reservation);
 export const isRemoteMeetingReservation = (reservation: Reservation) =>
   getRemoteMode(reservation) === constants.ACTIVITY_REMOTE_MEETING;
 export const isReservationNotDeferred = (reservation: Reservation) =>
-  toWholeNumberOrZero(reservation.app_request_enable) === constants.RESERVATION_NOT_DEFERRED;
+  toIntegerOrZero(reservation.app_request_enable) === constants.RESERVATION_NOT_DEFERRED;
 
 /** Whether the name of the appointment's doctor is visible. */
 export const isReservationResourceVisible = (KIV: Kiv, reservation: Reservation): boolean =>
   KIV.config.isSearchWidgetEnabled("resources") &&
-  !toWholeNumber(reservation.isHiddenResource) &&
+  !toInteger(reservation.isHiddenResource) &&
   empty(reservation.is_machine) &&
   !KIV.isFromKEZ111();
 

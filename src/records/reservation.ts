@@ -4,7 +4,7 @@ import type { Id, ResponseEnvelope } from "../core/platform-data.ts";
 import { BaseCollection, BaseModel } from "../core/requests/base-records.ts";
 import { t } from "../translations/translator.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
-import { toWholeNumber } from "../utilities/numbers.ts";
+import { toInteger } from "../utilities/numbers.ts";
 import { encodePathSegment } from "../utilities/path-segment.ts";
 import { createListFetcher } from "./list-fetcher.ts";
 import type { ReservationFields } from "./reservation-fields.ts";
@@ -228,7 +228,7 @@ export class Reservations extends BaseCollection<Reservation> {
     return this.createFilteredList((reservation) => reservation.isCancelled());
   }
   filterByStatus(states: number[]): Reservations {
-    return this.createFilteredList(({ attributes }) => states.includes(toWholeNumber(attributes.is_pending)));
+    return this.createFilteredList(({ attributes }) => states.includes(toInteger(attributes.is_pending)));
   }
   /**
    * Returns the appointments that start at `time` (in ms) or later. With `isFromTime` false, returns those that start

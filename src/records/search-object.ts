@@ -1,7 +1,7 @@
 import type { Id } from "../core/platform-data.ts";
 import { BaseModel } from "../core/requests/base-records.ts";
 import { realEmpty } from "../utilities/emptiness.ts";
-import { encodeFormData } from "../utilities/query.ts";
+import { encodePlatformQuery } from "../utilities/query.ts";
 
 type TextCriterion = Id;
 type IdListCriterion = Id[];
@@ -61,7 +61,7 @@ const createEmptyCriteria = () => ({
 });
 
 export type Criteria = ReturnType<typeof createEmptyCriteria>;
-export type CriterionName = keyof Criteria;
+export type CriterionFieldName = keyof Criteria;
 
 export interface SearchFields extends Criteria {
   /** The address near which the patient searches. The platform only gets its coordinates. */
@@ -140,14 +140,14 @@ export class SearchObject extends BaseModel<SearchFields> {
   }
 
   toQuerystring(): string {
-    return encodeFormData(this.attributes);
+    return encodePlatformQuery(this.attributes);
   }
 
   toQuerystringNotEmpty(): string {
     const nonEmptyValues = pickCriteriaBy(this.attributes, (value) =>
       hasValue(typeof value === "string" ? value.trim() : value),
     );
-    return encodeFormData(nonEmptyValues).replaceAll("+", "%20");
+    return encodePlatformQuery(nonEmptyValues).replaceAll("+", "%20");
   }
 
   private getPrescribedFilters(): Values {

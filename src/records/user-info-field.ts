@@ -1,7 +1,7 @@
 import { translateIDType } from "../core/formats/identity-documents.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { t } from "../translations/translator.ts";
-import { toWholeNumber } from "../utilities/numbers.ts";
+import { toInteger } from "../utilities/numbers.ts";
 
 /** A form field for one more value that proves the user's identity, for example the birthday. */
 export interface IdentityCheckField {
@@ -26,11 +26,11 @@ const field = (name: string, placeholder: string, error: string): IdentityCheckF
  * password recovery.
  */
 export function getUserInfoFieldDescriptor(KIV: Kiv, type: unknown): IdentityCheckField {
-  switch (toWholeNumber(type)) {
+  switch (toInteger(type)) {
     case 3:
       return { ...field("birthday", t("Birthday"), t("Birthday is required")), id: "birthday" };
     case 2: {
-      const idtype = toWholeNumber(KIV.getLoggedUserDataField("idtype"));
+      const idtype = toInteger(KIV.getLoggedUserDataField("idtype"));
       const label = translateIDType(KIV, Number.isNaN(idtype) ? undefined : idtype);
       return field("idnumber", label, t("Idnumber is required"));
     }

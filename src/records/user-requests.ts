@@ -26,7 +26,7 @@ export interface UserRequestFailure {
   error: unknown;
 }
 
-const users = <Value>(
+const sendUserRequest = <Value>(
   KIV: Kiv,
   path: string,
   method: RequestMethod,
@@ -35,7 +35,7 @@ const users = <Value>(
 ): Promise<ResponseEnvelope<Value>> =>
   KIV.ajaxRest<Value>({ searchPath: `users${path}`, ajax: { options: { method }, data }, ...options });
 
-const person = (userid: Id, path = "") => `/${encodePathSegment(userid)}${path}`;
+const getUserPath = (userid: Id, path = "") => `/${encodePathSegment(userid)}${path}`;
 const LOADING_MASK_OPTIONS = { loading: { enabled: true } };
 /** For requests whose callers handle all errors, also a lost connection, because their forms wait for a result. */
 const UNCHECKED_RESPONSE_OPTIONS = { bypassCheckResponse: true, handlesNoResponse: true };
@@ -45,7 +45,7 @@ export const confirmDossierPrivacyRequest = (
   userid: Id,
   requestContext?: RequestContext,
 ): UserResponsePromise =>
-  users(KIV, person(userid, "/_dossier_privacy"), "POST", undefined, {
+  sendUserRequest(KIV, getUserPath(userid, "/_dossier_privacy"), "POST", undefined, {
     ...LOADING_MASK_OPTIONS,
     ...ALWAYS_SETTLE_OPTIONS,
     requestContext,
@@ -58,32 +58,32 @@ export const confirmDossierStrongAuthRequest = (
   episode_legacyid: unknown,
   loading: boolean,
 ): UserResponsePromise =>
-  users(
+  sendUserRequest(
     KIV,
-    person(userid, "/_dossier_strong_auth"),
+    getUserPath(userid, "/_dossier_strong_auth"),
     "POST",
     { user_identification_field, episode_legacyid },
     { ...UNCHECKED_RESPONSE_OPTIONS, loading: { enabled: loading } },
   );
 
 export const verifyDossierOtpRequest = (KIV: Kiv, userid: Id, dossier_otp: string): EmptyResponsePromise =>
-  users(
+  sendUserRequest(
     KIV,
-    person(userid, "/_dossier_otp_verification"),
+    getUserPath(userid, "/_dossier_otp_verification"),
     "POST",
     { dossier_otp },
     { ...UNCHECKED_RESPONSE_OPTIONS, ...LOADING_MASK_OPTIONS },
   );
 
 export const sendDossierOtpRequest = (KIV: Kiv, userid: Id): EmptyResponsePromise =>
-  users(KIV, person(userid, "/_dossier_otp"), "GET", undefined, UNCHECKED_RESPONSE_OPTIONS);
+  sendUserRequest(KIV, getUserPath(userid, "/_dossier_otp"), "GET", undefined, UNCHECKED_RESPONSE_OPTIONS);
 
 /**
  * Makes the platform send the code that a patient still has to type after the sign-in. Rejects with the platform's
  * response if it refuses.
  */
 export const sendLoginOtp = (KIV: Kiv, userid: Id): EmptyResponsePromise =>
-  requireOkResponse(users(KIV, person(userid, "/_otp"), "POST", {}, UNCHECKED_RESPONSE_OPTIONS));
+  requireOkResponse(sendUserRequest(KIV, getUserPath(userid, "/_otp"), "POST", {}, UNCHECKED_RESPONSE_OPTIONS));
 
 /**
  * Checks the code that the patient has typed after the sign-in. Rejects with the platform's response, whose `msg`
@@ -96,9 +96,9 @@ export const verifyLoginOtp = (
   requestContext?: RequestContext,
 ): EmptyResponsePromise =>
   requireOkResponse(
-    users(
+    sendUserRequest(
       KIV,
-      person(userid, "/_otp_verification"),
+      getUserPath(userid, "/_otp_verification"),
       "POST",
       { otp },
       { ...UNCHECKED_RESPONSE_OPTIONS, requestContext },
@@ -140,7 +140,7 @@ async function requireUserResponse(userid: Id, request: UserResponsePromise): Pr
  * if the request fails.
  */
 export async function fetchUserInBackground(KIV: Kiv, userid: Id): Promise<UserFields | undefined> {
-  const response = await users<UserFields>(KIV, person(userid), "GET", undefined, { background: true });
+  const response = await sendUserRequest<UserFields>(KIV, getUserPath(userid), "GET", undefined, { background: true });
   return response.result === "OK" && response.return ? applyClinicBirthdayFormat(response.return) : undefined;
 }
 
@@ -172,19 +172,19 @@ export function isUserDataSaved(storedFields: UserFields, data: Record<string, u
 
 /** Fetches a user. Rejects with a `UserRequestFailure`. */
 export const getUserById = (KIV: Kiv, userid: Id, options?: Partial<RequestOptions>): Promise<UserFields | undefined> =>
-  requireUserResponse(userid, users(KIV, person(userid), "GET", undefined, options));
+  requireUserResponse(userid, sendUserRequest(KIV, getUserPath(userid), "GET", undefined, options));
 
 /** Returns undefined if the request fails. Use this on pages that also work without the user's data. */
-export const fetchUserIfPossible = (KIV: Kiv, userid: Id): Promise<UserFields | undefined> =>
+export const fetchUserWithAlerts = (KIV: Kiv, userid: Id): Promise<UserFields | undefined> =>
   getUserById(KIV, userid, { preventThrowException: true }).catch(() => undefined);
 
 /** Resolves with the updated user. Rejects with a `UserRequestFailure`. */
 export const updateUserById = (KIV: Kiv, userid: Id, data: RequestData): Promise<UserFields | undefined> =>
-  requireUserResponse(userid, users(KIV, person(userid), "PUT", data));
+  requireUserResponse(userid, sendUserRequest(KIV, getUserPath(userid), "PUT", data));
 
 /** Errors show no message, because no page waits for this request. */
 export const updateDossierLastAccessRequest = (KIV: Kiv, userid: Id): UserResponsePromise =>
-  users(KIV, person(userid, "/_dossierlastaccess"), "PUT", undefined, { background: true });
+  sendUserRequest(KIV, getUserPath(userid, "/_dossierlastaccess"), "PUT", undefined, { background: true });
 
 /** Finds patients in the clinic's own system and copies them to the platform. */
 export const searchLegacyUsers = (
@@ -192,7 +192,7 @@ export const searchLegacyUsers = (
   querystring: RequestData,
   options?: Partial<RequestOptions>,
 ): Promise<ResponseEnvelope<ResponseList<UserFields>>> =>
-  users(KIV, "/_legacy_n_upsert", "GET", undefined, { preventThrowException: true, ...options, querystring });
+  sendUserRequest(KIV, "/_legacy_n_upsert", "GET", undefined, { preventThrowException: true, ...options, querystring });
 
 export function searchPatients(
   KIV: Kiv,
@@ -208,5 +208,5 @@ export function searchPatients(
     with_future_reservations: empty(optFutureRes) ? 0 : 1,
     with_reservations: 0,
   };
-  return users(KIV, "", "GET", undefined, { preventThrowException: true, ...options, querystring });
+  return sendUserRequest(KIV, "", "GET", undefined, { preventThrowException: true, ...options, querystring });
 }

@@ -1,9 +1,9 @@
 import type { Kiv } from "../core/kiv.ts";
-import { parseStoredRecord } from "../core/memory/web-storage.ts";
 import type { RequestContext } from "../core/page/request-context.ts";
 import type { Id, ResponseEnvelope } from "../core/platform-data.ts";
 import { BaseCollection } from "../core/requests/base-records.ts";
 import type { RequestOptions } from "../core/requests/requests.ts";
+import { parseStoredRecord } from "../core/storage/web-storage.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { encodePathSegment } from "../utilities/path-segment.ts";
 import { BaseUser } from "./base-user.ts";

@@ -1,6 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
 import type { Id, NumericValue } from "../core/platform-data.ts";
-import type { CustomReservationField } from "../shell/custom-fields/field-settings.ts";
+import type { CustomReservationField } from "../shell/booking-form-fields/field-settings.ts";
 
 /** Clinic settings that can have a different value for each location. */
 export interface AreaConfiguration {

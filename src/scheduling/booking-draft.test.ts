@@ -26,7 +26,7 @@ test("saves a slot for its user after the session has expired, but not after ano
 
 test("starts a booking with the given criteria, without those of the previous booking", () => {
   const { KIV, openedPages } = fakeKivWithSlotList();
-  updateBookingDraftCriteria(KIV, { type: "give", group: "doctor", fields: { resourceid: "1" } });
+  updateBookingDraftCriteria(KIV, { type: "choose", group: "doctor", fields: { resourceid: "1" } });
   updateBookingDraft(KIV, { request: { activityid: "4" }, chosenSlot });
   openSearchForNewBooking(KIV, { resourceid: "7", areaid: ["3"] }, { entity: "resource" });
   openSearchForNewBooking(KIV, { activityid: "12" }, { startPage: "times" });

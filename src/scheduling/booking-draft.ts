@@ -1,26 +1,26 @@
 import { usesNewerPage } from "../core/config/newer-pages.ts";
 import type { Kiv } from "../core/kiv.ts";
-import { valuesUntilNextBooking, type WindowValues } from "../core/memory/stored-values.ts";
 import { removeLinkParameters } from "../core/navigation/page-url.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
 import type { Id } from "../core/platform-data.ts";
+import { valuesUntilNextBooking, type WindowValues } from "../core/storage/stored-values.ts";
 import {
   deselectPrescribedService,
-  getSearchedOrFoundPrescription,
-  saveFoundPrescription,
+  findEnteredPrescription,
+  savePrescriptionWithoutService,
 } from "../records/prescription-search.ts";
 import type { DeferredRequest } from "../services/deferred-requests.ts";
-import type { BookingOrRequestDraft } from "../shell/confirm-draft-loss.ts";
+import type { BookingOrRequestDraft } from "../shell/confirm-sign-out.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
-import { encodeFormData, encodeQuery } from "../utilities/query.ts";
+import { encodePlatformQuery, encodeQuery } from "../utilities/query.ts";
 import { omitKeys } from "../utilities/record-keys.ts";
 import {
   type BookingDraftCriteria,
+  CRITERIA_GROUPS,
   type CriteriaFields,
   type CriteriaGroupName,
   type CriterionEvent,
   getDraftCriteriaAfterEvent,
-  questions,
   replacePrefilledWithUserChoices,
 } from "./criteria.ts";
 import type { Availability, SlotResponse, Solution } from "./slot.ts";
@@ -83,7 +83,7 @@ export interface BookingDraft {
   criteria: BookingDraftCriteria;
   chosenSlot: ChosenSlot;
   /** The chosen slot, shown during a detour through the sign-in, the registration or the profile. */
-  selected: Availability | Solution;
+  interruptedBookingSlot: Availability | Solution;
   selectedSlotCriteria: CriteriaFields;
   /** The search criteria of each appointment, if several appointments are booked together. */
   appointmentCriteria: object[];
@@ -99,8 +99,8 @@ export interface BookingDraft {
 
 const DRAFT_STORAGE_KEYS = {
   criteria: "draftCriteria",
-  chosenSlot: "visitTime",
-  selected: "last_availability_selected",
+  chosenSlot: "chosenSlot",
+  interruptedBookingSlot: "last_availability_selected",
   selectedSlotCriteria: "last_availability_searchObject",
   appointmentCriteria: "searchObjects",
   request: "deferredObject",
@@ -154,7 +154,7 @@ export function applyRouteCriteria<Fields extends object>(KIV: Kiv, criteria: Fi
   hasUnappliedLinkInsurance = false;
   if (KIV.isAdminLoggedIn() && KIV.querystring.userid) return { ...criteria, userid: KIV.querystring.userid };
   if (!KIV.isLoggedIn()) return criteria;
-  const criteriaWithoutPatient = omitKeys(criteria as Record<string, unknown>, questions.patient) as Fields;
+  const criteriaWithoutPatient = omitKeys(criteria as Record<string, unknown>, CRITERIA_GROUPS.patient) as Fields;
   return { ...criteriaWithoutPatient, ...patient?.fields };
 }
 
@@ -185,10 +185,10 @@ export const deleteBookingDraft = (KIV: Kiv): void => void KIV.localStorage.unse
  * other criteria again there.
  */
 export function addPatientToRoute(route: string, criteria: CriteriaFields): string {
-  const patientNames = questions.patient.filter((name) => !realEmpty(criteria[name]));
+  const patientNames = CRITERIA_GROUPS.patient.filter((name) => !realEmpty(criteria[name]));
   if (patientNames.length === 0) return route;
   const patientCriteria = Object.fromEntries(patientNames.map((name) => [name, criteria[name]]));
-  return `${route ? `${route}/` : ""}query/${encodeQuery(encodeFormData(patientCriteria))}`;
+  return `${route ? `${route}/` : ""}query/${encodeQuery(encodePlatformQuery(patientCriteria))}`;
 }
 
 export interface NewBookingSearchOptions {
@@ -227,18 +227,18 @@ export function clearPreviousCriteria(KIV: Kiv, criteria: CriteriaFields): void 
 
 function removeReplacedLinkCriteria(KIV: Kiv, criteria: CriteriaFields): void {
   const isRescheduling = !realEmpty(criteria.reservationid);
-  const replacedGroups = (Object.keys(questions) as CriteriaGroupName[])
+  const replacedGroups = (Object.keys(CRITERIA_GROUPS) as CriteriaGroupName[])
     .filter((group) => group !== "patient" || !KIV.isAdminLoggedIn())
-    .filter((group) => isRescheduling || questions[group].some((name) => !realEmpty(criteria[name])));
-  if (replacedGroups.some((group) => group === "place" || group === "doctor")) replacedGroups.push("service");
-  if (replacedGroups.some((group) => group === "place" || group === "service")) replacedGroups.push("doctor");
+    .filter((group) => isRescheduling || CRITERIA_GROUPS[group].some((name) => !realEmpty(criteria[name])));
+  if (replacedGroups.some((group) => group === "location" || group === "doctor")) replacedGroups.push("service");
+  if (replacedGroups.some((group) => group === "location" || group === "service")) replacedGroups.push("doctor");
   removeLinkParameters(
     KIV,
-    replacedGroups.flatMap((group) => [...questions[group]]),
+    replacedGroups.flatMap((group) => [...CRITERIA_GROUPS[group]]),
   );
 }
 
-const LINK_CRITERION_NAMES = Object.entries(questions).flatMap(([question, names]) =>
+const LINK_CRITERION_NAMES = Object.entries(CRITERIA_GROUPS).flatMap(([question, names]) =>
   question === "patient" ? [] : names,
 );
 
@@ -275,7 +275,7 @@ export function openSearchForNewBooking(
     // Deselects the prescribed service, but keeps the prescription. Only has an effect if the clinic's system has
     // opened the app for one patient. In all other cases `switchPhoneCall` has just started a new phone call, which has
     // no prescription yet.
-    if (isForPhoneCaller) saveFoundPrescription(KIV, getSearchedOrFoundPrescription(KIV));
+    if (isForPhoneCaller) savePrescriptionWithoutService(KIV, findEnteredPrescription(KIV));
     // The chosen slot is not deleted, because the user may go back to it.
     KIV.localStorage.unset(...(Object.keys(valuesUntilNextBooking) as (keyof typeof valuesUntilNextBooking)[]));
   };
@@ -283,7 +283,7 @@ export function openSearchForNewBooking(
   const page = startPage === "search" ? "search" : "availabilities";
   // The newer search page does not have separate searches for services, locations and doctors.
   const searchPath = entity && startPage === "search" && !usesNewerPage(KIV, "search") ? `${entity}/` : "";
-  const query = encodeQuery(encodeFormData(criteria) || "&");
+  const query = encodeQuery(encodePlatformQuery(criteria) || "&");
   const beforeOpen = switchPhoneCall && resetPreviousBooking;
   KIV.changePage(page, `${page}/${searchPath}query/${query}`, {
     ...options,

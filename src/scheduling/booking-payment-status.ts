@@ -1,4 +1,4 @@
-import { isFreeOfCharge } from "../core/formats/money.ts";
+import { isZeroOrMissingPrice } from "../core/formats/money.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { Id } from "../core/platform-data.ts";
 import { NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
@@ -54,7 +54,7 @@ export async function fetchBookingPaymentStatus(
   const isUnpaid = (id: Id, reservation: (typeof reservations)[number]) =>
     reservation &&
     isPaymentExpected(id, reservation) &&
-    !isFreeOfCharge(getOnlinePrice(reservation)) &&
+    !isZeroOrMissingPrice(getOnlinePrice(reservation)) &&
     isPaymentNotStarted(reservation);
   if (knownReservations.some(isReservationCancelled)) return { payment: "cancelled", appointments: knownReservations };
   const unpaidIds = ids.filter((id, position) => isUnpaid(id, reservations[position]));

@@ -2,20 +2,20 @@ import { expect, test } from "vitest";
 import { type BookingDraftCriteria, type CriterionEvent, getDraftCriteriaAfterEvent } from "./criteria.ts";
 
 const [rossi, verdi, neri] = ["1", "2", "3"].map((resourceid) => ({ resourceid, resourceName: `Dr. ${resourceid}` }));
-const createChoiceEvent = (fields = {}): CriterionEvent => ({ type: "give", group: "doctor", fields });
-const createPrefillEvent = (fields = {}): CriterionEvent => ({ type: "fillIn", group: "doctor", fields });
-const severalOptionsEvent: CriterionEvent = { type: "open", group: "doctor" };
+const createChoiceEvent = (fields = {}): CriterionEvent => ({ type: "choose", group: "doctor", fields });
+const createPrefillEvent = (fields = {}): CriterionEvent => ({ type: "prefill", group: "doctor", fields });
+const severalOptionsEvent: CriterionEvent = { type: "restore", group: "doctor" };
 const createUrlEvent = (criteria = {}, isInsuranceFromLink = false): CriterionEvent => ({
   type: "follow",
   criteria,
   isInsuranceFromLink,
 });
 const createInsuranceEvent = (insuranceid: string): CriterionEvent => ({
-  type: "give",
+  type: "choose",
   group: "insurance",
   fields: { insuranceid },
 });
-const serviceChoiceEvent: CriterionEvent = { type: "give", group: "service", fields: { activityid: "6" } };
+const serviceChoiceEvent: CriterionEvent = { type: "choose", group: "service", fields: { activityid: "6" } };
 const unavailableDoctorEvents = [createUrlEvent({ activityid: 5 }), createChoiceEvent(rossi), createPrefillEvent()];
 
 test.each<[string, CriterionEvent[], unknown, unknown]>([
@@ -117,7 +117,7 @@ test.each(["activityid", "activity_legacyid"])(
   "keeps the latest chosen patient when going back to older URLs with %s",
   (name) => {
     const createPatientEvent = (userid: string | null): CriterionEvent => ({
-      type: "give",
+      type: "choose",
       group: "patient",
       fields: { userid },
     });

@@ -2,10 +2,10 @@ import type { SearchFields } from "../records/search-object.ts";
 import { realEmpty } from "../utilities/emptiness.ts";
 import { omitKeys } from "../utilities/record-keys.ts";
 
-type CriterionName = keyof SearchFields;
+type CriterionFieldName = keyof SearchFields;
 
 /** The criteria of a booking, grouped by what they are about. The names are those in the URL. */
-export const questions = {
+export const CRITERIA_GROUPS = {
   patient: ["userid", "cache_group"],
   service: [
     "typologyid",
@@ -20,7 +20,7 @@ export const questions = {
     "bundle_activityid",
   ],
   insurance: ["insuranceid", "insurance_title", "insurance_tags", "insurance_legacyid", "insurance_consumerid"],
-  place: [
+  location: [
     "areaid",
     "areaTitle",
     "area_consumerid",
@@ -34,10 +34,10 @@ export const questions = {
   doctor: ["resourceid", "resourceName", "resource_consumerid"],
   day: ["start_date", "init_start_date"],
   hours: ["minTime", "maxTime"],
-} as const satisfies Record<string, readonly CriterionName[]>;
+} as const satisfies Record<string, readonly CriterionFieldName[]>;
 
-export type CriteriaGroupName = keyof typeof questions;
-export type CriteriaFields = Partial<Record<CriterionName, unknown>>;
+export type CriteriaGroupName = keyof typeof CRITERIA_GROUPS;
+export type CriteriaFields = Partial<Record<CriterionFieldName, unknown>>;
 
 export interface BookingDraftCriterion {
   fields: CriteriaFields;
@@ -61,17 +61,17 @@ export type BookingDraftCriteria = Partial<Record<CriteriaGroupName, BookingDraf
 
 /**
  * An event that changes a criterion:
- * - `give`: the user has chosen a value.
- * - `fillIn`: the app prefills the only option, or clears a choice that is not available.
- * - `open`: there are several options again.
+ * - `choose`: the user has chosen a value.
+ * - `prefill`: the app prefills the only option, or clears a choice that is not available.
+ * - `restore`: there are several options again.
  * - `follow`: the user has opened a URL with criteria.
  *
  * | before | event | criterion afterwards | the user's own choice afterwards |
  * |---|---|---|---|
- * | any | give A | A | A |
- * | A | fillIn B | B, prefilled | A |
- * | B, prefilled | fillIn C | C, prefilled | A |
- * | B, prefilled | open | A | A |
+ * | any | choose A | A | A |
+ * | A | prefill B | B, prefilled | A |
+ * | B, prefilled | prefill C | C, prefilled | A |
+ * | B, prefilled | restore | A | A |
  * | any | follow a URL with the same value | unchanged | unchanged |
  * | any | follow a URL with another value, or without | value of the URL | value of the URL |
  * | any | follow a URL for another service, or without criteria | value of the URL | value of the URL |
@@ -79,11 +79,11 @@ export type BookingDraftCriteria = Partial<Record<CriteriaGroupName, BookingDraf
  * | patient A, who replaced B | follow a URL for the same service with patient B | A | A |
  */
 export type CriterionEvent =
-  | { type: "give" | "fillIn"; group: CriteriaGroupName; fields: CriteriaFields }
-  | { type: "open"; group: CriteriaGroupName }
+  | { type: "choose" | "prefill"; group: CriteriaGroupName; fields: CriteriaFields }
+  | { type: "restore"; group: CriteriaGroupName }
   | { type: "follow"; criteria: CriteriaFields; isInsuranceFromLink?: boolean };
 
-const pickNonEmptyCriteria = (fields: CriteriaFields, names: readonly CriterionName[]): CriteriaFields =>
+const pickNonEmptyCriteria = (fields: CriteriaFields, names: readonly CriterionFieldName[]): CriteriaFields =>
   Object.fromEntries(names.filter((name) => !realEmpty(fields[name])).map((name) => [name, fields[name]]));
 
 /**
@@ -118,17 +118,17 @@ const getUserChoice = (criterion: BookingDraftCriterion | undefined): CriteriaFi
 
 function getCriterionAfterEvent(
   previousCriterion: BookingDraftCriterion | undefined,
-  names: readonly CriterionName[],
+  names: readonly CriterionFieldName[],
   event: CriterionEvent,
 ): BookingDraftCriterion {
-  if (event.type === "open")
+  if (event.type === "restore")
     return {
       fields: getUserChoice(previousCriterion),
       isPrefilled: false,
       userChoice: getUserChoice(previousCriterion),
     };
   const fields = pickNonEmptyCriteria(event.type === "follow" ? event.criteria : event.fields, names);
-  if (event.type === "fillIn") return { fields, isPrefilled: true, userChoice: getUserChoice(previousCriterion) };
+  if (event.type === "prefill") return { fields, isPrefilled: true, userChoice: getUserChoice(previousCriterion) };
   if (
     event.type === "follow" &&
     previousCriterion &&
@@ -137,7 +137,7 @@ function getCriterionAfterEvent(
     return previousCriterion;
   const criterion: BookingDraftCriterion = { fields, isPrefilled: false, userChoice: fields };
   if (isInsuranceStillFromLink(previousCriterion, fields, event)) criterion.isFromLink = true;
-  if (event.type === "give")
+  if (event.type === "choose")
     return event.group === "patient"
       ? { ...criterion, replacedPatientIds: getReplacedPatientIds(previousCriterion, fields) }
       : criterion;
@@ -154,10 +154,10 @@ export const getServiceKeyFromAnyId = (fields: CriteriaFields = {}): string =>
   getServiceKey(fields) || getCriteriaKey(pickNonEmptyCriteria(fields, ["activity_legacyid", "activity_consumerid"]));
 
 const CRITERION_NAMES_EXCEPT_PATIENT_AND_TIME = [
-  ...questions.service,
-  ...questions.insurance,
-  ...questions.place,
-  ...questions.doctor,
+  ...CRITERIA_GROUPS.service,
+  ...CRITERIA_GROUPS.insurance,
+  ...CRITERIA_GROUPS.location,
+  ...CRITERIA_GROUPS.doctor,
 ];
 
 /**
@@ -182,12 +182,12 @@ export function getDraftCriteriaAfterEvent(
   draftCriteria: BookingDraftCriteria,
   event: CriterionEvent,
 ): BookingDraftCriteria {
-  const changedGroups = event.type === "follow" ? (Object.keys(questions) as CriteriaGroupName[]) : [event.group];
+  const changedGroups = event.type === "follow" ? (Object.keys(CRITERIA_GROUPS) as CriteriaGroupName[]) : [event.group];
   const previousCriteria =
     event.type === "follow" && isUrlForNewSearch(draftCriteria, event.criteria) ? {} : draftCriteria;
   const entries = changedGroups.map((name) => [
     name,
-    getCriterionAfterEvent(previousCriteria[name], questions[name], event),
+    getCriterionAfterEvent(previousCriteria[name], CRITERIA_GROUPS[name], event),
   ]);
   const next: BookingDraftCriteria = { ...draftCriteria, ...Object.fromEntries(entries) };
   const keepsPatient = event.type === "follow" && isUrlOlderThanChosenPatient(draftCriteria, event.criteria);
@@ -199,12 +199,12 @@ export function replacePrefilledWithUserChoices<Fields extends object>(
   draftCriteria: BookingDraftCriteria,
   criteria: Fields,
 ): Fields {
-  const prefilledGroups = (Object.keys(questions) as CriteriaGroupName[]).filter(
+  const prefilledGroups = (Object.keys(CRITERIA_GROUPS) as CriteriaGroupName[]).filter(
     (name) => draftCriteria[name]?.isPrefilled,
   );
   const otherCriteria = omitKeys(
     criteria as Record<string, unknown>,
-    prefilledGroups.flatMap((name) => [...questions[name]]),
+    prefilledGroups.flatMap((name) => [...CRITERIA_GROUPS[name]]),
   );
   return Object.assign(otherCriteria, ...prefilledGroups.map((name) => draftCriteria[name]?.userChoice)) as Fields;
 }

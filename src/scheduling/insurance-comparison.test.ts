@@ -3,7 +3,7 @@ import { compareInsurances, type SuggestedInsurance } from "./insurance-comparis
 import type { Availability } from "./slot.ts";
 import { groupSlotsForComparison } from "./store/compared-columns.ts";
 import { loadAvailabilitiesSearch } from "./store/index.ts";
-import { searchActions } from "./store/list-fields.ts";
+import { searchActions } from "./store/list-reducers.ts";
 import { createSlot, createSlotResponse, fakeKivWithSlotList } from "./testing.ts";
 
 beforeAll(() => void vi.useFakeTimers({ toFake: ["Date"], now: new Date(2026, 2, 1, 9) }));

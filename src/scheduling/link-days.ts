@@ -3,7 +3,7 @@ import { dateObjToHumanDate, humanDateToDateObj } from "../core/formats/human-da
 import type { Kiv } from "../core/kiv.ts";
 import { removeLinkParameters } from "../core/navigation/page-url.ts";
 import { omitKeys, pickKeys } from "../utilities/record-keys.ts";
-import { questions } from "./criteria.ts";
+import { CRITERIA_GROUPS } from "./criteria.ts";
 
 function getInvalidDayCriterionNames(KIV: Kiv, criteria: object): string[] {
   const isInvalidDay = (day: unknown) => {
@@ -23,7 +23,7 @@ export function removeInvalidDays<Fields extends object>(KIV: Kiv, criteria: Fie
   return omitKeys(criteria as Record<string, unknown>, getInvalidDayCriterionNames(KIV, criteria)) as Fields;
 }
 
-const DAY_AND_HOUR_CRITERION_NAMES = [...questions.day, ...questions.hours];
+const DAY_AND_HOUR_CRITERION_NAMES = [...CRITERIA_GROUPS.day, ...CRITERIA_GROUPS.hours];
 
 /**
  * Moves the day and the hours of a clinic's link into the search criteria, so that the patient can change them there.

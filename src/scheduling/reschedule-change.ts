@@ -1,6 +1,6 @@
-import type { WindowValues } from "../core/memory/stored-values.ts";
 import type { ChangeKind } from "../core/page/change-tracker.ts";
 import type { ResponseEnvelope } from "../core/platform-data.ts";
+import type { WindowValues } from "../core/storage/stored-values.ts";
 import { type AppointmentReference, checkAppointmentChange } from "../records/appointment-changes.ts";
 import { getAppointmentName } from "../records/appointment-name.ts";
 import {

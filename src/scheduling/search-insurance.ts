@@ -4,7 +4,7 @@ import { getPrescriptionCriteria } from "../records/prescription-criteria.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
 import { omitKeys } from "../utilities/record-keys.ts";
 import { getBookingDraft, isForAccountHolder } from "./booking-draft.ts";
-import { type CriteriaFields, questions } from "./criteria.ts";
+import { CRITERIA_GROUPS, type CriteriaFields } from "./criteria.ts";
 
 declare module "../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -27,7 +27,7 @@ export function getLastInsurance(KIV: Kiv): Id | undefined {
 
 /** Whether the criteria contain an insurance. Links can name it by its id, title, tags or another system's number. */
 export const hasInsuranceCriterion = (criteria: object): boolean =>
-  questions.insurance.some((name) => !realEmpty((criteria as CriteriaFields)[name]));
+  CRITERIA_GROUPS.insurance.some((name) => !realEmpty((criteria as CriteriaFields)[name]));
 
 /**
  * Whether the insurance comes only from the link that opened the app, so that it may not be the patient's own. False if

@@ -4,7 +4,7 @@ import type { Kiv } from "../core/kiv.ts";
 import { isFlagOn } from "../core/platform-data.ts";
 import { NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { toWholeNumber } from "../utilities/numbers.ts";
+import { toInteger } from "../utilities/numbers.ts";
 import "./search-settings.ts";
 import {
   type Availability,
@@ -49,7 +49,7 @@ export type FallbackDisplayMode = "none" | "show" | "ask";
 export function classifyAvailabilitiesFallback(KIV: Kiv, responses: readonly SlotResponse[]): FallbackDisplayMode {
   const { enabled, behaviour } = KIV.config.getInstanceConfig("searchAvailabilitiesFallback") ?? {};
   if (responses.length !== 1 || !isFlagOn(enabled) || empty(responses[0]?.fallbacked)) return "none";
-  return toWholeNumber(behaviour) === 0 ? "show" : "ask";
+  return toInteger(behaviour) === 0 ? "show" : "ask";
 }
 
 export const newFetchRetryAttempts = (KIV: Kiv): RetryBudget => ({

@@ -2,7 +2,7 @@ import type { Kiv } from "../core/kiv.ts";
 import type { PageChangeOptions } from "../core/navigation/page-change.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import { openLazyPageFromList } from "../shell/list-position.ts";
-import { encodeFormData } from "../utilities/query.ts";
+import { encodePlatformQuery } from "../utilities/query.ts";
 
 /** Opens the list of slots to which this appointment can be moved. */
 export function startRescheduling(
@@ -12,6 +12,6 @@ export function startRescheduling(
   options?: PageChangeOptions,
 ): void {
   KIV.localStorage.set("rescheduleReservation", reservation);
-  const query = encodeFormData({ reservationid: reservation.resid, ...criteria });
+  const query = encodePlatformQuery({ reservationid: reservation.resid, ...criteria });
   void openLazyPageFromList(KIV, "availabilities", `query/${query}`, options);
 }

@@ -1,7 +1,7 @@
 import type { Kiv } from "../core/kiv.ts";
-import { getLatestEntries } from "../core/memory/latest-entries.ts";
-import type { UserSection } from "../core/memory/window-store.ts";
 import type { Id } from "../core/platform-data.ts";
+import { getLatestEntries } from "../core/storage/latest-entries.ts";
+import type { UserSection } from "../core/storage/window-store.ts";
 import type { UploadedDocument } from "../kit/clinic/documents-slice.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { omitKeys } from "../utilities/record-keys.ts";
@@ -22,7 +22,7 @@ type FormKind = keyof FormsByKind;
 
 export type UnsentForm<Kind extends FormKind = FormKind> = FormsByKind[Kind] & {
   /** Id of the phone call in which staff have filled in the form. */
-  call?: string | undefined;
+  phoneCallId?: string | undefined;
   /** When the form was saved, in milliseconds. */
   savedAt: number;
   /** The uploaded files. `toJSON` keeps them out of browser storage, because they are too large. */
@@ -31,7 +31,7 @@ export type UnsentForm<Kind extends FormKind = FormKind> = FormsByKind[Kind] & {
 
 function getFormKey(store: UserSection, kind: FormKind, patient: unknown): string {
   // Only staff have phone calls. Their id is also stored after the session has ended.
-  const call = store.get("call");
+  const call = store.get("phoneCallId");
   return call ? `${kind} ${empty(patient) ? call : patient}` : kind;
 }
 
@@ -46,14 +46,19 @@ export function saveUnsentForm<Kind extends FormKind>(
   { localStorage }: Kiv,
   kind: Kind,
   patient: unknown,
-  form: FormsByKind[Kind] & { call?: string | undefined },
+  form: FormsByKind[Kind] & { phoneCallId?: string | undefined },
   files: UploadedDocument[],
   ownerid?: Id,
 ): void {
   const store = localStorage.findUserSection(ownerid);
   if (!store) return;
   const key = getFormKey(store, kind, patient);
-  const savedForm = { call: store.get("call"), ...form, savedAt: Date.now(), uploads: { files, toJSON() {} } };
+  const savedForm = {
+    phoneCallId: store.get("phoneCallId"),
+    ...form,
+    savedAt: Date.now(),
+    uploads: { files, toJSON() {} },
+  };
   // Removes the previous form first, so that the new one becomes the latest entry.
   const otherForms = omitKeys(store.get("unsentForms") ?? {}, [key]);
   store.set("unsentForms", getLatestEntries({ ...otherForms, [key]: savedForm as UnsentForm }));

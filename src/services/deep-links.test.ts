@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { Kiv } from "../core/kiv.ts";
-import { StorageModel } from "../core/memory/storage.ts";
+import { StorageModel } from "../core/storage/key-value-store.ts";
 import { createTestWindowStore, fakeKiv } from "../core/testing.ts";
 import { handleSchemaUrl } from "./deep-links.ts";
 

@@ -1,13 +1,13 @@
+import type { appConstants } from "../core/app-constants.ts";
 import { assertApp } from "../core/assert-app.ts";
 import type { constants } from "../core/constants.ts";
 import type { Kiv, PendingLink } from "../core/kiv.ts";
-import type { sharedConstants } from "../core/shared-constants.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { decodeFormValue, parseQueryString } from "../utilities/query.ts";
 
 // Copies of two constants, because this code loads before the constants. Their types ensure that the values are equal.
 const PAYMENT_AUTH_MODE: typeof constants.AUTH_MODE_FROM_PAYMENT = "from_payment";
-const DIGITAL_IDENTITY_AUTH_MODE: typeof sharedConstants.AUTH_MODE_SPID = "from_spid";
+const DIGITAL_IDENTITY_AUTH_MODE: typeof appConstants.AUTH_MODE_SPID = "from_spid";
 
 export type LinkQuery = Record<string, string | undefined>;
 

@@ -2,7 +2,7 @@ import { assertApp } from "../core/assert-app.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { Id } from "../core/platform-data.ts";
 import { TokenService } from "../core/requests/token-service.ts";
-import { encodeFormData } from "../utilities/query.ts";
+import { encodePlatformQuery } from "../utilities/query.ts";
 
 type DownloadQuery = Record<string, unknown>;
 
@@ -15,7 +15,7 @@ const buildDownloadQuery = (KIV: Kiv, query: DownloadQuery): DownloadQuery => ({
 });
 
 function buildDownloadUrl(KIV: Kiv, name: "download_file" | "download_document", query: DownloadQuery): string {
-  const url = `${KIV.config.getAccessPointConfig("token")?.[name]}&${encodeFormData(query)}`;
+  const url = `${KIV.config.getAccessPointConfig("token")?.[name]}&${encodePlatformQuery(query)}`;
   return KIV.isFromKEZ111() ? `${url}&auth_mode=${KIV.constants.AUTH_MODE_KEZ111}` : url;
 }
 

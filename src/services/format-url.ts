@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import { encodeFormData } from "../utilities/query.ts";
+import { encodePlatformQuery } from "../utilities/query.ts";
 
 export interface UrlParts {
   KIV: Kiv;
@@ -15,5 +15,5 @@ export function formatURL(options: UrlParts): string {
   if (!KIV) throw new ReferenceError('The "KIV" parameter is missing.');
   if (!pathname) throw new ReferenceError('The "pathname" parameter is missing.');
   const host = hostname || `${KIV.config.getRightProtocol()}://${KIV.config.get("hostname")}`;
-  return `${host}${pathname}?${encodeFormData(querystring)}`;
+  return `${host}${pathname}?${encodePlatformQuery(querystring)}`;
 }

@@ -2,7 +2,7 @@ import { assertApp } from "../core/assert-app.ts";
 import type { Kiv } from "../core/kiv.ts";
 import type { PageRoute } from "../core/navigation/page-route.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
-import { paymentMethod } from "./payment-methods.ts";
+import { findPaymentMethod } from "./payment-methods.ts";
 
 /**
  * Whether a payment with this method continues on the provider's own page. With `leaveOutCartaSi`, returns false for
@@ -10,7 +10,7 @@ import { paymentMethod } from "./payment-methods.ts";
  */
 export function isExternalPayment(KIV: Kiv, method: string, leaveOutCartaSi = false): boolean {
   assertApp(KIV);
-  const opensProviderPage = paymentMethod(method)?.opensProviderPage;
+  const opensProviderPage = findPaymentMethod(method)?.opensProviderPage;
   return opensProviderPage === "always" || (opensProviderPage === "only in a browser" && !leaveOutCartaSi);
 }
 

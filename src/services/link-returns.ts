@@ -1,9 +1,9 @@
 import type { Kiv } from "../core/kiv.ts";
-import { loadPendingFamilyMember } from "../core/memory/pending-family-member.ts";
 import type { AlertOptions } from "../core/page/commands.ts";
+import { loadPendingFamilyMember } from "../core/storage/pending-family-member.ts";
 import { t } from "../translations/translator.ts";
 import { encodePathSegment } from "../utilities/path-segment.ts";
-import { escapeMarkup } from "../utilities/text.ts";
+import { escapeHtml } from "../utilities/text.ts";
 import type { LinkQuery } from "./deep-links.ts";
 import { findLatestDocumentPaymentKey, savePendingPaymentResult } from "./pending-payments.ts";
 
@@ -15,8 +15,8 @@ function createAlertFromLink({ alertType, alertMsg }: LinkQuery): AlertOptions |
   if (!alertMsg) return null;
   const knownType = (["success", "info", "warning", "danger"] as const).find((type) => type === alertType);
   // Links from a payment provider's page use "error" instead of "danger".
-  if (alertType === "error") return { type: "danger", msg: escapeMarkup(alertMsg) };
-  return { type: knownType ?? "info", msg: escapeMarkup(alertMsg) };
+  if (alertType === "error") return { type: "danger", msg: escapeHtml(alertMsg) };
+  return { type: knownType ?? "info", msg: escapeHtml(alertMsg) };
 }
 
 /**

@@ -41,7 +41,7 @@ export interface MarkedPosition {
   title?: string;
 }
 
-const service = () => (window as unknown as { google: { maps: GoogleMapsApi } }).google.maps;
+const getGoogleMapsApi = () => (window as unknown as { google: { maps: GoogleMapsApi } }).google.maps;
 const mapGlobals = window as unknown as { geocoder: Geocoder; bounds_map: Bounds; google_map: GoogleMapInstance };
 
 function initializeGoogleMap(
@@ -50,7 +50,7 @@ function initializeGoogleMap(
   latitude?: number | string | null,
   longitude?: number | string | null,
 ): GoogleMapWithBounds {
-  const maps = service();
+  const maps = getGoogleMapsApi();
   mapGlobals.geocoder = new maps.Geocoder();
   mapGlobals.bounds_map = new maps.LatLngBounds();
   const map = new maps.Map(document.getElementById(elementId), {
@@ -72,12 +72,12 @@ function addGoogleMapMarker(googleMap: GoogleMapWithBounds, position: MarkedPosi
   const point = { lat: Number(position.latitude), lng: Number(position.longitude) };
   googleMap.map.setCenter(point);
   googleMap.bounds.extend(point);
-  new (service().Marker)({ map: googleMap.map, position: point, title: position.title });
+  new (getGoogleMapsApi().Marker)({ map: googleMap.map, position: point, title: position.title });
   return googleMap;
 }
 
 function resizeGoogleMap(googleMap: GoogleMapWithBounds, fit = false): GoogleMapWithBounds {
-  service().event.trigger(googleMap.map, "resize");
+  getGoogleMapsApi().event.trigger(googleMap.map, "resize");
   if (fit) googleMap.map.fitBounds(googleMap.bounds);
   return googleMap;
 }

@@ -22,7 +22,7 @@ declare module "../core/config/instance-settings.ts" {
 /** The records that `startPaymentFlow` can pay. The payment page has a separate route for payment requests. */
 type PayableKind = typeof constants.PAYMENT_RESERVATION | typeof constants.PAYMENT_DOCUMENT;
 
-interface Document {
+interface PayableDocument {
   id_episode?: Id | null;
 }
 
@@ -126,7 +126,7 @@ export function startPaymentFlow(
   route: string,
   alert: AlertOptions | null = null,
   external = false,
-  { id_episode }: Document = {},
+  { id_episode }: PayableDocument = {},
 ): void {
   if (!isMobileApp()) {
     KIV.changePage("payment", route, { alert, external });

@@ -26,7 +26,7 @@ const methods: Record<string, PaymentMethod> = {
 };
 
 /** Returns undefined if the app does not support the payment method. */
-export const paymentMethod = (name: string | null | undefined): PaymentMethod | undefined =>
+export const findPaymentMethod = (name: string | null | undefined): PaymentMethod | undefined =>
   Object.hasOwn(methods, name ?? "") ? methods[name ?? ""] : undefined;
 
 export const paymentMethodNames = Object.keys(methods);

@@ -79,7 +79,7 @@ it("keeps an attempt that was reported as paid until it is deleted, and lets oth
   vi.advanceTimersByTime(29 * MINUTE_MS);
   expect(getStep()).toBe("paid");
   vi.advanceTimersByTime(24 * 60 * MINUTE_MS);
-  expect([getStep(), findPendingPayment(KIV, "document/6")]).toEqual(["unheard", undefined]);
+  expect([getStep(), findPendingPayment(KIV, "document/6")]).toEqual(["unconfirmed", undefined]);
   deletePendingPayment(KIV, PAYMENT_KEY);
   expect(stored.size).toBe(0);
 });

@@ -15,10 +15,10 @@ export interface PaymentAttempt {
    * - "provider": the payment continues at the payment provider.
    * - "app": the phone app has opened the payment in a browser.
    * - "paid": the provider has reported the payment, but the clinic does not know about it yet.
-   * - "unheard": `findPendingPayment` returns this instead of "paid" if the clinic still does not know about the
+   * - "unconfirmed": `findPendingPayment` returns this instead of "paid" if the clinic still does not know about the
    * payment after 30 minutes.
    */
-  step: "sent" | "provider" | "app" | "paid" | "unheard";
+  step: "sent" | "provider" | "app" | "paid" | "unconfirmed";
   ownerid: Id | undefined;
   /** Start of the attempt in milliseconds, which also identifies the attempt. */
   startedAt: number;
@@ -42,7 +42,11 @@ function getPendingPayments(KIV: Kiv): PendingPayments {
   return Object.fromEntries(all.filter(([, attempts]) => attempts.length > 0));
 }
 
-function change(KIV: Kiv, key: string, updateAttempts: (attempts: PaymentAttempt[]) => PaymentAttempt[]): void {
+function updateStoredAttempts(
+  KIV: Kiv,
+  key: string,
+  updateAttempts: (attempts: PaymentAttempt[]) => PaymentAttempt[],
+): void {
   const { [key]: previousAttempts = [], ...others } = getPendingPayments(KIV);
   const newAttempts = updateAttempts(previousAttempts);
   const newPayments = newAttempts.length > 0 ? { ...others, [key]: newAttempts } : others;
@@ -61,7 +65,10 @@ export function savePendingPayment(
   previousStart?: number,
 ): number {
   const attempt: PaymentAttempt = { step, ownerid: KIV.getLoggedUserId(), startedAt: Date.now() };
-  change(KIV, key, (attempts) => [...attempts.filter(({ startedAt }) => startedAt !== previousStart), attempt]);
+  updateStoredAttempts(KIV, key, (attempts) => [
+    ...attempts.filter(({ startedAt }) => startedAt !== previousStart),
+    attempt,
+  ]);
   return attempt.startedAt;
 }
 
@@ -69,7 +76,7 @@ export function savePendingPayment(
  * Deletes the payment's attempts, or only those for which `isOver` returns true. Call this when their result is known.
  */
 export const deletePendingPayment = (KIV: Kiv, key: string, isOver: PaymentAttemptFilter = () => true): void =>
-  change(KIV, key, (attempts) => attempts.filter((attempt) => !isOver(attempt)));
+  updateStoredAttempts(KIV, key, (attempts) => attempts.filter((attempt) => !isOver(attempt)));
 
 /**
  * Returns the user's most important attempt: first "paid", so that the patient does not pay twice, then "sent", which
@@ -85,7 +92,7 @@ export function findPendingPayment(
     .filter(({ ownerid }) => String(ownerid) === userid)
     .map(
       (attempt): PaymentAttempt =>
-        attempt.step === "paid" && !isRecentAttempt(attempt) ? { ...attempt, step: "unheard" } : attempt,
+        attempt.step === "paid" && !isRecentAttempt(attempt) ? { ...attempt, step: "unconfirmed" } : attempt,
     )
     .filter(isIncluded);
   const findLatest = (step: PaymentAttempt["step"]) => attempts.findLast((attempt) => attempt.step === step);
@@ -94,14 +101,15 @@ export function findPendingPayment(
 
 const isStartedAtProvider: PaymentAttemptFilter = ({ step }) => step === "provider" || step === "app";
 
-export const isPossiblyPaidAtProvider: PaymentAttemptFilter = ({ step }) => step === "provider" || step === "unheard";
+export const isPossiblyPaidAtProvider: PaymentAttemptFilter = ({ step }) =>
+  step === "provider" || step === "unconfirmed";
 
 /**
  * Saves the result that the provider has reported: paid or cancelled. Ignores the result if no payment was started in
  * this browser, because anybody can write a link with such a result.
  */
 export function savePendingPaymentResult(KIV: Kiv, key: string, isPaid: boolean): void {
-  change(KIV, key, (attempts) => {
+  updateStoredAttempts(KIV, key, (attempts) => {
     const finishedAttempt = attempts.findLast(isStartedAtProvider);
     const others = attempts.filter((attempt) => attempt !== finishedAttempt);
     return finishedAttempt && isPaid ? [...others, { ...finishedAttempt, step: "paid" }] : others;

@@ -1,4 +1,4 @@
-import { encodeFormData, parseQueryString } from "../utilities/query.ts";
+import { encodePlatformQuery, parseQueryString } from "../utilities/query.ts";
 import { isWebUrl } from "../utilities/url-checks.ts";
 
 /** Parameters that select the clinic, the location and the language, or control how the app opens and looks. */
@@ -9,12 +9,12 @@ const APP_START_PARAMETERS =
   "enableNewDossier enableNewPatientShow nocache auth_mode permanentAlert banner template";
 
 /** Parameters by which a clinic's website finds the page that contains the app, such as `page_id`. */
-const pages = "page_id pageid p page id Itemid option view L tabid";
+const WEBSITE_PAGE_PARAMETERS = "page_id pageid p page id Itemid option view L tabid";
 
 /** Parameters with the URL of the parent page, which contains the app's frame. */
 const PARENT_PAGE_URL_PARAMETERS = ["parent_location", "kivIframeReturnPage"];
 
-const ALLOWED_PARAMETERS = new Set(`${APP_START_PARAMETERS} ${pages}`.split(" "));
+const ALLOWED_PARAMETERS = new Set(`${APP_START_PARAMETERS} ${WEBSITE_PAGE_PARAMETERS}`.split(" "));
 
 /**
  * Returns only the parameters that may be in a return URL for an external site, such as a payment provider. Removes all
@@ -41,6 +41,6 @@ export function filterReturnQuery(
  */
 export function createReturnUrl(url: string, extraNames?: readonly string[]): string {
   const { origin, pathname, search } = new URL(url, window.location.href);
-  const query = encodeFormData(filterReturnQuery(parseQueryString(search.slice(1)), extraNames));
+  const query = encodePlatformQuery(filterReturnQuery(parseQueryString(search.slice(1)), extraNames));
   return `${origin}${pathname}${query && `?${query}`}`;
 }

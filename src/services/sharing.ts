@@ -16,7 +16,7 @@ interface DropboxSaver {
   save(options: { files: DropboxFile[]; success: () => void }): void;
 }
 
-export interface SharedDocument {
+export interface DocumentShareData {
   id: string | number;
   email?: string;
   note?: string;
@@ -68,7 +68,7 @@ export const share = {
    */
   shareWithEmail(
     KIV: Kiv,
-    document: SharedDocument,
+    document: DocumentShareData,
     userid: string | number,
     loading = true,
     requestContext?: RequestContext,

@@ -2,9 +2,19 @@ import { describe, expect, it } from "vitest";
 import { getStaticMapUrl } from "../core/config/maps-script.ts";
 import { fakeKiv } from "../core/testing.ts";
 import { encodePathSegment } from "../utilities/path-segment.ts";
-import { decodeQuery, encodeFormData, encodeQuery, objectToQueryString, parseQueryString } from "../utilities/query.ts";
-import { getParameterByName, removeParameterFromUrl, updateQuerystringUrlParameter } from "../utilities/url.ts";
+import {
+  decodeQuery,
+  encodePlatformQuery,
+  encodeQuery,
+  objectToQueryString,
+  parseQueryString,
+} from "../utilities/query.ts";
 import { UrlHelpers } from "../utilities/url-helpers.ts";
+import {
+  getParameterByName,
+  removeParameterFromUrl,
+  updateQuerystringUrlParameter,
+} from "../utilities/url-parameters.ts";
 import { getDownloadDocumentUrl, getDownloadFileUrl } from "./download-urls.ts";
 import { createReturnUrl } from "./return-url.ts";
 
@@ -23,8 +33,10 @@ describe("functions for query strings", () => {
 
   it("encode nested data in the platform's format", () => {
     const data = { a: "x y&z", b: null, c: undefined, d: [1, 2], e: { f: { g: "ñ" } }, h: [{ i: 1, j: 2 }], k: [] };
-    expect(decodeURIComponent(encodeFormData(data))).toBe("a=x+y&z&b=&c=&d[]=1&d[]=2&e[f][g]=ñ&h[0][i]=1&h[0][j]=2");
-    expect(encodeFormData({ "a b": "&" })).toBe("a+b=%26");
+    expect(decodeURIComponent(encodePlatformQuery(data))).toBe(
+      "a=x+y&z&b=&c=&d[]=1&d[]=2&e[f][g]=ñ&h[0][i]=1&h[0][j]=2",
+    );
+    expect(encodePlatformQuery({ "a b": "&" })).toBe("a+b=%26");
     expect(objectToQueryString({ "a b": "c&d" })).toBe("a%20b=c%26d");
   });
 

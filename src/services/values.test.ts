@@ -5,7 +5,7 @@ import { formatPageRoute } from "../core/navigation/page-route.ts";
 import { ApiV3Module } from "../core/requests/api-urls.ts";
 import { fakeKiv } from "../core/testing.ts";
 import { formatDiscountOrSurcharge } from "../records/discount-or-surcharge.ts";
-import { hexToRGB, hexToRgb } from "../utilities/colours.ts";
+import { hexToRGB, hexToRgb } from "../utilities/colors.ts";
 import { formatDistanceToPrint, getDistanceFromLatLonInKm, myPositionIn } from "../utilities/distance.ts";
 import { empty, realEmpty } from "../utilities/emptiness.ts";
 import { getMinPropertyValueInObjArray, orderArrayByProperty } from "../utilities/lists.ts";

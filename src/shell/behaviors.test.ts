@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { View } from "../screen/index.ts";
+import { View } from "../framework/index.ts";
 import { fakeKivWithPageHelpers } from "./testing.ts";
 
 const headerCalls: string[] = [];

@@ -1,6 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
 import { suggestionBehavior } from "../core/page/suggestion-behavior.ts";
-import { type BehaviorFactory, behaviorFactories, type View } from "../screen/index.ts";
+import { type BehaviorFactory, behaviorFactories, type View } from "../framework/index.ts";
 import { createCommonBehavior } from "./common-behavior.ts";
 import { createNestedPageBehavior } from "./nested-pages.ts";
 

@@ -1,6 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
-import { sanitizeMarkup } from "../kit/sanitize-markup.ts";
-import { View } from "../screen/index.ts";
+import { View } from "../framework/index.ts";
+import { sanitizeHtml } from "../kit/sanitize-html.ts";
 import choiceDialogTemplate from "./choice-dialog.hbs";
 import "./dialogs/dialog-frame.hbs";
 
@@ -27,7 +27,7 @@ class ChoiceDialogView extends View {
       look: index === lastIndex ? "primary" : "secondary",
       ...answer,
     }));
-    return { message: sanitizeMarkup(this.message).__html, answers };
+    return { message: sanitizeHtml(this.message).__html, answers };
   }
 
   override events() {

@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import type { BehaviorFactory, Events } from "../screen/index.ts";
+import type { BehaviorFactory, Events } from "../framework/index.ts";
 import { t } from "../translations/translator.ts";
 
 const LONG_TEXT_LENGTH = 35;

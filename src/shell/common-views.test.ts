@@ -1,6 +1,6 @@
 import "./dialogs/index.ts";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { loadRightTemplate } from "../screen/index.ts";
+import { loadRightTemplate } from "../framework/index.ts";
 import { type AlertViewOptions, createCommonViews } from "./common-views.ts";
 import { type FakeKivOptions, fakeKivWithPageHelpers } from "./testing.ts";
 

@@ -3,10 +3,10 @@ import type { Kiv } from "../core/kiv.ts";
 import { getOpeningOrCurrentRoute } from "../core/navigation/page-route.ts";
 import { hasReturnRoute } from "../core/navigation/return-route.ts";
 import type { AlertOptions, DialogOptions } from "../core/page/commands.ts";
-import { View } from "../screen/index.ts";
+import { View } from "../framework/index.ts";
 import { linkClinicPhone } from "../translations/clinic-phone.ts";
 import { t } from "../translations/translator.ts";
-import { escapeMarkup } from "../utilities/text.ts";
+import { escapeHtml } from "../utilities/text.ts";
 import { type AdvertisingFunctions, createAdvertisingFunctions } from "./advertising.ts";
 import "./common/alert.hbs";
 import "./common/banner.hbs";
@@ -14,7 +14,7 @@ import "./common/banner-mobile.hbs";
 import "./common/dialog.hbs";
 import "./common/loading.hbs";
 import "./common/native_dialog.hbs";
-import "./icons.ts";
+import "./icon-classes.ts";
 
 export interface AlertViewOptions {
   model: AlertOptions;
@@ -63,7 +63,7 @@ const ALERT_FADE_MS = 500;
 /** Returns a message's text without tags. The text is shown until the sanitizer has been loaded. */
 function stripMarkup(msg: string): string {
   if (!msg.includes("<")) return msg;
-  return escapeMarkup(new DOMParser().parseFromString(msg, "text/html").body.textContent);
+  return escapeHtml(new DOMParser().parseFromString(msg, "text/html").body.textContent);
 }
 
 export function createCommonViews(KIV: Kiv): CommonViews {
@@ -134,7 +134,7 @@ export function createCommonViews(KIV: Kiv): CommonViews {
     }
 
     override onShow() {
-      if (!this.model.isFromPreviousPage && !this.model.reminderName) KIV.TM.scrollTop();
+      if (!this.model.isFromPreviousPage && !this.model.secondaryAlertName) KIV.TM.scrollTop();
     }
 
     /**
@@ -144,9 +144,9 @@ export function createCommonViews(KIV: Kiv): CommonViews {
     private async showMarkup(): Promise<void> {
       const { msg } = this.model;
       if (!msg?.includes("<")) return;
-      const { sanitizeMarkup } = await import("../kit/sanitize-markup.ts");
+      const { sanitizeHtml } = await import("../kit/sanitize-html.ts");
       const messageElement = this.find(".qv-message");
-      if (messageElement) messageElement.innerHTML = sanitizeMarkup(linkClinicPhone(msg)).__html;
+      if (messageElement) messageElement.innerHTML = sanitizeHtml(linkClinicPhone(msg)).__html;
     }
   }
 

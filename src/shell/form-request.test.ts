@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { fakeKiv } from "../core/testing.ts";
 import { extendPhrases } from "../translations/translator.ts";
-import { postFormThatSendsEmail, sendForm } from "./form-request.ts";
+import { postFormThatSendsEmail, sendFormUnchecked } from "./form-request.ts";
 
 test.each([
   ["sent", async () => ({ result: "OK", msg: "Sent" }), { result: "OK", msg: "Sent" }, undefined],
@@ -28,7 +28,7 @@ test.each([
       methods.push(options.method);
       return options.method === "GET" ? { result: "OK" } : { result: "ERROR", ...refusal };
     };
-    await sendForm(fakeKiv({ ajax }), "execute_downloads", { password: "quercia" });
+    await sendFormUnchecked(fakeKiv({ ajax }), "execute_downloads", { password: "quercia" });
     expect(methods).toEqual(expectedMethods);
   },
 );

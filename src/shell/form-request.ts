@@ -2,9 +2,9 @@ import { createOfflineAlert, notifyIfOffline } from "../core/device/offline-dial
 import type { Kiv } from "../core/kiv.ts";
 import type { RequestContext } from "../core/page/request-context.ts";
 import type { ResponseEnvelope } from "../core/platform-data.ts";
-import { checkResponseOrUndefined } from "../core/requests/checked-response.ts";
 import { notifySender } from "../core/requests/request-sender.ts";
 import type { RequestData } from "../core/requests/request-types.ts";
+import { checkResponseOrUndefined } from "../core/requests/unchecked-response.ts";
 import { t } from "../translations/translator.ts";
 
 /**
@@ -13,7 +13,7 @@ import { t } from "../translations/translator.ts";
  * So after a refusal, sends an empty form. If the platform refuses it for the same reason, it has not read the values,
  * and they are sent once more as a GET request.
  */
-export async function sendForm<Value>(
+export async function sendFormUnchecked<Value>(
   KIV: Kiv,
   fetch_fn: string,
   data: RequestData,
@@ -34,7 +34,7 @@ export async function sendForm<Value>(
 }
 
 /**
- * Sends form values with `sendForm`. Never rejects. Resolves with undefined after an error of which the user has already
+ * Sends form values with `sendFormUnchecked`. Never rejects. Resolves with undefined after an error of which the user has already
  * been notified.
  */
 export const postForm = <Value>(
@@ -43,7 +43,7 @@ export const postForm = <Value>(
   data: RequestData,
   requestContext?: RequestContext,
 ): Promise<ResponseEnvelope<Value> | undefined> =>
-  awaitCheckedResponse(KIV, sendForm<Value>(KIV, fetch_fn, data, requestContext), requestContext);
+  awaitCheckedResponse(KIV, sendFormUnchecked<Value>(KIV, fetch_fn, data, requestContext), requestContext);
 
 /**
  * Like `postForm`, for requests that make the platform send an email. Without a response, warns the user that the email
@@ -56,7 +56,7 @@ export async function postFormThatSendsEmail(
   requestContext?: RequestContext,
 ): Promise<ResponseEnvelope | undefined> {
   if (notifyIfOffline(KIV)) return undefined;
-  const response = await sendForm(KIV, fetch_fn, data, requestContext);
+  const response = await sendFormUnchecked(KIV, fetch_fn, data, requestContext);
   if (response) return checkResponseOrUndefined(KIV, response);
   notifySender(KIV, { requestContext }, { type: "warning", msg: t("Kiv Message Unknown") });
   return undefined;

@@ -1,4 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
+import type { Id } from "../core/platform-data.ts";
 import {
   deleteDraft,
   deleteSentDraft,
@@ -6,8 +7,7 @@ import {
   loadDraft,
   MEMORY_ONLY_DRAFT_PREFIX,
   saveDraft,
-} from "../core/memory/drafts.ts";
-import type { Id } from "../core/platform-data.ts";
+} from "../core/storage/drafts.ts";
 
 /**
  * Creates the functions for the draft of a text that a signed-in user has typed and not sent. The draft survives a new

@@ -1,5 +1,5 @@
 import { expect, it, vi } from "vitest";
-import * as pageProblemModule from "../core/navigation/page-problem.ts";
+import * as pageProblemModule from "../core/navigation/error-page.ts";
 import { markPageAsLeft } from "../core/page/page-left-check.ts";
 import { fakeKiv } from "../core/testing.ts";
 import { showLazyScreen } from "./lazy-screen.ts";
@@ -13,7 +13,7 @@ it.each([
   ["shows nothing if it is loaded after the user has left the page", async () => {}, rejectWithError, true, 0],
   ["shows no error page if it fails after the user has left the page", rejectWithError, doNothing, true, 0],
 ])("a lazy screen %s", async (_what, load, showScreen, leavesPage, failedPageCount) => {
-  const showFailedPage = vi.spyOn(pageProblemModule, "showFailedPage").mockReset().mockImplementation(doNothing);
+  const showFailedPage = vi.spyOn(pageProblemModule, "showErrorPage").mockReset().mockImplementation(doNothing);
   const KIV = fakeKiv({
     getCurrentPage: () => "reservations",
     getCurrentRoute: () => "reservations",

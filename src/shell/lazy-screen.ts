@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import { showFailedPage } from "../core/navigation/page-problem.ts";
+import { showErrorPage } from "../core/navigation/error-page.ts";
 import { createPageLeftCheck } from "../core/page/page-left-check.ts";
 
 /**
@@ -19,6 +19,6 @@ export async function showLazyScreen<Code>(
     if (!isLeft()) await show(code);
   } catch (error) {
     KIV.log(error);
-    if (!isLeft()) showFailedPage(KIV, page, route);
+    if (!isLeft()) showErrorPage(KIV, page, route);
   }
 }

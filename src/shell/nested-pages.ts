@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import type { BehaviorFactory, View } from "../screen/index.ts";
+import type { BehaviorFactory, View } from "../framework/index.ts";
 
 const findNestedPages = () => document.querySelectorAll<HTMLElement>("[data-nested-page]");
 

@@ -1,12 +1,12 @@
 import { expect, onTestFinished, test } from "vitest";
-import { history, Region, View } from "../screen/index.ts";
+import { appRouter, Region, View } from "../framework/index.ts";
 import { showPageLoading } from "./page-loading.ts";
 import { fakeKivWithPageHelpers } from "./testing.ts";
 
 test("without a network, the phone app does not show the previous page under the next page's URL", () => {
   document.body.innerHTML = '<main id="main-region"></main><div id="loading-region"></div>';
-  history.start("/");
-  onTestFinished(() => history.stop());
+  appRouter.start("/");
+  onTestFinished(() => appRouter.stop());
   const { KIV } = fakeKivWithPageHelpers({
     config: { isMobileApp: () => true },
     members: {

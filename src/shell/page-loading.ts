@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import { offerRetryIfPageIsMissing } from "../core/navigation/page-problem.ts";
+import { offerRetryIfPageIsMissing } from "../core/navigation/error-page.ts";
 import type { ResponseEnvelope } from "../core/platform-data.ts";
 import type { RequestOptions } from "../core/requests/requests.ts";
 import { NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
@@ -35,7 +35,7 @@ interface FetchableList<Entry> {
  * Shows a loading mask while a list is fetched. Resolves with undefined if the user has left the page, or has already
  * been notified of an error. Returns other errors as `errorResponse`.
  */
-export async function fetchPageList<Entry>(
+export async function fetchListWithLoadingMask<Entry>(
   KIV: Kiv,
   list: FetchableList<Entry>,
   querystring?: Record<string, unknown>,

@@ -1,4 +1,4 @@
-import { getMarkupText } from "../utilities/text.ts";
+import { getTextFromHtml } from "../utilities/text.ts";
 
 /**
  * Shows HTML that the platform or a doctor has written, without scripts. Shows its text at once, and the formatting
@@ -6,8 +6,8 @@ import { getMarkupText } from "../utilities/text.ts";
  */
 export async function showSanitizedMarkup(element: Element | null, markup: string): Promise<void> {
   if (!element) return;
-  element.textContent = getMarkupText(markup);
+  element.textContent = getTextFromHtml(markup);
   if (!markup.includes("<")) return;
-  const { sanitizeClinicMarkup } = await import("../kit/sanitize-markup.ts");
-  element.innerHTML = sanitizeClinicMarkup(markup).__html;
+  const { sanitizeClinicHtml } = await import("../kit/sanitize-html.ts");
+  element.innerHTML = sanitizeClinicHtml(markup).__html;
 }

@@ -1,11 +1,11 @@
 import { t } from "../translations/translator.ts";
-import { toWholeNumberOrZero } from "../utilities/numbers.ts";
+import { toIntegerOrZero } from "../utilities/numbers.ts";
 
 export type ShowStarRating = (average: unknown, ratingId: string | number, containerClass?: string) => void;
 
 const STAR_COUNT = 5;
 
-function row(className: string): HTMLElement {
+function createStarRow(className: string): HTMLElement {
   const stars = document.createElement("span");
   stars.className = className;
   for (let count = 0; count < STAR_COUNT; count++) {
@@ -19,14 +19,14 @@ export const showResourceRating: ShowStarRating = (average, ratingId, containerC
   document.getElementById(`rating-loader-${ratingId}`)?.classList.add("qv-hide");
   const element = document.getElementById(`doctor-rating-${ratingId}`);
   if (!element) return;
-  const percent = Math.min(100, Math.max(0, toWholeNumberOrZero(average)));
+  const percent = Math.min(100, Math.max(0, toIntegerOrZero(average)));
 
   const rating = document.createElement("div");
   rating.className = `qv-rating ${containerClass || "text-center"}`;
   rating.setAttribute("role", "img");
   rating.setAttribute("aria-label", t("Stars Out Of Five", [(percent * STAR_COUNT) / 100]));
-  const stars = row("qv-rating__stars");
-  const filledStars = row("qv-rating__filled");
+  const stars = createStarRow("qv-rating__stars");
+  const filledStars = createStarRow("qv-rating__filled");
   filledStars.style.width = `${percent}%`;
   stars.append(filledStars);
   rating.append(stars);

@@ -1,9 +1,9 @@
 import type { Kiv } from "../core/kiv.ts";
 import { empty } from "../utilities/index.ts";
+import { ucFirst, ucFirstAll, ucOnlyFirst } from "./capitalize.ts";
 import { createElementHelpers, type ElementHelpers, getElements } from "./element-helpers.ts";
 import { createEventHelpers, type EventHelpers } from "./event-helpers.ts";
 import { createFormErrorHelpers, type FormErrorHelpers } from "./form-errors.ts";
-import { ucFirst, ucFirstAll, ucOnlyFirst } from "./letter-case.ts";
 import { createLoadingMasks, type LoadingMasks } from "./loading-masks.ts";
 import { createMenuPageHelpers, type MenuPageHelpers } from "./menu-page-helpers.ts";
 import { createScrollHelpers, type ScrollHelpers } from "./scroll-helpers.ts";

@@ -1,6 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
-import type { WindowValues } from "../core/memory/stored-values.ts";
-import { toOwnerId } from "../core/memory/window-store.ts";
+import type { WindowValues } from "../core/storage/stored-values.ts";
+import { toOwnerId } from "../core/storage/window-store.ts";
 import { registerTemplateHelpers } from "../core/templates/template-helpers.ts";
 import { createTestWindowStore, fakeKiv } from "../core/testing.ts";
 import { registerBehaviors } from "./behaviors.ts";

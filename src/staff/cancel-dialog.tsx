@@ -7,7 +7,7 @@ import { isDirectCancellationEnabled, shouldAskForCancellationReason } from "../
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import { t } from "../translations/translator.ts";
 import { getServiceName } from "../utilities/service-name.ts";
-import { PatientLine } from "./patient-line.tsx";
+import { PatientNameAndAge } from "./patient-name-and-age.tsx";
 import { getStaffCancellationTexts } from "./staff-cancellation.ts";
 
 interface ConsoleCancelDialogProps {
@@ -51,7 +51,7 @@ export function ConsoleCancelDialog({
     >
       <UiDialog.Content id={textId}>
         <div className="qv-staff-about">
-          <PatientLine {...patient} />
+          <PatientNameAndAge {...patient} />
           <span>{formatAppointmentDateTime(KIV, reservation.start_date ?? "", reservation.startTime)}</span>
           <span>{[getServiceName(reservation), reservation.resourceName].filter(Boolean).join(" · ")}</span>
         </div>

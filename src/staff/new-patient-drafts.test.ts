@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { loadDraft, saveDraft } from "../core/memory/drafts.ts";
+import { loadDraft, saveDraft } from "../core/storage/drafts.ts";
 import { createTestWindowStore, fakeKiv } from "../core/testing.ts";
 import { deleteDraftsOfRegisteredPatient } from "./new-patient-drafts.ts";
 

@@ -1,5 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
-import { deleteDraft, loadDraft } from "../core/memory/drafts.ts";
+import { deleteDraft, loadDraft } from "../core/storage/drafts.ts";
 import type { UserFields } from "../records/user-fields.ts";
 import { isSamePhoneNumber } from "../utilities/phone-number.ts";
 import { normalizeForSearch } from "../utilities/search-text.ts";

@@ -4,11 +4,11 @@ import { getResponseItems } from "../core/platform-data.ts";
 import { NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
 import { searchLegacyUsers } from "../records/user-requests.ts";
 import { t } from "../translations/translator.ts";
-import { escapeMarkup } from "../utilities/text.ts";
+import { escapeHtml } from "../utilities/text.ts";
 
 const startedPatientSearches = new WeakMap<Kiv, Promise<void>>();
 
-async function search(KIV: Kiv, legacyid: string): Promise<void> {
+async function fetchAndReplacePatientNumber(KIV: Kiv, legacyid: string): Promise<void> {
   const response = await searchLegacyUsers(KIV, { legacyid }, { handlesNoResponse: true });
   if (response.exception === NO_RESPONSE_EXCEPTION) {
     KIV.execute("KIV:alert", { type: "danger", msg: t("KIV Searched Patient Not Loaded") });
@@ -17,7 +17,7 @@ async function search(KIV: Kiv, legacyid: string): Promise<void> {
   const [patient] = getResponseItems(response.return);
   overrideParameter(KIV, "userid", String(patient?.memberid ?? patient?.userid ?? ""));
   if (patient) return;
-  KIV.execute("KIV:alert", { type: "danger", msg: t("KIV Searched Patient Not Exists", [escapeMarkup(legacyid)]) });
+  KIV.execute("KIV:alert", { type: "danger", msg: t("KIV Searched Patient Not Exists", [escapeHtml(legacyid)]) });
 }
 
 /**
@@ -25,13 +25,13 @@ async function search(KIV: Kiv, legacyid: string): Promise<void> {
  * this before any page uses the id, because the same number can belong to another patient on the platform. Rejects if
  * the patient cannot be loaded.
  */
-export function convertPatientIdOfLink(KIV: Kiv): Promise<void> | undefined {
+export function replacePatientNumberInLink(KIV: Kiv): Promise<void> | undefined {
   const { userid } = KIV.querystring;
   const usesLegacyIds = KIV.config.isSettingOn("forceKivPatientSearchOnLegacy");
   if (!userid || !usesLegacyIds || !KIV.isAdminLoggedIn()) return undefined;
   const runningSearch = startedPatientSearches.get(KIV);
   if (runningSearch) return runningSearch;
-  const newSearch = search(KIV, userid);
+  const newSearch = fetchAndReplacePatientNumber(KIV, userid);
   startedPatientSearches.set(KIV, newSearch);
   newSearch.catch(() => startedPatientSearches.delete(KIV));
   return newSearch;

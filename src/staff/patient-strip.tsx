@@ -1,17 +1,17 @@
 import type { Kiv } from "../core/kiv.ts";
+import { Region } from "../framework/index.ts";
 import { createKitView, UiButton, useKiv } from "../kit/index.ts";
 import { getFullName, type UserFields } from "../records/user-fields.ts";
 import { fetchUserInBackground } from "../records/user-requests.ts";
-import { Region } from "../screen/index.ts";
 import { t } from "../translations/translator.ts";
 import { decodeQuery } from "../utilities/query.ts";
-import { convertPatientIdOfLink } from "./patient-id-of-link.ts";
-import { PatientLine } from "./patient-line.tsx";
+import { replacePatientNumberInLink } from "./patient-id-of-link.ts";
+import { PatientNameAndAge } from "./patient-name-and-age.tsx";
 import { startWebsiteRequestSearch } from "./phone-calls.ts";
 import { isPatientChosenFirst } from "./staff-permissions.ts";
 import { findUnbookedWebsiteRequest, formatRequestOpenedAt, type WebsiteRequest } from "./website-request.ts";
 
-const place = new Region("#visit-patient-region");
+const patientRegion = new Region("#visit-patient-region");
 const loadingElement = document.createElement("span");
 loadingElement.setAttribute("aria-busy", "true");
 
@@ -28,7 +28,7 @@ const hasPatientStrip = (KIV: Kiv, route: string): boolean =>
  */
 async function findBookingPatientId(KIV: Kiv, route: string): Promise<string | undefined> {
   if (!hasPatientStrip(KIV, route) || (route.startsWith("search") && isPatientChosenFirst(KIV))) return undefined;
-  await convertPatientIdOfLink(KIV);
+  await replacePatientNumberInLink(KIV);
   return KIV.querystring.userid || /[/&]userid=([^&/]+)/.exec(decodeQuery(route))?.[1];
 }
 
@@ -39,7 +39,10 @@ function PatientStrip({ patient, request }: { patient: UserFields | undefined; r
       {patient && (
         <>
           <span>{t("Kiv Booked For")}</span>
-          <PatientLine name={getFullName(patient).trim()} birthday={patient.birthday_formatted || patient.birthday} />
+          <PatientNameAndAge
+            name={getFullName(patient).trim()}
+            birthday={patient.birthday_formatted || patient.birthday}
+          />
         </>
       )}
       {request && (
@@ -73,15 +76,16 @@ export function initializePatientStrip(KIV: Kiv): void {
     const content = `${userid ?? ""}${request ? " with a request" : ""}`;
     if (content === shownContent || route !== window.location.hash.slice(1)) return;
     shownContent = content;
-    place.reset();
+    patientRegion.reset();
     // Marks the strip as loading. The focus moves to the page's heading only after the patient has been loaded, so that
     // screen readers announce the patient's name together with the heading.
-    if (userid) place.el.append(loadingElement);
+    if (userid) patientRegion.el.append(loadingElement);
     const patient = userid ? await fetchUserInBackground(KIV, userid) : undefined;
     if (shownContent !== content) return;
     if (userid && !patient) shownContent = "";
-    if (patient || request) place.show(createKitView(KIV, <PatientStrip patient={patient} request={request} />));
-    else place.reset();
+    if (patient || request)
+      patientRegion.show(createKitView(KIV, <PatientStrip patient={patient} request={request} />));
+    else patientRegion.reset();
   };
   window.addEventListener("hashchange", updateStrip);
   KIV.vent.on("session:reset", updateStrip);

@@ -1,6 +1,6 @@
 import type { Kiv } from "../core/kiv.ts";
-import type { WindowValues } from "../core/memory/stored-values.ts";
 import { hasPendingChange } from "../core/page/pending-change-storage.ts";
+import type { WindowValues } from "../core/storage/stored-values.ts";
 
 type UnsentForms = WindowValues["unsentForms"];
 
@@ -17,22 +17,24 @@ export interface PhoneCallForms {
    * Moves all forms of an earlier phone call to the current one. Call this when staff continue one of them, so that
    * `deleteAll` also deletes the others.
    */
-  moveFromCall(earlierCall: string | undefined): void;
+  moveFromPhoneCall(earlierPhoneCallId: string | undefined): void;
 }
 
 export function createPhoneCallForms(KIV: Kiv): PhoneCallForms {
-  const getCall = () => KIV.localStorage.get("call");
+  const getPhoneCallId = () => KIV.localStorage.get("phoneCallId");
   const deleteForms = (shouldDelete: (form: UnsentForms[string], key: string) => boolean) => {
     const forms = Object.entries(KIV.localStorage.get("unsentForms") ?? {});
     const remainingForms = forms.filter(([key, form]) => !shouldDelete(form, key));
     if (KIV.isAdminLoggedIn()) KIV.localStorage.set("unsentForms", Object.fromEntries(remainingForms));
   };
   return {
-    deleteAll: () => deleteForms(({ call, work }) => call === getCall() && !hasPendingChange(KIV, work?.subject)),
-    deleteWithoutPatient: (kind) => deleteForms((_, key) => key === `${kind} ${getCall()}`),
-    moveFromCall(earlierCall) {
+    deleteAll: () =>
+      deleteForms(({ phoneCallId, work }) => phoneCallId === getPhoneCallId() && !hasPendingChange(KIV, work?.subject)),
+    deleteWithoutPatient: (kind) => deleteForms((_, key) => key === `${kind} ${getPhoneCallId()}`),
+    moveFromPhoneCall(earlierPhoneCallId) {
       const forms = KIV.localStorage.get("unsentForms") ?? {};
-      for (const form of Object.values(forms)) if (form.call === earlierCall) form.call = getCall();
+      for (const form of Object.values(forms))
+        if (form.phoneCallId === earlierPhoneCallId) form.phoneCallId = getPhoneCallId();
       KIV.localStorage.set("unsentForms", forms);
     },
   };

@@ -1,11 +1,11 @@
 import { expect, test, vi } from "vitest";
 import type { Kiv } from "../core/kiv.ts";
-import type { WindowValues } from "../core/memory/stored-values.ts";
 import type { PageChangeOptions } from "../core/navigation/page-change.ts";
+import type { WindowValues } from "../core/storage/stored-values.ts";
 import { createTestWindowStore, fakeKiv } from "../core/testing.ts";
 import { savePrescribedServiceBookedStatus } from "../records/prescription-criteria.ts";
 import { createPrescriptionDraftStorage } from "../records/prescription-draft.ts";
-import { saveFoundPrescription } from "../records/prescription-search.ts";
+import { savePrescriptionWithoutService } from "../records/prescription-search.ts";
 import { findUnsentForm, saveUnsentForm } from "../scheduling/unsent-forms.ts";
 import { prepareStaffPage, startWebsiteRequestSearch } from "./phone-calls.ts";
 import {
@@ -87,7 +87,7 @@ test.each([
 ])("a prescription's codes are %s", async (_, booked, expected) => {
   const KIV = await createStaffKiv();
   createPrescriptionDraftStorage(KIV, "5").complete("RX");
-  saveFoundPrescription(KIV, { ...prescription, activities: [{ activityid: "1" }] });
+  savePrescriptionWithoutService(KIV, { ...prescription, activities: [{ activityid: "1" }] });
   savePrescribedServiceBookedStatus(KIV, ["1"], { userid: "5", idnumber: "A" }, booked as 0 | 1);
   for (const patient of ["6", "5"]) startBooking(KIV, patient);
   const loadCode = (patient: string) => createPrescriptionDraftStorage(KIV, patient).load().code;
@@ -267,11 +267,11 @@ test.each<[string, Record<string, string>, string, boolean]>([
   ["a link without a patient continues a phone call that no link has started", {}, "7", true],
 ])("%s", async (_, querystring, call, isSame) => {
   const KIV = await createStaffKiv(querystring, {
-    call,
+    phoneCallId: call,
     callWebsiteRequest: linkParameters,
     searchByPrescription: prescription,
   });
-  expect([KIV.localStorage.get("call") === call, KIV.localStorage.has("searchByPrescription")]).toEqual([
+  expect([KIV.localStorage.get("phoneCallId") === call, KIV.localStorage.has("searchByPrescription")]).toEqual([
     isSame,
     isSame,
   ]);
@@ -280,12 +280,12 @@ test.each<[string, Record<string, string>, string, boolean]>([
 test("a patient's link belongs to a single phone call, and otherwise the latest ten phone calls are saved", async () => {
   const KIV = await createStaffKiv({ userid: "5" });
   startBooking(KIV);
-  expect(KIV.localStorage.get("call")).toBe("userid 5");
+  expect(KIV.localStorage.get("phoneCallId")).toBe("userid 5");
   KIV.querystring = {};
   for (let calls = 1; calls <= 12; calls++) {
     vi.spyOn(Date, "now").mockReturnValue(Date.parse("2026-02-04") + calls);
     KIV.localStorage.set("searchByPrescription", prescription);
     startBooking(KIV);
   }
-  expect(Object.keys(KIV.localStorage.get("calls") ?? {})).toHaveLength(10);
+  expect(Object.keys(KIV.localStorage.get("archivedPhoneCalls") ?? {})).toHaveLength(10);
 });

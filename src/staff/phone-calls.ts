@@ -1,22 +1,22 @@
 import type { Kiv, StaffBookingOptions } from "../core/kiv.ts";
-import { getLatestEntries } from "../core/memory/latest-entries.ts";
-import { type BookingDraftValues, valuesUntilNextBooking } from "../core/memory/stored-values.ts";
 import {
   applyLinkParameters,
   getWebsiteRequestParameterNames,
   REQUEST_AND_CALLER_ID_PARAMETERS,
   removeLinkParameters,
 } from "../core/navigation/page-url.ts";
+import { getLatestEntries } from "../core/storage/latest-entries.ts";
+import { type BookingDraftValues, valuesUntilNextBooking } from "../core/storage/stored-values.ts";
+import { appRouter } from "../framework/index.ts";
 import {
   getPrescriptionSearch,
-  saveFoundPrescription,
   savePrescriptionSearch,
+  savePrescriptionWithoutService,
 } from "../records/prescription-search.ts";
-import { history } from "../screen/index.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { decodeQuery, encodeQuery } from "../utilities/query.ts";
 import { omitKeys, pickKeys } from "../utilities/record-keys.ts";
-import { convertPatientIdOfLink } from "./patient-id-of-link.ts";
+import { replacePatientNumberInLink } from "./patient-id-of-link.ts";
 import { createPhoneCallForms } from "./phone-call-forms.ts";
 import {
   findUnbookedWebsiteRequest,
@@ -32,7 +32,7 @@ import {
  */
 
 const BOOKING_STORAGE_KEYS: Record<keyof BookingDraftValues, 1> = {
-  visitTime: 1,
+  chosenSlot: 1,
   last_availability_selected: 1,
   last_availability_searchObject: 1,
   deferredRequestedAt: 1,
@@ -56,19 +56,22 @@ const PHONE_CALL_STORAGE_KEYS = Object.keys({ ...BOOKING_STORAGE_KEYS, ...values
 const createPhoneCallId = () => String(Date.now());
 
 function getOrCreatePhoneCallId({ localStorage }: Kiv): string {
-  if (!localStorage.has("call")) localStorage.set("call", createPhoneCallId());
-  return localStorage.get("call") ?? "";
+  if (!localStorage.has("phoneCallId")) localStorage.set("phoneCallId", createPhoneCallId());
+  return localStorage.get("phoneCallId") ?? "";
 }
 
 function switchPhoneCall(KIV: Kiv, next: string): void {
   const previousCall = getOrCreatePhoneCallId(KIV);
   const { attributes } = KIV.localStorage;
-  const { [next]: archivedValues, ...otherCalls } = attributes.calls ?? {};
+  const { [next]: archivedValues, ...otherCalls } = attributes.archivedPhoneCalls ?? {};
   KIV.localStorage.attributes = {
     ...omitKeys(attributes, PHONE_CALL_STORAGE_KEYS),
     ...archivedValues,
-    calls: getLatestEntries({ ...otherCalls, [previousCall]: pickKeys(attributes, PHONE_CALL_STORAGE_KEYS) }),
-    call: next,
+    archivedPhoneCalls: getLatestEntries({
+      ...otherCalls,
+      [previousCall]: pickKeys(attributes, PHONE_CALL_STORAGE_KEYS),
+    }),
+    phoneCallId: next,
   };
 }
 
@@ -99,7 +102,7 @@ const isPhoneCallFromLink = (phoneCall: string): boolean => phoneCall.includes("
  */
 function switchPhoneCallWithPrescription(KIV: Kiv, switchCall: () => void): void {
   const prescription = getPrescriptionSearch(KIV);
-  if (prescription) saveFoundPrescription(KIV, prescription);
+  if (prescription) savePrescriptionWithoutService(KIV, prescription);
   switchCall();
   if (prescription) savePrescriptionSearch(KIV, prescription);
 }
@@ -128,7 +131,7 @@ function createPhoneCallStarter(
 ): (() => void) | undefined {
   const { localStorage: store, querystring } = KIV;
   if (phoneCallId) {
-    const request = store.get("calls")?.[phoneCallId]?.callWebsiteRequest;
+    const request = store.get("archivedPhoneCalls")?.[phoneCallId]?.callWebsiteRequest;
     return phoneCallId === getOrCreatePhoneCallId(KIV) ? undefined : () => startPhoneCall(KIV, request, phoneCallId);
   }
   // If the clinic's own system has opened the app for one patient, there are no other callers.
@@ -186,7 +189,7 @@ function handleHistoryChange(KIV: Kiv): void {
   if (!isOtherCall && !isOtherUrl) return;
   // Sends the event that opens the page. The browser sends none if the route stays the same, and only the phone call or
   // the URL's query has changed.
-  if (isOtherCall) history.resetCurrentFragment();
+  if (isOtherCall) appRouter.resetCurrentFragment();
   setTimeout(() => window.dispatchEvent(new Event("hashchange")));
 }
 
@@ -195,7 +198,7 @@ function handleHistoryChange(KIV: Kiv): void {
  * window.
  */
 function startPhoneCallOfLink(KIV: Kiv): void {
-  const isFirst = !KIV.localStorage.has("call");
+  const isFirst = !KIV.localStorage.has("phoneCallId");
   const isNewlyOpened = !window.history.state?.call;
   syncPhoneCallWithHistory(KIV);
   if (!isNewlyOpened) {
@@ -208,7 +211,7 @@ function startPhoneCallOfLink(KIV: Kiv): void {
   if (link ? !isSameCall : isPhoneCallFromLink(previousCall)) {
     // Without an earlier phone call, the stored values are kept, because a booking that was started before the sign-in
     // belongs to the link.
-    if (isFirst) KIV.localStorage.set("call", link);
+    if (isFirst) KIV.localStorage.set("phoneCallId", link);
     else switchPhoneCall(KIV, link || createPhoneCallId());
     window.history.replaceState({ ...window.history.state, call: getOrCreatePhoneCallId(KIV) }, "");
   }
@@ -233,7 +236,7 @@ function initializePhoneCalls(KIV: Kiv): void {
   import("./patient-strip.tsx").then(({ initializePatientStrip }) => initializePatientStrip(KIV), KIV.log);
   // Imports this dialog before it is needed, because it cannot be loaded without a connection. A sign-out would then
   // delete a half-registered patient without a warning.
-  import("../shell/confirm-draft-loss.ts").catch(KIV.log);
+  import("../shell/confirm-sign-out.ts").catch(KIV.log);
   startPhoneCallOfLink(KIV);
   KIV.prepareBooking = (bookingStart) => createPhoneCallStarter(KIV, bookingStart);
   KIV.phoneCallForms = createPhoneCallForms(KIV);
@@ -251,5 +254,5 @@ export function prepareStaffPage(KIV: Kiv): Promise<void> | undefined {
   if (!initializedApps.has(KIV)) initializePhoneCalls(KIV);
   // Also starts a phone call for the next member of staff in this window, because forms are saved by phone call.
   getOrCreatePhoneCallId(KIV);
-  return convertPatientIdOfLink(KIV);
+  return replacePatientNumberInLink(KIV);
 }

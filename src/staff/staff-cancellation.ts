@@ -13,7 +13,7 @@ import { cancelReservation } from "../records/reservation-requests.ts";
 import { isBundleReservation, isPaymentReceived, isUnacceptedOffer } from "../records/reservation-status.ts";
 import { t } from "../translations/translator.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { escapeMarkup } from "../utilities/text.ts";
+import { escapeHtml } from "../utilities/text.ts";
 
 /**
  * Returns the texts that staff read before they cancel an appointment, each as HTML. `knownAppointments` are the
@@ -100,7 +100,7 @@ export async function cancelAppointmentForPatient(
     show: (_result, alert, requestContext) =>
       requestContext.notify({
         ...alert,
-        msg: `${escapeMarkup(appointmentSubject.subjectName)}: ${alert.msg}`,
+        msg: `${escapeHtml(appointmentSubject.subjectName)}: ${alert.msg}`,
         isFromPreviousPage: true,
       }),
   });

@@ -3,7 +3,7 @@ import type { Kiv } from "../core/kiv.ts";
 import type { ReservationFields } from "../records/reservation-fields.ts";
 import { isLatestPossibleEndPast, isPatientExpected } from "../records/reservation-status.ts";
 import { empty } from "../utilities/emptiness.ts";
-import { toWholeNumber } from "../utilities/numbers.ts";
+import { toInteger } from "../utilities/numbers.ts";
 
 type PatientManagementPermission = "is_allowed_to_create_patient" | "is_allowed_to_update_patient";
 
@@ -14,7 +14,7 @@ const canManagePatients = (KIV: Kiv, permission: PatientManagementPermission): b
   !empty(KIV.getLoggedUserDataField(permission)) &&
   !empty(KIV.getLoggedUserDataField("is_allowed_to_access_sensitive_data"));
 
-export const shouldHideAdminElements = (KIV: Kiv): boolean => toWholeNumber(KIV.querystring.adminHideElements) === 1;
+export const shouldHideAdminElements = (KIV: Kiv): boolean => toInteger(KIV.querystring.adminHideElements) === 1;
 
 export const canOperatorCreatePatient = (KIV: Kiv): boolean => canManagePatients(KIV, "is_allowed_to_create_patient");
 export const canOperatorUpdatePatient = (KIV: Kiv): boolean =>

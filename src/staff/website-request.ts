@@ -1,13 +1,13 @@
 import { formatHourMinute } from "../core/formats/date-helpers.ts";
 import { formatClockTime } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
-import type { WindowValues } from "../core/memory/stored-values.ts";
 import {
   getWebsiteRequestParameterNames,
   removeLinkParameters,
   removeWebsiteRequestParameters,
 } from "../core/navigation/page-url.ts";
 import { getPendingChanges, isPending } from "../core/page/pending-change-storage.ts";
+import type { WindowValues } from "../core/storage/stored-values.ts";
 import { omitKeys, pickKeys } from "../utilities/record-keys.ts";
 
 /**
@@ -96,8 +96,11 @@ export function deleteAnsweredWebsiteRequest(KIV: Kiv, sent: object = {}): void 
       values,
       requestKeys.filter((place) => isSameWebsiteRequest(values[place], sent)),
     );
-  const calls = Object.entries(store.get("calls") ?? {}).map(([call, values]) => [call, omitAnsweredRequest(values)]);
-  store.attributes = { ...omitAnsweredRequest(store.attributes), calls: Object.fromEntries(calls) };
+  const calls = Object.entries(store.get("archivedPhoneCalls") ?? {}).map(([call, values]) => [
+    call,
+    omitAnsweredRequest(values),
+  ]);
+  store.attributes = { ...omitAnsweredRequest(store.attributes), archivedPhoneCalls: Object.fromEntries(calls) };
   if (isSameWebsiteRequest(KIV.querystring, sent)) removeLinkParameters(KIV, getWebsiteRequestParameterNames(KIV));
   KIV.trigger("change:state", name);
 }

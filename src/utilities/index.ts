@@ -1,6 +1,6 @@
 export * from "./browser.ts";
 export * from "./clock.ts";
-export * from "./colours.ts";
+export * from "./colors.ts";
 export * from "./distance.ts";
 export * from "./emptiness.ts";
 export * from "./lists.ts";
@@ -12,6 +12,6 @@ export * from "./promises.ts";
 export * from "./query.ts";
 export * from "./search-text.ts";
 export * from "./text.ts";
-export * from "./url.ts";
 export * from "./url-helpers.ts";
+export * from "./url-parameters.ts";
 export * from "./validator.ts";

@@ -11,10 +11,10 @@ export const localizeDecimalSeparator = (value: number | string): string =>
  * Returns the whole number at the start of a value, 1 for true, and 0 for false. Returns NaN for all other values, so
  * that they are not equal to any of the platform's codes.
  */
-export const toWholeNumber = (value: unknown): number =>
+export const toInteger = (value: unknown): number =>
   Number.parseInt(String(value).replace("true", "1").replace("false", "0"), 10);
 
-export const toWholeNumberOrZero = (value: unknown): number => toWholeNumber(value) || 0;
+export const toIntegerOrZero = (value: unknown): number => toInteger(value) || 0;
 
 export function convertMeasureOrder(value: number, from: number, to: number): number {
   const values = [value, from, to];

@@ -13,7 +13,7 @@ export const sleep = (milliseconds: number): Promise<void> =>
  * Waits three seconds. By then, the platform has probably processed the requests that were sent before the connection
  * was lost.
  */
-export const waitForInterruptedRequests = (): Promise<void> => sleep(3000);
+export const waitAfterLostResponse = (): Promise<void> => sleep(3000);
 
 /**
  * Repeats a request until it returns a value, because a device reports that it is online before its connection works.

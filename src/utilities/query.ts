@@ -33,24 +33,24 @@ export function objectToQueryString(record: Record<string, unknown>): string {
     .join("&");
 }
 
-function flattenFormValue(name: string, value: unknown): [string, string][] {
+function flattenQueryValue(name: string, value: unknown): [string, string][] {
   if (value === null || value === undefined) return [[name, ""]];
   if (typeof value !== "object") return [[name, String(value)]];
   if (Array.isArray(value)) {
     // Adds the index to objects in a list. Otherwise the platform would read each of their members as a separate item.
     return value.flatMap((item: unknown, position) =>
-      flattenFormValue(`${name}[${typeof item === "object" && item !== null ? position : ""}]`, item),
+      flattenQueryValue(`${name}[${typeof item === "object" && item !== null ? position : ""}]`, item),
     );
   }
-  return Object.entries(value).flatMap(([key, member]) => flattenFormValue(`${name}[${key}]`, member));
+  return Object.entries(value).flatMap(([key, member]) => flattenQueryValue(`${name}[${key}]`, member));
 }
 
 /**
  * Encodes data in the format that the platform expects: nested members in brackets, spaces as "+", and missing values
  * as empty texts.
  */
-export function encodeFormData(data: Record<string, unknown>): string {
-  const pairs = Object.entries(data).flatMap(([name, value]) => flattenFormValue(name, value));
+export function encodePlatformQuery(data: Record<string, unknown>): string {
+  const pairs = Object.entries(data).flatMap(([name, value]) => flattenQueryValue(name, value));
   return new URLSearchParams(pairs).toString();
 }
 

@@ -31,8 +31,8 @@ export const escapeRegExp = (text: string): string => text.replace(/[.*+?^${}()|
  * Escapes a text so that it can be inserted into markup, such as an alert's message. Otherwise text from links or the
  * platform could run scripts.
  */
-export const escapeMarkup = (text: unknown): string => underscoreEscape(String(text ?? ""));
+export const escapeHtml = (text: unknown): string => underscoreEscape(String(text ?? ""));
 
 /** Returns the plain text of a message that contains markup. */
-export const getMarkupText = (msg: string): string =>
+export const getTextFromHtml = (msg: string): string =>
   new DOMParser().parseFromString(msg.replace(/<br/gi, " <br"), "text/html").body.textContent ?? "";

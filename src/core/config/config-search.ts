@@ -1,8 +1,8 @@
-import { toWholeNumber } from "../../utilities/numbers.ts";
+import { toInteger } from "../../utilities/numbers.ts";
 import { constants } from "../constants.ts";
 import type { Kiv } from "../kiv.ts";
 import { isFlagOn } from "../platform-data.ts";
-import { ClinicSettingsModel } from "./config-settings.ts";
+import { ClinicSettingsModel } from "./clinic-settings.ts";
 import type { SearchWidgetSetting } from "./instance-settings.ts";
 
 const SEARCH_PAGES_BY_CONFIGURATION_TEMPLATE: Record<string, string | undefined> = {
@@ -39,11 +39,11 @@ export class SearchSettingsModel extends ClinicSettingsModel {
 
   isSearchWidgetEnabled(name: string): boolean {
     const setting = this.getWidgetSetting(name);
-    return Boolean(setting) && toWholeNumber(setting?.visibility || 1) > 0;
+    return Boolean(setting) && toInteger(setting?.visibility || 1) > 0;
   }
 
-  getSearchWidgetOrder = (name: string) => toWholeNumber(this.getWidgetSetting(name)?.order ?? 0);
-  isSearchWidgetCompulsory = (name: string) => toWholeNumber(this.getWidgetSetting(name)?.default) > 0;
+  getSearchWidgetOrder = (name: string) => toInteger(this.getWidgetSetting(name)?.order ?? 0);
+  isSearchWidgetCompulsory = (name: string) => toInteger(this.getWidgetSetting(name)?.default) > 0;
   isCompulsory = (policy: unknown) => Number(policy) === constants.FIELD_COMPULSORY;
   isProvinceWidgetEnabled = () => this.get("template") === constants.KIV_ACTIVITIES_PROVINCES;
 

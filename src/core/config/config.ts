@@ -6,10 +6,10 @@ import { constants } from "../constants.ts";
 import type { Kiv } from "../kiv.ts";
 import type { Id } from "../platform-data.ts";
 import { GOOGLE_API_KEYS } from "../start/build-settings.ts";
-import { createResponseCacheRules, getRequestCacheRule } from "./config-cache.ts";
-import { EnvironmentModel } from "./config-environment.ts";
+import { RuntimeEnvironmentModel } from "./config-runtime-environment.ts";
 import type { Geolocator } from "./geolocator.ts";
 import { createLazyGeolocator } from "./lazy-geolocator.ts";
+import { createResponseCacheRules, getRequestCacheRule } from "./response-cache-rules.ts";
 
 type RequestParameters = Record<string, unknown>;
 type GoogleService = "GOOGLE_STATIC_MAP" | "MAPS_SCRIPT" | "PLACES" | "AREA_CRITERION_ADDRESS";
@@ -28,7 +28,7 @@ function getGoogleKey(service: GoogleService): string {
 }
 
 /** The configuration of this run: the URL parameters, the clinic's settings, and everything that follows from them. */
-export class ConfigModel extends EnvironmentModel {
+export class ConfigModel extends RuntimeEnvironmentModel {
   getAjaxUrl(): string {
     const explorer = isIE();
     const scheme = explorer === 8 || explorer === 9 ? this.getProtocol() : "https:";

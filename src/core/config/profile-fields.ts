@@ -1,5 +1,5 @@
 import { empty } from "../../utilities/emptiness.ts";
-import { toWholeNumberOrZero } from "../../utilities/numbers.ts";
+import { toIntegerOrZero } from "../../utilities/numbers.ts";
 import { isFlagOn } from "../platform-data.ts";
 
 export type SettingGetter = (name: string) => unknown;
@@ -70,7 +70,7 @@ export function getProfilePartFields(getSetting: SettingGetter, part: ProfilePar
 /** Whether a form can show this custom field. Files, for example, cannot be uploaded there. */
 export function isSupportedCustomField(customField: unknown): boolean {
   const { type, options } = toObjectOrEmpty(toObjectOrEmpty(customField).properties);
-  const kind = String(toWholeNumberOrZero(type));
+  const kind = String(toIntegerOrZero(type));
   return SUPPORTED_FIELD_TYPES.includes(kind) && (kind !== "2" || !empty(options));
 }
 

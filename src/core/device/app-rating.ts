@@ -8,7 +8,7 @@ export interface AppRatingMembers {
 }
 
 /** Logs an event of the phone app on the platform. Does nothing in a browser that only simulates the phone app. */
-export function logPhoneAppEvent(KIV: Kiv, eventType: number): void {
+export function sendPhoneAppEvent(KIV: Kiv, eventType: number): void {
   if (!isMobileApp(true)) return;
   sendAppEvents(KIV, {
     eventType,

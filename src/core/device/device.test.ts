@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { StorageModel } from "../memory/storage.ts";
-import { createBackgroundRefresh } from "../start/background-refresh.ts";
+import { createCacheRefresh } from "../start/cache-refresh.ts";
 import { getPageGlobals } from "../start/globals.ts";
+import { StorageModel } from "../storage/key-value-store.ts";
 import { createTestWindowStore, fakeKiv } from "../testing.ts";
 import { createCheckinMembers } from "./checkin.ts";
 import { createDeviceModule } from "./device.ts";
@@ -220,7 +220,7 @@ test("clears the cached catalogue when its timestamp changes, and retries a fail
     isLoggedIn: () => false,
     config: { getInstanceConfig: (name: string) => name === "wantsRecache", getAjaxPolling: () => 300 },
   });
-  const background = createBackgroundRefresh(KIV);
+  const background = createCacheRefresh(KIV);
   background.start();
   await vi.advanceTimersByTimeAsync(60_000);
   expect(ajax).toHaveBeenCalledTimes(2);

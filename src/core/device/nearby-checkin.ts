@@ -1,9 +1,9 @@
-import { View } from "../../screen/index.ts";
+import { View } from "../../framework/index.ts";
 import { t } from "../../translations/translator.ts";
 import { myPositionIn, type Position } from "../../utilities/distance.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { getServiceName } from "../../utilities/service-name.ts";
-import { getMarkupText } from "../../utilities/text.ts";
+import { getTextFromHtml } from "../../utilities/text.ts";
 import { formatClockTime } from "../formats/human-dates.ts";
 import type { Kiv } from "../kiv.ts";
 import { getResponseItems, type Id, type ResponseList } from "../platform-data.ts";
@@ -112,7 +112,7 @@ class CheckinDialog extends View {
   private showCheckinResult(isCheckedIn: boolean, msg: string): void {
     const [done, failed] = ["checkin_dialog_checked_msg", "checkin_dialog_checked_msg_error"];
     const content = this.find("#checkin_dialog_checked_msg_error_content");
-    if (content && !isCheckedIn) content.textContent = getMarkupText(msg);
+    if (content && !isCheckedIn) content.textContent = getTextFromHtml(msg);
     const [shown, hidden] = isCheckedIn ? [done, failed] : [failed, done];
     this.updateVisibility({
       show: [shown, "checked_dialog_button_container"],

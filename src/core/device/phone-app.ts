@@ -4,7 +4,7 @@ import { constants } from "../constants.ts";
 import type { Kiv } from "../kiv.ts";
 import { invalidateData } from "../page/request-context.ts";
 import { getPageGlobals } from "../start/globals.ts";
-import { logPhoneAppEvent } from "./app-rating.ts";
+import { sendPhoneAppEvent } from "./app-rating.ts";
 import { RESUME_DELAY_MS } from "./device.ts";
 import { disconnectAlertInformation } from "./offline-dialog.ts";
 
@@ -92,7 +92,7 @@ export function startPhoneApp(KIV: Kiv): void {
   startAnalytics(KIV);
   KIV.bridge.on("back", (event) => event.preventDefault());
   trackNetworkAndOfferReload(KIV);
-  KIV.bridge.on("resume", () => logPhoneAppEvent(KIV, constants.APP_EVENT_RESUME_APP));
-  KIV.bridge.on("pause", () => logPhoneAppEvent(KIV, constants.APP_EVENT_CLOSE_APP));
-  logPhoneAppEvent(KIV, constants.APP_EVENT_ACCESS);
+  KIV.bridge.on("resume", () => sendPhoneAppEvent(KIV, constants.APP_EVENT_RESUME_APP));
+  KIV.bridge.on("pause", () => sendPhoneAppEvent(KIV, constants.APP_EVENT_CLOSE_APP));
+  sendPhoneAppEvent(KIV, constants.APP_EVENT_ACCESS);
 }

@@ -2,7 +2,7 @@ import { t } from "../../translations/translator.ts";
 import { constants } from "../constants.ts";
 import type { Kiv } from "../kiv.ts";
 import { getPageGlobals } from "../start/globals.ts";
-import { logPhoneAppEvent } from "./app-rating.ts";
+import { sendPhoneAppEvent } from "./app-rating.ts";
 
 const APPOINTMENT_VIEWS_BEFORE_PROMPT = 3;
 const PROMPT_DELAY_MS = 3000;
@@ -20,14 +20,14 @@ export function countViewAndAskForRating(KIV: Kiv): void {
       neverButton: t("App Alert Dismiss Forever"),
       stores: { ios, android: `market://details?id=${android}` },
     });
-    if (choice === "rate") logPhoneAppEvent(KIV, constants.APP_EVENT_SHOW_RATING_VOTE);
+    if (choice === "rate") sendPhoneAppEvent(KIV, constants.APP_EVENT_SHOW_RATING_VOTE);
     if (choice === "later") {
       store.set("AppRateCounter", 0);
-      logPhoneAppEvent(KIV, constants.APP_EVENT_SHOW_RATING_LATER);
+      sendPhoneAppEvent(KIV, constants.APP_EVENT_SHOW_RATING_LATER);
     }
     if (choice === "never") {
       store.set("AppRateCounter", APPOINTMENT_VIEWS_BEFORE_PROMPT + 1);
-      logPhoneAppEvent(KIV, constants.APP_EVENT_SHOW_RATING_CANCEL);
+      sendPhoneAppEvent(KIV, constants.APP_EVENT_SHOW_RATING_CANCEL);
     }
   };
 
@@ -43,5 +43,5 @@ export function countViewAndAskForRating(KIV: Kiv): void {
   store.set("AppRateCounter", views);
   if (views !== APPOINTMENT_VIEWS_BEFORE_PROMPT || !KIV.bridge.rating) return;
   setTimeout(() => askForRating(ios, android), PROMPT_DELAY_MS);
-  logPhoneAppEvent(KIV, constants.APP_EVENT_SHOW_RATING);
+  sendPhoneAppEvent(KIV, constants.APP_EVENT_SHOW_RATING);
 }

@@ -27,7 +27,7 @@ export const parseInstanceDate = (KIV: Kiv, text: string): Date => humanDateToDa
 export const formatInstanceDate = (KIV: Kiv, date: Date): string => dateObjToHumanDate(KIV, date);
 /** Returns today's date at the clinic. On a device in another time zone it may be another day. */
 export function getInstanceToday(KIV: Kiv): Date {
-  const now = toInstanceClock(KIV, new Date());
+  const now = shiftToInstanceTimeZone(KIV, new Date());
   return new Date(now.getFullYear(), now.getMonth(), now.getDate());
 }
 export const formatTodayInstanceDate = (KIV: Kiv): string => formatInstanceDate(KIV, getInstanceToday(KIV));
@@ -108,7 +108,7 @@ const nowUnix = getTimestamp;
 export const isTimestampBeforeNow = (seconds: number): boolean => Math.trunc(seconds) < Math.trunc(nowUnix());
 /** Whether the date is today at the clinic. */
 export const isDateToday = (KIV: Kiv, date: Date): boolean =>
-  formatInstanceDate(KIV, toInstanceClock(KIV, date)) === formatTodayInstanceDate(KIV);
+  formatInstanceDate(KIV, shiftToInstanceTimeZone(KIV, date)) === formatTodayInstanceDate(KIV);
 
 /** Returns undefined if the clinic has set no time zone. The device's time zone is used then. */
 export const getInstanceTimeZone = (KIV: Kiv): string | undefined =>
@@ -186,11 +186,11 @@ export function getInstanceHoursUntil(KIV: Kiv, date: Date): number {
 
 /** Returns the clinic's clock time some hours before a date. Counts the hours like `getInstanceHoursUntil`. */
 export function subtractHoursOnInstanceClock(KIV: Kiv, date: Date, hours: number): Date {
-  const clockDate = toInstanceClock(KIV, date);
+  const clockDate = shiftToInstanceTimeZone(KIV, date);
   clockDate.setHours(clockDate.getHours() - hours);
   return clockDate;
 }
 
 /** Returns a date whose local time is the clinic's clock time, for functions that format dates. */
-export const toInstanceClock = (KIV: Kiv, date: Date): Date =>
+export const shiftToInstanceTimeZone = (KIV: Kiv, date: Date): Date =>
   new Date(...getDateTimeInTimeZone(getInstanceTimeZone(KIV), date.getTime()));

@@ -210,7 +210,7 @@ describe("functions for the clinic's time zone", () => {
   ])("put a deadline of 24 hours at the same clock time on the previous day, %s", (_name, timeZone, now, start) => {
     vi.useFakeTimers({ now: new Date(now) });
     const KIV = createClinicKiv({ timeZone });
-    const currentClock = DateHelpers.toInstanceClock(KIV, new Date(now));
+    const currentClock = DateHelpers.shiftToInstanceTimeZone(KIV, new Date(now));
     expect(DateHelpers.getInstanceHoursUntil(KIV, new Date(start))).toBe(24);
     expect(DateHelpers.subtractHoursOnInstanceClock(KIV, new Date(start), 24)).toEqual(currentClock);
   });
@@ -238,7 +238,7 @@ describe("functions for the clinic's time zone", () => {
     const KIV = createClinicKiv({ timeZone: "Asia/Tokyo" });
     const invalidDate = DateHelpers.toInstanceTimeZoneDate(KIV, "", "09:00", "Asia/Tokyo");
     expect(invalidDate.getTime()).toBeNaN();
-    expect(DateHelpers.toInstanceClock(KIV, invalidDate).getTime()).toBeNaN();
+    expect(DateHelpers.shiftToInstanceTimeZone(KIV, invalidDate).getTime()).toBeNaN();
   });
 });
 

@@ -149,7 +149,11 @@ const formatDayWithoutNearYear = (KIV: Kiv, date: Date, weekDays: readonly strin
   formatNamedDay(KIV, date, weekDays, getYearIfFarAway(date));
 
 /** "Wednesday 4 February 2026", for texts that are stored. A text that is not a date is returned unchanged. */
-export function formatDayWithYear(KIV: Kiv, text: string, weekDays: readonly string[] = WEEK_DAY_TEXT_KEYS): string {
+export function formatWeekdayDayMonthYear(
+  KIV: Kiv,
+  text: string,
+  weekDays: readonly string[] = WEEK_DAY_TEXT_KEYS,
+): string {
   const date = humanDateToDateObj(KIV, text);
   return Number.isNaN(date.getTime()) ? text : formatNamedDay(KIV, date, weekDays, date.getFullYear());
 }
@@ -172,16 +176,16 @@ export function formatAppointmentDateTime(KIV: Kiv, text: string, time?: string 
 const isMonthBeforeDay = (KIV: Kiv) => getDateStyle(KIV).order[0] !== "d";
 
 /** "4 Feb", or "Feb 4" if the clinic's date format does not begin with the day. */
-export function formatDayWithShortMonth(KIV: Kiv, date: Date): string {
+export function formatInstanceDayMonth(KIV: Kiv, date: Date): string {
   const [day, month] = [date.getDate(), t(SHORT_MONTH_TEXT_KEYS[date.getMonth()] ?? "")];
   return isMonthBeforeDay(KIV) ? `${month} ${day}` : `${day} ${month}`;
 }
 
 /** "4–10 February", or "28 Feb – 6 Mar". */
 export function formatDayRange(KIV: Kiv, first: Date, last: Date): string {
-  if (first.getTime() === last.getTime()) return formatDayWithShortMonth(KIV, first);
+  if (first.getTime() === last.getTime()) return formatInstanceDayMonth(KIV, first);
   if (first.getMonth() !== last.getMonth())
-    return `${formatDayWithShortMonth(KIV, first)} – ${formatDayWithShortMonth(KIV, last)}`;
+    return `${formatInstanceDayMonth(KIV, first)} – ${formatInstanceDayMonth(KIV, last)}`;
   const [days, month] = [`${first.getDate()}–${last.getDate()}`, getMonthsArray(KIV)[first.getMonth()]];
   return isMonthBeforeDay(KIV) ? `${month} ${days}` : `${days} ${month}`;
 }

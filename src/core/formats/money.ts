@@ -12,7 +12,7 @@ export type PriceOrDescription = number | string | null | undefined;
 export const toCents = (price: PriceOrDescription): number => Math.round((Number.parseFloat(String(price)) || 0) * 100);
 
 /** True for 0, "0.00" and a missing price. False for a clinic's description, such as "on request". */
-export const isFreeOfCharge = (price: unknown): boolean => empty(price) || Number(price) === 0;
+export const isZeroOrMissingPrice = (price: unknown): boolean => empty(price) || Number(price) === 0;
 
 export const sumInCents = (prices: readonly PriceOrDescription[]): number =>
   prices.reduce<number>((sum, price) => sum + toCents(price), 0);

@@ -1,5 +1,5 @@
 import { t } from "../../translations/translator.ts";
-import { empty, toWholeNumber } from "../../utilities/index.ts";
+import { empty, toInteger } from "../../utilities/index.ts";
 import { getPostalCodeExample } from "../formats/postal-codes.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
 import { type Flag, isFlagOn } from "../platform-data.ts";
@@ -104,7 +104,7 @@ export function isPrivacyOutdated(KIV: Kiv): boolean {
   if (!updateSettings || !isFlagOn(updateSettings.enabled)) return false;
   const acceptedAt = KIV.permanentLocalStorage.get("privacyAcceptedAt") ?? KIV.getPrivacyHistoryPrivacyModified();
   // A value that is not a timestamp means that the patient has not accepted the policy.
-  return empty(acceptedAt) || !(toWholeNumber(acceptedAt) >= (toWholeNumber(updateSettings.minDate) || 0));
+  return empty(acceptedAt) || !(toInteger(acceptedAt) >= (toInteger(updateSettings.minDate) || 0));
 }
 
 function createProfileCheckMembers(KIV: Kiv) {
@@ -195,7 +195,7 @@ export function createGuardMembers(KIV: Kiv): GuardMembers {
     checkLoginFirstWhiteListPages: (page, route = "") => canOpenBeforeSignIn(KIV.pages, page, route),
     getKivPageUrl: createPageUrlBuilder(KIV),
     isNavigationBlocked: () =>
-      KIV.isLoggedIn() && decideRoute(getRouteDecisionInput(KIV, "search", "search")).kind === "detour",
+      KIV.isLoggedIn() && decideRoute(getRouteDecisionInput(KIV, "search", "search")).kind === "redirect",
 
     canVisitorOpen: (page, route) =>
       !KIV.isLoggedIn() &&
@@ -215,17 +215,17 @@ export function createGuardMembers(KIV: Kiv): GuardMembers {
         case "landing":
           goToLanding();
           return false;
-        case "detour": {
-          const { detour } = decision;
+        case "redirect": {
+          const { redirect } = decision;
           // Does not return to a step of the sign-in, because it is already done when the detour ends.
-          const shouldReturn = detour.shouldReturn && !isSignInStep(page, route);
-          KIV.changePage(detour.page, detour.route, shouldReturn ? { anchor: { page, route } } : undefined);
+          const shouldReturn = redirect.shouldReturn && !isSignInStep(page, route);
+          KIV.changePage(redirect.page, redirect.route, shouldReturn ? { anchor: { page, route } } : undefined);
           return false;
         }
       }
       if (decision.shouldRemindOfContact) {
         const msg = t("Vcode Pending Validation");
-        KIV.execute("KIV:alert", { type: "warning", msg, showVcodeLink: true, reminderName: "contact" });
+        KIV.execute("KIV:alert", { type: "warning", msg, showVcodeLink: true, secondaryAlertName: "contact" });
       }
       return (
         KIV.checkIfPrivacyUpdated(route) &&

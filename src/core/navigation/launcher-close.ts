@@ -1,6 +1,6 @@
 import { t } from "../../translations/translator.ts";
+import { LAUNCHERS_WITH_OWN_CLOSE_BUTTON } from "../app-constants.ts";
 import type { Kiv } from "../kiv.ts";
-import { LAUNCHERS_WITH_OWN_CLOSE_BUTTON } from "../shared-constants.ts";
 import "./launcher-close.css";
 
 /** Shows a button that closes the frame of an old launcher, unless the launcher has its own. */

@@ -6,7 +6,7 @@ const INTERACTION_EVENTS = ["pointerdown", "keydown", "wheel", "input"];
  * Restarts the app when the window changes between the phone and the desktop layout. If the user has already used the
  * page, a restart would lose input. The old layout then stays until the next page change.
  */
-export function handleLayoutChanges(KIV: Kiv): void {
+export function restartOnLayoutChange(KIV: Kiv): void {
   let hasInteraction = false;
 
   const wouldLoseContent = () =>

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { createTestWindowStore, fakeKiv } from "../testing.ts";
-import { createLinkSessionRules, type SessionLink } from "./link-rules.ts";
+import { createLinkSessionRules, type SignInLink } from "./link-rules.ts";
 
-const createRules = (link: SessionLink, anchorPage = "") =>
+const createRules = (link: SignInLink, anchorPage = "") =>
   createLinkSessionRules(
     fakeKiv({
       querystring: {},
@@ -11,13 +11,13 @@ const createRules = (link: SessionLink, anchorPage = "") =>
     }),
   );
 
-const bookingLink: SessionLink = { kind: "from_kez111", route: "reservations" };
-const appointmentLink: SessionLink = { kind: "from_payment", route: "payment/pay/12%40verona/userid/7" };
+const bookingLink: SignInLink = { kind: "from_kez111", route: "reservations" };
+const appointmentLink: SignInLink = { kind: "from_payment", route: "payment/pay/12%40verona/userid/7" };
 /** A link whose route somebody has changed in the URL. */
-const forgedLink: SessionLink = { kind: "from_payment", route: "reservations" };
-const documentLink: SessionLink = { kind: "from_payment", route: "payment/document/12/userid/7" };
+const forgedLink: SignInLink = { kind: "from_payment", route: "reservations" };
+const documentLink: SignInLink = { kind: "from_payment", route: "payment/document/12/userid/7" };
 
-test.each<[string, SessionLink, allowedRoutes: string[], forbiddenRoutes: string[]]>([
+test.each<[string, SignInLink, allowedRoutes: string[], forbiddenRoutes: string[]]>([
   [
     "a booking",
     bookingLink,

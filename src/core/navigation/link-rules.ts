@@ -7,7 +7,7 @@ import { formatPageRoute, type PageRoute } from "./page-route.ts";
 import { getReturnRoute } from "./return-route.ts";
 
 /** The link from the clinic that has opened the session. */
-export interface SessionLink {
+export interface SignInLink {
   kind: string | undefined;
   /** The page that the link opens. */
   route: string;
@@ -32,7 +32,7 @@ const PAYMENT_ROUTE_PATTERN = /^payment\/(pay|document|request)\/[^/]/;
  * Decides for each kind of link which other routes it may open in the name of its patient. Further pages require the
  * normal sign-in, because the link may have been forwarded, for example to a family member who pays.
  */
-const permissionsByLinkKind: Record<string, (route: string, link: SessionLink, KIV: Kiv) => boolean> = {
+const permissionsByLinkKind: Record<string, (route: string, link: SignInLink, KIV: Kiv) => boolean> = {
   /** Allows the booking pages, and the profile pages from which the user returns to a booking. */
   [constants.AUTH_MODE_KEZ111]: (route, _, KIV) =>
     BOOKING_ROUTE_PATTERN.test(route) ||
@@ -56,7 +56,7 @@ const convertToPaymentRoute = (route: string): string =>
 /**
  * Returns the link of this session. The first call saves it, so that a changed URL cannot turn it into another link.
  */
-function getOrSaveSessionLink(KIV: Kiv): SessionLink {
+function getOrSaveSignInLink(KIV: Kiv): SignInLink {
   const { permanentLocalStorage: sessionStore, querystring } = KIV;
   const { auth_mode, forcePage, forceRoute } = querystring;
   const savedLink = sessionStore.get("link");
@@ -84,7 +84,7 @@ export interface LinkSessionRules {
 
 export const createLinkSessionRules = (KIV: Kiv): LinkSessionRules => ({
   isRouteAllowed(page, route) {
-    const link = getOrSaveSessionLink(KIV);
+    const link = getOrSaveSignInLink(KIV);
     const requestedRoute = formatPageRoute(KIV, page, route).route;
     return (
       ALWAYS_ALLOWED_ROUTE_PATTERN.test(requestedRoute) ||
@@ -92,7 +92,7 @@ export const createLinkSessionRules = (KIV: Kiv): LinkSessionRules => ({
     );
   },
   getHomeRoute() {
-    const { kind, route } = getOrSaveSessionLink(KIV);
+    const { kind, route } = getOrSaveSignInLink(KIV);
     if (kind !== constants.AUTH_MODE_FROM_PAYMENT || !PAYMENT_ROUTE_PATTERN.test(route)) return undefined;
     const returnRoute = route.replace(/^payment\/pay\/([^/]+)(\/userid\/[^/]+)?.*/, "reservations$2/print/$1");
     return { page: returnRoute.split("/")[0] ?? "", route: returnRoute };

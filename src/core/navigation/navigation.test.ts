@@ -1,17 +1,17 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { history } from "../../screen/index.ts";
+import { appRouter } from "../../framework/index.ts";
 import { createDomModule } from "../page/dom.ts";
 import { fakeKivWithSession } from "../session/session-testing.ts";
 import { createPageUrlBuilder } from "./page-url.ts";
 import { saveOuterReturnRoute } from "./return-route.ts";
 
-afterEach(() => history.stop());
+afterEach(() => appRouter.stop());
 
 test("removes double slashes from a route, but not from a URL in it", () => {
   const { KIV } = fakeKivWithSession();
   Object.assign(KIV.config, { isNewLauncher: () => true });
   Object.assign(KIV, { sendMessageToParentFrame: vi.fn() });
-  history.start(window.location.pathname);
+  appRouter.start(window.location.pathname);
   KIV.navigate("search//query///x", {}, true);
   expect(window.location.hash).toBe("#search/query/x");
   expect(KIV.sendMessageToParentFrame).toHaveBeenCalledWith({

@@ -1,15 +1,15 @@
-import { encodeUrl, history } from "../../screen/index.ts";
+import { appRouter, encodeUrl } from "../../framework/index.ts";
 import { encodePathSegment, isMobileApp } from "../../utilities/index.ts";
 import { parseUrl } from "../../utilities/parse-url.ts";
 import { isAppScheme } from "../../utilities/url-checks.ts";
 import { log } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
-import { saveMemoryDraftsForRestart } from "../memory/drafts.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import type { Id } from "../platform-data.ts";
 import { getPageGlobals } from "../start/globals.ts";
+import { saveMemoryDraftsForRestart } from "../storage/drafts.ts";
+import { getShownPageView } from "./error-page.ts";
 import { openUrlInThisWindow, reloadPage } from "./leave-page.ts";
-import { getShownPageView } from "./page-problem.ts";
 import { getPublicURL } from "./public-url.ts";
 import { deleteReturnRoute, getReturnRoute, takeReturnRoute } from "./return-route.ts";
 
@@ -59,7 +59,7 @@ const getHashRoute = () => window.location.hash.slice(1) || undefined;
  */
 function changeHash(route: string, options: { trigger?: boolean; replace?: boolean }): void {
   const url = collapseSlashes(route);
-  if (history.isStarted()) history.navigate(url, options);
+  if (appRouter.isStarted()) appRouter.navigate(url, options);
   else window.history.replaceState(window.history.state, "", `#${encodeUrl(url)}`);
 }
 
@@ -81,7 +81,7 @@ function hasNavigatedElsewhere(KIV: Kiv, route: string): boolean {
   const requestedPage = KIV.getPageFromRoute();
   const isLoading =
     Boolean(requestedPage && KIV.currentApp) && ![KIV.currentApp?.page, route.split("/")[0]].includes(requestedPage);
-  return history.hasUnhandledUrl() || isLoading;
+  return appRouter.hasUnhandledUrl() || isLoading;
 }
 
 /**
@@ -89,12 +89,12 @@ function hasNavigatedElsewhere(KIV: Kiv, route: string): boolean {
  * going back to it would redirect again.
  */
 export const isOnRedirectRoute = (KIV: Kiv): boolean =>
-  history.isRedirecting() || (!KIV.isPageOpening && getShownPageView(KIV)?.placeholderKind === "loading");
+  appRouter.isRedirecting() || (!KIV.isPageOpening && getShownPageView(KIV)?.placeholderKind === "loading");
 
 function createRouteMembers(KIV: Kiv) {
   return {
     getCurrentPage: () => getPageGlobals().page,
-    getCurrentRoute: () => (history.isStarted() ? history.getCurrentFragment() : getHashRoute()),
+    getCurrentRoute: () => (appRouter.isStarted() ? appRouter.getCurrentFragment() : getHashRoute()),
     getPageFromRoute: () => KIV.getCurrentRoute()?.split("/")[0] ?? "",
     navigate(route, options = {}, keepScroll = false) {
       if (options.replace && !options.trigger && hasNavigatedElsewhere(KIV, route)) return;
@@ -107,7 +107,7 @@ function createRouteMembers(KIV: Kiv) {
     },
     forceNavigate(route, keepScroll = false) {
       if (!keepScroll) window.scrollTo(0, 0);
-      history.resetCurrentFragment();
+      appRouter.resetCurrentFragment();
       changeHash(route, { trigger: true });
     },
     navigateBack() {

@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import { addRoutes, history, Region, View } from "../../screen/index.ts";
+import { addRoutes, appRouter, Region, View } from "../../framework/index.ts";
 import type { Kiv } from "../kiv.ts";
-import { MEMORY_ONLY_DRAFT_PREFIX, saveDraft } from "../memory/drafts.ts";
-import { StorageModel } from "../memory/storage.ts";
 import { createResponseCheckMembers } from "../requests/response-check.ts";
 import { getPageGlobals } from "../start/globals.ts";
+import { MEMORY_ONLY_DRAFT_PREFIX, saveDraft } from "../storage/drafts.ts";
+import { StorageModel } from "../storage/key-value-store.ts";
 import { createTestWindowStore, fakeKiv } from "../testing.ts";
 import { createUserAccessorMembers } from "../user-accessors.ts";
 import { commonViewModule, createAppointmentNavigationMembers } from "./go-to-page.ts";
-import { handleLayoutChanges } from "./layout-change.ts";
+import { restartOnLayoutChange } from "./layout-change.ts";
 import { openUrlInThisWindow, reloadPage, replaceWithUrl } from "./leave-page.ts";
 import { createNavigationMembers } from "./navigation.ts";
 import { createPageChangeMembers } from "./page-change.ts";
@@ -138,7 +138,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   for (const name of Object.keys(pages)) delete pages[name];
-  history.stop();
+  appRouter.stop();
 });
 
 describe("at the start", () => {
@@ -270,7 +270,7 @@ describe("turning a phone", () => {
     const [restart, redraw] = [vi.fn(), vi.fn()];
     KIV.vent.on("view:desktop", restart);
     KIV.on("header:show", redraw);
-    handleLayoutChanges(KIV);
+    restartOnLayoutChange(KIV);
     KIV.trigger("subapp:start", "search");
     const turn = () => {
       isNarrow = !isNarrow;

@@ -1,16 +1,16 @@
-import { encodeUrl, history } from "../../screen/index.ts";
+import { appRouter, encodeUrl } from "../../framework/index.ts";
 import { empty, isMobileApp } from "../../utilities/index.ts";
 import { saveLanguageToRestore, takeLanguageToRestore } from "../device/language-to-restore.ts";
 import { disconnectAlertInformation } from "../device/offline-dialog.ts";
 import { log } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
-import { saveMemoryDraftsForRestart, saveStateBeforeExternalSignIn } from "../memory/drafts.ts";
 import { type AlertOptions, showStoredAlert } from "../page/commands.ts";
 import { getPageGlobals } from "../start/globals.ts";
+import { saveMemoryDraftsForRestart, saveStateBeforeExternalSignIn } from "../storage/drafts.ts";
+import { getShownPageView, showErrorPage, showPageNotFound } from "./error-page.ts";
 import type { QueryParameters } from "./guard.ts";
 import { openUrlInThisWindow, replaceWithUrl } from "./leave-page.ts";
 import { isOnRedirectRoute, isSignInStep } from "./navigation.ts";
-import { getShownPageView, showFailedPage, showPageNotFound } from "./page-problem.ts";
 import { formatPageRoute, type PageRoute } from "./page-route.ts";
 import { saveReturnRoute } from "./return-route.ts";
 
@@ -135,7 +135,7 @@ function createPageOpener(KIV: Kiv) {
     if (openingNumber !== latestOpening) return KIV.pageOpening;
     KIV.isPageOpening = false;
     // Stops, because the user has meanwhile opened another page with a link or the browser's buttons.
-    if (history.hasUnhandledUrl() || (previousRoute || "") !== (KIV.getCurrentRoute() || "")) return;
+    if (appRouter.hasUnhandledUrl() || (previousRoute || "") !== (KIV.getCurrentRoute() || "")) return;
 
     getPageGlobals().page = page;
     // Going back to these entries would be useless: the empty route of the start, finished steps of the sign-in, and
@@ -153,7 +153,7 @@ function createPageOpener(KIV: Kiv) {
     if (!loading || !isLoaded) {
       // Changes the URL even if the page cannot be shown, so that going back leads to the previous page.
       KIV.navigate(route, { replace: replacesEntry });
-      if (loading) showFailedPage(KIV, page, route);
+      if (loading) showErrorPage(KIV, page, route);
       else showPageNotFound(KIV, page);
       if (savedAlert && savedAlert.type !== "danger") {
         // Saves the alert again, so that it is still there after a retry, which restarts the app.
@@ -163,7 +163,7 @@ function createPageOpener(KIV: Kiv) {
     } else if (route === previousRoute) {
       KIV.forceNavigate(route);
     } else {
-      if (force) history.resetCurrentFragment();
+      if (force) appRouter.resetCurrentFragment();
       KIV.navigate(route, { trigger: true, replace: replacesEntry });
     }
   };
@@ -288,7 +288,7 @@ function createSubAppMembers(KIV: Kiv) {
       if (!app) throw new Error(`No page is called "${name}"`);
       // Updates the page's name here too, because the browser's Back button changes the route without `changePage`.
       getPageGlobals().page = app.page;
-      history.runWithRedirects(() => {
+      appRouter.runWithRedirects(() => {
         if (!KIV.routeGuard(app.page) || (routerGuard && !routerGuard())) return;
         // Removes the loading mask, because the Back button may have left a page that was still loading. Otherwise the
         // mask would stay, and errors of the new page would not be shown.

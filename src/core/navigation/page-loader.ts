@@ -1,16 +1,16 @@
-import { history } from "../../screen/index.ts";
+import { appRouter } from "../../framework/index.ts";
 import { loadPageTranslations } from "../../translations/translator.ts";
 import { realEmpty } from "../../utilities/emptiness.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 import type { Kiv } from "../kiv.ts";
-import { StorageAdaptor } from "../memory/storage-adaptor.ts";
-import { writeItem } from "../memory/web-storage.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import { getPageGlobals } from "../start/globals.ts";
 import { portalInstances } from "../start/portal-instances.ts";
 import { getMessageFromUrl, OLD_SEARCH_PAGES, startIndex } from "../start/start-index.ts";
+import { StorageAdaptor } from "../storage/storage-adaptor.ts";
+import { writeItem } from "../storage/web-storage.ts";
+import { showErrorPage, showPageNotFound } from "./error-page.ts";
 import type { PageChangeOptions } from "./page-change.ts";
-import { showFailedPage, showPageNotFound } from "./page-problem.ts";
 import { formatPageRoute } from "./page-route.ts";
 import { getPageImport, type PageImport, preparePage } from "./page-table.ts";
 
@@ -105,8 +105,8 @@ export function createPageLoaderMembers(KIV: Kiv): PageLoaderMembers {
   }
 
   function startRouting(): boolean {
-    history.onUnknownRoute(openTypedRoute);
-    return history.start(window.location.pathname);
+    appRouter.onUnknownRoute(openTypedRoute);
+    return appRouter.start(window.location.pathname);
   }
 
   function openStartPage(changeOptions: PageChangeOptions): void {
@@ -138,7 +138,7 @@ export function createPageLoaderMembers(KIV: Kiv): PageLoaderMembers {
     } catch (failure) {
       KIV.log(failure);
       startRouting();
-      showFailedPage(KIV, target.page, target.route);
+      showErrorPage(KIV, target.page, target.route);
       return;
     }
     // Waits for a page that a tapped notification or a sign-in may already be loading.

@@ -1,4 +1,4 @@
-import { encodeFormData, isMobileApp, parseQueryString } from "../../utilities/index.ts";
+import { encodePlatformQuery, isMobileApp, parseQueryString } from "../../utilities/index.ts";
 import type { Kiv } from "../kiv.ts";
 import { loadFrameSession } from "../session/frame-session.ts";
 import { isUnverified } from "../session/pending-verification.ts";
@@ -213,5 +213,5 @@ export const createPageUrlBuilder =
       ...(isMobileApp() && page === "payment" && { mobileapp: getPublicURL(KIV) }),
     };
     for (const name of removedParameters) delete query[name];
-    return `${getUrlBeforeQuery(KIV, external)}${encodeFormData(query)}${route ? `#${route}` : ""}`;
+    return `${getUrlBeforeQuery(KIV, external)}${encodePlatformQuery(query)}${route ? `#${route}` : ""}`;
   };

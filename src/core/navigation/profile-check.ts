@@ -1,5 +1,5 @@
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
-import { toWholeNumberOrZero } from "../../utilities/numbers.ts";
+import { toIntegerOrZero } from "../../utilities/numbers.ts";
 import {
   getProfilePartFields,
   isConsentField,
@@ -32,7 +32,7 @@ export function getFieldPolicy(getSetting: SettingGetter, key: string): number |
     getSetting(`userInfoPolicy${key.charAt(0).toUpperCase()}${key.slice(1)}`),
     getSetting(key),
   ];
-  return policies.map(toWholeNumberOrZero).find((policy) => policy !== 0);
+  return policies.map(toIntegerOrZero).find((policy) => policy !== 0);
 }
 
 const isCompulsory = (getSetting: SettingGetter, key: string) =>
@@ -68,7 +68,7 @@ function findMissingCustomFields(user: ProfileRecord, getSetting: SettingGetter,
   return CUSTOM_FIELD_NAMES.filter((name) => {
     const field = fieldSettings[name];
     const { policy, enabled } = toObjectOrEmpty(field);
-    const isRequired = toWholeNumberOrZero(policy) === constants.FIELD_COMPULSORY && toWholeNumberOrZero(enabled) === 1;
+    const isRequired = toIntegerOrZero(policy) === constants.FIELD_COMPULSORY && toIntegerOrZero(enabled) === 1;
     const isForThisPerson = isOwn || !isConsentField(field);
     return isRequired && isSupportedCustomField(field) && isForThisPerson && realEmpty(user[name]);
   });

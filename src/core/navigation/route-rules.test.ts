@@ -27,8 +27,8 @@ const unconfirmedContact = { pendingVerification: "contact code", contactVerific
 const createRoute = (route: string) => ({ page: route.split("/")[0] ?? "", route });
 
 const formatDecision = (decision: RouteDecision): string => {
-  if (decision.kind === "detour")
-    return `${decision.detour.route ?? decision.detour.page}${decision.detour.shouldReturn ? " +" : ""}`;
+  if (decision.kind === "redirect")
+    return `${decision.redirect.route ?? decision.redirect.page}${decision.redirect.shouldReturn ? " +" : ""}`;
   return decision.kind === "open" && decision.shouldRemindOfContact ? "open, reminded" : decision.kind;
 };
 

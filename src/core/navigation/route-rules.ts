@@ -20,23 +20,23 @@ export interface RouteDecisionInput {
   requiresOneTimeRegistration: boolean;
 }
 
-export interface Detour {
+export interface Redirect {
   page: string;
   route?: string;
   shouldReturn?: boolean;
 }
 
 export type RouteDecision =
-  | { kind: "detour"; detour: Detour }
+  | { kind: "redirect"; redirect: Redirect }
   /** Redirects to the user's landing page. */
   | { kind: "landing" }
   /** Allowed without any further checks. */
   | { kind: "settled" }
   | { kind: "open"; shouldRemindOfContact: boolean };
 
-const createDetour = (page: string, route?: string, shouldReturn = false): RouteDecision => ({
-  kind: "detour",
-  detour: { page, route, shouldReturn },
+const createRedirect = (page: string, route?: string, shouldReturn = false): RouteDecision => ({
+  kind: "redirect",
+  redirect: { page, route, shouldReturn },
 });
 
 const EXPIRED_PASSWORD_ROUTES = ["profile/expired/otp", "profile/expired"];
@@ -54,16 +54,16 @@ const ONE_TIME_USER_ROUTE_PATTERN = /^(login|profile\/(ot_registration$|renew-pa
 function decideForVisitor({ page, route, ...request }: RouteDecisionInput): RouteDecision | undefined {
   if (request.requiresOneTimeRegistration && !ONE_TIME_USER_ROUTE_PATTERN.test(route)) {
     // Does not return to another profile page, because one-time users must not use any other registration form.
-    return createDetour("profile", "profile/ot_registration", page !== "profile");
+    return createRedirect("profile", "profile/ot_registration", page !== "profile");
   }
-  return request.requiresSignIn ? createDetour("login", undefined, true) : undefined;
+  return request.requiresSignIn ? createRedirect("login", undefined, true) : undefined;
 }
 
 function decideForBackOffice({ route, ...request }: RouteDecisionInput): RouteDecision | undefined {
   if (!request.requiresStaffCode || route === "profile/admin/phone") return undefined;
-  if (!request.hasPhone) return createDetour("profile", "profile/admin/phone", true);
+  if (!request.hasPhone) return createRedirect("profile", "profile/admin/phone", true);
   const mustChangePassword = request.pendingVerification === "new password" && route !== "profile/expired/otp";
-  return mustChangePassword ? createDetour("profile", "profile/expired/otp", true) : undefined;
+  return mustChangePassword ? createRedirect("profile", "profile/expired/otp", true) : undefined;
 }
 
 function decideForExpiredPassword({
@@ -74,7 +74,7 @@ function decideForExpiredPassword({
 }: RouteDecisionInput): RouteDecision | undefined {
   const isElsewhere = page !== "profile" || PATIENT_DATA_ROUTE_PATTERN.test(route);
   if (pendingVerification === "new password" && isElsewhere && !EXPIRED_PASSWORD_ROUTES.includes(route)) {
-    return createDetour("profile", "profile/expired", true);
+    return createRedirect("profile", "profile/expired", true);
   }
   return !isPasswordExpired && route === "profile/expired" ? { kind: "landing" } : undefined;
 }
@@ -97,7 +97,7 @@ function decideForContactVerification({
   // Redirects to the code page. On the user's own profile pages a reminder links to the code page instead, because the
   // menu is closed until the contact is confirmed.
   return isElsewhere
-    ? createDetour("login", "vcode")
+    ? createRedirect("login", "vcode")
     : { kind: "open", shouldRemindOfContact: OWN_DATA_ROUTE_PATTERN.test(route) };
 }
 
@@ -109,11 +109,11 @@ export function decideRoute(request: RouteDecisionInput): RouteDecision {
     // unconfirmed contact comes first, because the login code would not arrive at a wrong contact.
     const canConfirmContact = request.contactVerification !== "none" && request.route === "login/vcode";
     if (request.route === "login/otp" || canConfirmContact) return { kind: "settled" };
-    return createDetour("login", request.contactVerification === "demanded" ? "vcode" : "otp");
+    return createRedirect("login", request.contactVerification === "demanded" ? "vcode" : "otp");
   }
   if (request.pendingVerification === "invitation") {
     const isOpen = request.page === "contactus" || isInvitationRoute(request.route);
-    return isOpen ? { kind: "settled" } : createDetour("profile", request.invitation);
+    return isOpen ? { kind: "settled" } : createRedirect("profile", request.invitation);
   }
   const backOfficeDecision = request.user === "back-office" ? decideForBackOffice(request) : undefined;
   return backOfficeDecision ?? decideForExpiredPassword(request) ?? decideForContactVerification(request);

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import { View } from "../../screen/index.ts";
+import { View } from "../../framework/index.ts";
 import { sleep } from "../../utilities/promises.ts";
 import { fakeKiv } from "../testing.ts";
 import { startAutoRefresh } from "./auto-refresh.ts";

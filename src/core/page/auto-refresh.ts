@@ -3,7 +3,7 @@ import type { RefreshFunction } from "./page-refresh.ts";
 import { clearCachedResponses } from "./request-context.ts";
 
 declare module "../kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     /** The user has returned to the app, perhaps from the device's settings. Platform data are refreshed separately. */
     "app:seen": [];
     /** The page that has just been shown was restored from memory, so its data may be old. */

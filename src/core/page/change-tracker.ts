@@ -1,12 +1,12 @@
 import { t } from "../../translations/translator.ts";
-import { sleep, waitForInterruptedRequests } from "../../utilities/promises.ts";
-import { escapeMarkup } from "../../utilities/text.ts";
+import { sleep, waitAfterLostResponse } from "../../utilities/promises.ts";
+import { escapeHtml } from "../../utilities/text.ts";
 import { notifyIfOffline } from "../device/offline-dialog.ts";
 import type { Kiv } from "../kiv.ts";
 import type { ResponseEnvelope } from "../platform-data.ts";
-import { checkResponseOrUndefined } from "../requests/checked-response.ts";
 import { NO_RESPONSE_EXCEPTION } from "../requests/requests.ts";
 import { isSessionLost } from "../requests/response-check.ts";
+import { checkResponseOrUndefined } from "../requests/unchecked-response.ts";
 import type { AlertOptions } from "./commands.ts";
 import { getPendingChanges, isPending, savePendingChange } from "./pending-change-storage.ts";
 import { type ChangeState, isOwnChange, type PendingChange } from "./pending-changes.ts";
@@ -225,7 +225,7 @@ function notifyOutcome<Data extends object, Found>(
   { name, ...alert }: NamedAlert,
 ): void {
   const isStillOnPage = requestContext.isStillOnPage();
-  if (isStillOnPage && entry.patientName) alert.msg = `${escapeMarkup(entry.patientName)}: ${alert.msg}`;
+  if (isStillOnPage && entry.patientName) alert.msg = `${escapeHtml(entry.patientName)}: ${alert.msg}`;
   result.msg = alert.msg;
   if (isStillOnPage && show) {
     // Removes the earlier alert which said that the outcome was unknown.
@@ -306,9 +306,7 @@ function saveAndNotifyCheckResult<Data extends object, Found>(
   if (check?.isMade !== undefined) return saveAndNotifyOutcome(change, check.isMade ? "made" : "notMade", check);
   const result = saveAndNotifyOutcome(change, "unknown", { currentRecord: check?.currentRecord });
   if (check)
-    void waitForInterruptedRequests().then(
-      () => isLatestChange(change) && untrackChange(change.KIV, change.entry.subject),
-    );
+    void waitAfterLostResponse().then(() => isLatestChange(change) && untrackChange(change.KIV, change.entry.subject));
   return result;
 }
 
@@ -336,7 +334,7 @@ async function checkMissingResponse<Data extends object, Found>(
 ): Promise<ChangeResult<Found>> {
   let check = await checkChange(change);
   if (check?.isMade === false) {
-    await waitForInterruptedRequests();
+    await waitAfterLostResponse();
     check = await checkChange(change);
   }
   const result = saveAndNotifyCheckResult(change, check);
@@ -463,12 +461,12 @@ export async function submitChange<Data extends object, Found>(
   // Sends nothing if another user has signed in meanwhile.
   if (!change.requestContext.isSameUser()) return { state: "notMade" };
   change.isResubmission = previousCheck !== undefined;
-  const sending = sendChange(registerAndSaveChange(change), send, previousCheck);
+  const sending = sendAndNotifyOutcome(registerAndSaveChange(change), send, previousCheck);
   change.responseOrCheck = sending.catch(() => {});
   return sending;
 }
 
-async function sendChange<Data extends object, Found>(
+async function sendAndNotifyOutcome<Data extends object, Found>(
   change: TrackedChange<Data, Found>,
   send: ChangeOptions<Data, Found>["send"],
   previousCheck: ChangeCheckResult<Found> | undefined,
@@ -496,7 +494,7 @@ async function sendChange<Data extends object, Found>(
  * Returns whether the same change was already made, or whether an earlier change prevents it. Call this before a search
  * for duplicates, because the search would find the record that the earlier attempt has created.
  */
-export async function hasEarlierSubmission<Data extends object>(
+export async function checkEarlierSubmission<Data extends object>(
   KIV: Kiv,
   kind: ChangeKind<Data, unknown>,
   { subject, data }: Pick<PendingChange<Data>, "subject" | "data">,

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
-import { history, View } from "../../screen/index.ts";
-import { registerTemplate } from "../../screen/templates.ts";
+import { appRouter, View } from "../../framework/index.ts";
+import { registerTemplate } from "../../framework/templates.ts";
 import { extendPhrases } from "../../translations/translator.ts";
 import { createOfflineAlert, notifyIfOffline } from "../device/offline-dialog.ts";
 import { createTestWindowStore, fakeKiv } from "../testing.ts";
@@ -110,9 +110,9 @@ test("an alert is cleared when a link or the browser's buttons change the page",
   Object.assign(KIV.alertRegion, { closeAlert });
   const waitForHashChange = () =>
     new Promise((resolve) => window.addEventListener("hashchange", resolve, { once: true }));
-  history.start("/");
+  appRouter.start("/");
   const hashChangeByApp = waitForHashChange();
-  history.navigate("reservations/print/5", { trigger: true });
+  appRouter.navigate("reservations/print/5", { trigger: true });
   await hashChangeByApp;
   // A page change by the app keeps the alert, because the app may have shown it for the new page.
   expect(closeAlert).not.toHaveBeenCalled();
@@ -120,7 +120,7 @@ test("an alert is cleared when a link or the browser's buttons change the page",
   window.location.hash = "reservations";
   await hashChangeByUser;
   expect(closeAlert).toHaveBeenCalledOnce();
-  history.stop();
+  appRouter.stop();
 });
 
 test("an alert from a previous page stays until it is closed or another user signs in", () => {
@@ -191,7 +191,7 @@ test("an alert from a previous page covers no alert of the current page", () => 
   main.remove();
 });
 
-test("a reminder replaces no other alert, and disappears with its page unless the next page repeats it", async () => {
+test("a secondary alert replaces no other alert, and disappears with its page unless the next page repeats it", async () => {
   class Alert extends View {
     readonly model: AlertOptions;
     constructor(options: { model: AlertOptions }) {
@@ -206,19 +206,19 @@ test("a reminder replaces no other alert, and disappears with its page unless th
   document.body.append(main);
   Object.assign(KIV, { Common: { Views: { Alert } } });
   Object.assign(KIV.alertRegion, { el: main.firstChild });
-  const showReminder = (reminderName: string, msg: string) =>
-    KIV.execute("KIV:alert", { type: "warning", msg, reminderName });
+  const showSecondaryAlert = (secondaryAlertName: string, msg: string) =>
+    KIV.execute("KIV:alert", { type: "warning", msg, secondaryAlertName });
   KIV.execute("KIV:alert:success", { msg: "Booked" });
-  showReminder("contact", "Confirm your number");
-  showReminder("relative", "Bring the card");
+  showSecondaryAlert("contact", "Confirm your number");
+  showSecondaryAlert("relative", "Bring the card");
   expect([shownViews.length, main.textContent]).toEqual([1, "Bring the cardConfirm your number"]);
   await Promise.resolve();
 
-  const shownReminder = main.querySelector("#reminder-contact")?.firstChild;
-  showReminder("contact", "Confirm your number");
+  const shownAlert = main.querySelector("#secondary-alert-contact")?.firstChild;
+  showSecondaryAlert("contact", "Confirm your number");
   KIV.trigger("route:action");
   expect(main.textContent).toBe("Confirm your number");
-  expect(main.querySelector("#reminder-contact")?.firstChild).toBe(shownReminder);
+  expect(main.querySelector("#secondary-alert-contact")?.firstChild).toBe(shownAlert);
   await Promise.resolve();
   KIV.trigger("route:action");
   expect(main.textContent).toBe("");

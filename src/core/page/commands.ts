@@ -1,12 +1,12 @@
-import { history, type Template, templateEngine, View, type ViewEvents } from "../../screen/index.ts";
+import { appRouter, type Template, templateEngine, View, type ViewEvents } from "../../framework/index.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { Kiv } from "../kiv.ts";
-import { showErrorOnProblemPage } from "../navigation/page-problem.ts";
+import { showAlertOnErrorPage } from "../navigation/error-page.ts";
 import { markPageAsLeft } from "./page-left-check.ts";
 import { createPreviousPageAlerts } from "./previous-page-alerts.ts";
 import { getShownAlertOptions } from "./regions.ts";
-import { createReminderDisplay } from "./reminders.ts";
+import { createSecondaryAlertDisplay } from "./secondary-alerts.ts";
 
 export interface AlertOptions {
   type?: "success" | "info" | "warning" | "danger";
@@ -40,10 +40,10 @@ export interface AlertOptions {
    */
   subject?: string;
   /**
-   * Makes the alert a reminder of the current page. Reminders are shown below the other alerts and replace none of them
-   * (`reminders.ts`).
+   * Makes the alert a secondary alert of the current page. It is shown below the other alerts and replaces none of them
+   * (`secondary-alerts.ts`).
    */
-  reminderName?: string;
+  secondaryAlertName?: string;
 }
 
 export interface DialogOptions {
@@ -125,7 +125,7 @@ function scrollToAlert(KIV: Kiv): void {
 
 export function registerCommands(KIV: Kiv): void {
   const previousPageAlerts = createPreviousPageAlerts(KIV);
-  const showReminder = createReminderDisplay(KIV);
+  const showSecondaryAlert = createSecondaryAlertDisplay(KIV);
   /** Removes older alerts about this record, because they may no longer be true. */
   const removeAlertsAbout = (subject: string) => {
     const hasSubject = (alert?: AlertOptions) => alert?.subject === subject;
@@ -135,14 +135,14 @@ export function registerCommands(KIV: Kiv): void {
   };
   const showAlert = (options?: AlertOptions) => {
     if (options?.subject) removeAlertsAbout(options.subject);
-    if (options && showErrorOnProblemPage(KIV, options)) return;
+    if (options && showAlertOnErrorPage(KIV, options)) return;
     if (options) {
       const defaultKey = options.type === "success" ? "Your request was processed successfully." : "Kiv not allowed";
       const model = { ...options, msg: empty(options.msg) ? t(defaultKey) : options.msg };
       const { showChangeSearch, showReloadPage } = options;
       const alert = new KIV.Common.Views.Alert({ model, showChangeSearch, showReloadPage });
       if (options.isFromPreviousPage) return previousPageAlerts.show(alert);
-      if (options.reminderName) return showReminder(options.reminderName, alert);
+      if (options.secondaryAlertName) return showSecondaryAlert(options.secondaryAlertName, alert);
       KIV.alertRegion.show(alert);
     }
     scrollToAlert(KIV);
@@ -159,7 +159,7 @@ export function registerCommands(KIV: Kiv): void {
   // Clears the alert when the user leaves the page with the browser's buttons or a link; the app's own page changes
   // clear it themselves. The listener runs before that of the new page, which may show its own alert.
   const clearAlertAfterBrowserNavigation = () => {
-    if (!history.hasUnhandledUrl()) return;
+    if (!appRouter.hasUnhandledUrl()) return;
     markPageAsLeft();
     KIV.execute("KIV:clearAlert");
   };

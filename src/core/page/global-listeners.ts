@@ -2,11 +2,11 @@ import { isAppleDevice } from "../../utilities/browser.ts";
 import type { Kiv } from "../kiv.ts";
 import { getPageGlobals } from "../start/globals.ts";
 import { startAutoRefresh } from "./auto-refresh.ts";
-import { confirmBeforeClosing } from "./confirm-before-closing.ts";
 import { startFocusRestorer } from "./focus-restorer.ts";
 import { keepFocusedFieldVisible } from "./focused-field-scroll.ts";
 import { observeHeaderHeight } from "./header-height.ts";
-import { ignoreDoubleTapsOnToggles } from "./toggle-double-taps.ts";
+import { ignoreDoubleTapsOnToggles } from "./ignore-double-taps.ts";
+import { startUnloadConfirmation } from "./unload-confirmation.ts";
 
 function addKeyboardListeners(): void {
   // Listens on the document, so that a field's own list handles Enter first.
@@ -35,5 +35,5 @@ export function startGlobalListeners(KIV: Kiv): void {
   startFocusRestorer(KIV);
   addKeyboardListeners();
   startAutoRefresh(KIV);
-  confirmBeforeClosing(KIV);
+  startUnloadConfirmation(KIV);
 }

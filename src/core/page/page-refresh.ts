@@ -1,4 +1,4 @@
-import type { Region, View } from "../../screen/index.ts";
+import type { Region, View } from "../../framework/index.ts";
 
 /**
  * Fetches and shows current data in the background. A refresh keeps everything that the user has typed, chosen or

@@ -1,6 +1,6 @@
 import { isMobileApp } from "../../utilities/browser.ts";
 import type { Kiv } from "../kiv.ts";
-import type { KeyValueStore } from "../memory/storage.ts";
+import type { KeyValueStore } from "../storage/key-value-store.ts";
 import { loadPendingChanges, type PendingChange, pendingChanges } from "./pending-changes.ts";
 
 export const isPending = ({ state }: PendingChange) => state === "sent" || state === "unknown";

@@ -28,7 +28,7 @@ export interface PendingChange<Data extends object = object> {
 }
 
 declare module "../kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     /** Fired when a change was sent, and whenever its state changes. */
     "change:state": [subject: string];
   }

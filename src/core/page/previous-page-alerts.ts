@@ -1,7 +1,7 @@
-import type { View } from "../../screen/index.ts";
+import type { View } from "../../framework/index.ts";
 import { measureVisibleArea } from "../../utilities/visible-area.ts";
 import type { Kiv } from "../kiv.ts";
-import { toOwnerId } from "../memory/window-store.ts";
+import { toOwnerId } from "../storage/window-store.ts";
 import { AlertRegion, getShownAlertOptions } from "./regions.ts";
 
 /**
@@ -51,7 +51,7 @@ export function createPreviousPageAlerts(KIV: Kiv): { show(alert: View): void; r
   window.addEventListener("pagehide", () => {
     const unreadAlerts = regions.flatMap((region) => getShownAlertOptions(region) ?? []);
     KIV.localStorage.set(
-      "unread",
+      "unreadAlerts",
       unreadAlerts.filter(({ action }) => !action),
     );
   });

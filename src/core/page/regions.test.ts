@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { history, View } from "../../screen/index.ts";
+import { appRouter, View } from "../../framework/index.ts";
 import { fakeKiv } from "../testing.ts";
 import type { AlertOptions } from "./commands.ts";
 import { createRegions } from "./regions.ts";
@@ -116,13 +116,13 @@ test("a dialog closes by its dismiss button, a click on the backdrop and a page 
   // The browser's Back button closes the dialog, because it changes the page. The dialog stays open if the page only
   // saves its state in the URL.
   const firePopState = async () => void window.dispatchEvent(new PopStateEvent("popstate"));
-  history.start("/");
+  appRouter.start("/");
   showDialog(`data-backdrop="static"`);
-  history.navigate("search/query/a%3D1", {});
+  appRouter.navigate("search/query/a%3D1", {});
   await firePopState();
   expect(dialogRegion.currentView).toBeDefined();
   window.location.hash = "home";
   await firePopState();
   expect(dialogRegion.currentView).toBeUndefined();
-  history.stop();
+  appRouter.stop();
 });

@@ -1,4 +1,4 @@
-import { animate, fadeIn, fadeOut, history, Region, type View } from "../../screen/index.ts";
+import { animate, appRouter, fadeIn, fadeOut, Region, type View } from "../../framework/index.ts";
 import { showModalInVisibleArea } from "../../utilities/visible-area.ts";
 import type { Kiv, Regions } from "../kiv.ts";
 import type { AlertOptions } from "./commands.ts";
@@ -92,7 +92,7 @@ class ModalRegion extends Region {
    * Closes the dialog when the browser's Back button leaves the page. A page that only saves its state in the URL keeps
    * its dialog.
    */
-  private readonly closeOnBack = () => queueMicrotask(() => history.hasUnhandledUrl() && this.reset());
+  private readonly closeOnBack = () => queueMicrotask(() => appRouter.hasUnhandledUrl() && this.reset());
 
   override show(view: View): this {
     this.closeDialog();

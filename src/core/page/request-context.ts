@@ -1,4 +1,4 @@
-import { escapeMarkup } from "../../utilities/text.ts";
+import { escapeHtml } from "../../utilities/text.ts";
 import type { Kiv } from "../kiv.ts";
 import type { AlertOptions } from "./commands.ts";
 import { createPageLeftCheck } from "./page-left-check.ts";
@@ -54,7 +54,7 @@ export function createRequestContext(
       if (!isSameUser()) return;
       // Leaves out the name after the sign-out, because other people may see the screen.
       const shouldAddName = name && alert.msg && isSender();
-      const msg = shouldAddName ? `${escapeMarkup(name)}: ${alert.msg}` : alert.msg;
+      const msg = shouldAddName ? `${escapeHtml(name)}: ${alert.msg}` : alert.msg;
       KIV.execute("KIV:alert", { subject, ...alert, ...(!isStillOnPage() && { msg, isFromPreviousPage: true }) });
     },
   };
@@ -72,7 +72,7 @@ const CACHE_NAMES_BY_DATA_KIND = {
 export type SharedDataKind = keyof typeof CACHE_NAMES_BY_DATA_KIND;
 
 declare module "../kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     /** Data were changed, or may have been. Pages that show them refresh in the background. */
     "data:changed": [data: SharedDataKind];
     /** A new change to this subject begins, so older alerts about it are removed. */

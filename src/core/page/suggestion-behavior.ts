@@ -1,4 +1,4 @@
-import type { BehaviorFactory, View } from "../../screen/index.ts";
+import type { BehaviorFactory, View } from "../../framework/index.ts";
 
 /** A view with a list of suggestions for the text that is typed into its field. */
 interface SuggestionView extends View {

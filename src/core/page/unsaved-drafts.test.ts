@@ -1,15 +1,15 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import { type FreeTextInfo, saveDraft } from "../memory/drafts.ts";
 import { markAppAsLeaving } from "../navigation/leave-page.ts";
 import { fakeKivWithSession } from "../session/session-testing.ts";
 import { expireSession } from "../session/switch-user.ts";
-import { confirmBeforeClosing } from "./confirm-before-closing.ts";
+import { type FreeTextInfo, saveDraft } from "../storage/drafts.ts";
+import { startUnloadConfirmation } from "./unload-confirmation.ts";
 
 const state = { page: "agenda" };
 const { KIV, signIn } = fakeKivWithSession();
 Object.assign(KIV, { getCurrentPage: () => state.page, getCurrentRoute: () => "agenda/7001/summary" });
 vi.useFakeTimers();
-confirmBeforeClosing(KIV);
+startUnloadConfirmation(KIV);
 
 beforeEach(() => {
   vi.advanceTimersByTime(60_000);

@@ -11,7 +11,7 @@ export interface VoipWidget {
 }
 
 declare module "../kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     /** The widget of a voice call has appeared or disappeared, or its call has begun or ended. */
     "voip:change": [];
   }

@@ -1,6 +1,6 @@
 import { isIE } from "../../utilities/browser.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
-import { encodeFormData } from "../../utilities/query.ts";
+import { encodePlatformQuery } from "../../utilities/query.ts";
 import { assertApp } from "../assert-app.ts";
 import type { Kiv } from "../kiv.ts";
 
@@ -24,15 +24,15 @@ function buildRestUrl(KIV: Kiv, request: { searchPath?: string; querystring?: Qu
     encodePathSegment(KIV.config.get("dbName")),
     searchPath,
   ].join("/");
-  return `${getUrlScheme(KIV)}${path}?${encodeFormData(querystring)}`;
+  return `${getUrlScheme(KIV)}${path}?${encodePlatformQuery(querystring)}`;
 }
 
 function buildFunctionUrl(KIV: Kiv, parameters: QueryRecord): string {
   assertApp(KIV);
-  return `${KIV.config.getAjaxUrl()}?${encodeFormData(parameters)}`;
+  return `${KIV.config.getAjaxUrl()}?${encodePlatformQuery(parameters)}`;
 }
 
-/** Functions for the REST API. `request-options.ts` adds `formatRestOptions` to both modules. */
+/** Functions for the REST API. `transport-options.ts` adds `formatRestOptions` to both modules. */
 export const ApiV3Module = { getRestApi_AjaxUrl: buildRestUrl };
 /** Functions for the function API. Its requests name the platform's function in the URL's query. */
 export const ApiV2Module = { getRestApi_AjaxUrl: buildFunctionUrl };

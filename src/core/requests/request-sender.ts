@@ -6,9 +6,9 @@ import { log } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
 import type { AlertOptions } from "../page/commands.ts";
 import type { ResponseEnvelope } from "../platform-data.ts";
-import { ApiV2Module, ApiV3Module } from "./request-options.ts";
 import type { FailedRequest, RequestOptions } from "./request-types.ts";
 import { createTransport } from "./transport.ts";
+import { ApiV2Module, ApiV3Module } from "./transport-options.ts";
 
 let hasLatestRequestFailed = false;
 

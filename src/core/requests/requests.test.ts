@@ -11,12 +11,12 @@ import { createRequestContext } from "../page/request-context.ts";
 import type { ResponseEnvelope } from "../platform-data.ts";
 import { createTestWindowStore, fakeKiv } from "../testing.ts";
 import { BaseCollection, BaseModel } from "./base-records.ts";
-import { checkResponseOrUndefined } from "./checked-response.ts";
 import type { RequestOptions } from "./requests.ts";
 import { createRequestMembers } from "./requests.ts";
 import { responseCache } from "./response-cache.ts";
 import { createResponseCheckMembers, HandledException } from "./response-check.ts";
 import { createTransport } from "./transport.ts";
+import { checkResponseOrUndefined } from "./unchecked-response.ts";
 
 const confirm = vi.fn(async () => 1);
 const showAlert = vi.fn();

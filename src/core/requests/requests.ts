@@ -5,11 +5,11 @@ import { log } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
 import { createPageLeftCheck } from "../page/page-left-check.ts";
 import type { ResponseEnvelope } from "../platform-data.ts";
-import { ApiV2Module, ApiV3Module } from "./request-options.ts";
 import { notifySender, sendRequest, suppressesOfflineAlert } from "./request-sender.ts";
 import type { RequestOptions } from "./request-types.ts";
-import { HandledException, NOT_OFFERED_EXCEPTION, registerResponseOrigin } from "./response-check.ts";
+import { HandledException, NOT_OFFERED_EXCEPTION, registerRequestSender } from "./response-check.ts";
 import { createSuggestionMembers, type SuggestionMembers } from "./suggestion-requests.ts";
+import { ApiV2Module, ApiV3Module } from "./transport-options.ts";
 
 export type { RequestOptions } from "./request-types.ts";
 
@@ -108,7 +108,7 @@ async function awaitAndCheckResponse(
   }
   if (options.isOptional && response.exception === NOT_OFFERED_EXCEPTION)
     response = { result: "ERROR", msg: t("Something Went Wrong") };
-  registerResponseOrigin(response, { senderSessionid, isStale, requestContext: options.requestContext });
+  registerRequestSender(response, { senderSessionid, isStale, requestContext: options.requestContext });
   // Always checks a response that a record has already stored. `bypassCheckResponse` only skips the check for failed
   // requests then.
   if (isStoredInRecord || !options.bypassCheckResponse)
@@ -139,7 +139,7 @@ export function createRequestMembers(KIV: Kiv): RequestMembers {
       const senderSessionid = KIV.getSessionid() ?? null;
       return sendRequest(KIV, request).then(
         (response) => {
-          registerResponseOrigin(response, { senderSessionid, requestContext: request.requestContext });
+          registerRequestSender(response, { senderSessionid, requestContext: request.requestContext });
           return runResponseCheck(KIV, request, response, senderSessionid) as Promise<
             ResponseEnvelope<Value> | undefined
           >;

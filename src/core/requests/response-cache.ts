@@ -1,5 +1,5 @@
-import { StorageModel } from "../memory/storage.ts";
 import type { ResponseEnvelope } from "../platform-data.ts";
+import { StorageModel } from "../storage/key-value-store.ts";
 import type { TransportOptions } from "./request-types.ts";
 
 export interface ResponseCacheMembers {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it, vi } from "vitest";
-import { View } from "../../screen/view.ts";
+import { View } from "../../framework/view.ts";
 import { constants } from "../constants.ts";
 import type { Kiv } from "../kiv.ts";
 import { getReturnRoute, saveReturnRoute } from "../navigation/return-route.ts";

@@ -2,8 +2,8 @@ import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { log, weAreOnDevelopment } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
+import { offerRetryIfPageIsMissing } from "../navigation/error-page.ts";
 import { isSignInStep } from "../navigation/navigation.ts";
-import { offerRetryIfPageIsMissing } from "../navigation/page-problem.ts";
 import { saveOuterReturnRoute } from "../navigation/return-route.ts";
 import type { RequestContext } from "../page/request-context.ts";
 import type { ResponseEnvelope } from "../platform-data.ts";
@@ -35,7 +35,7 @@ export class HandledException extends Error {
   }
 }
 
-interface ResponseOrigin {
+interface RequestSender {
   /** Null if a visitor has sent the request. */
   senderSessionid: string | null;
   /** True after the user has left the page that requested the data. Errors are then not shown. */
@@ -47,15 +47,15 @@ interface ResponseOrigin {
  * The session and the page that requested each response. Error handling uses them later, when the user or the page may
  * have changed.
  */
-const responseOrigins = new WeakMap<object, ResponseOrigin>();
+const requestSenders = new WeakMap<object, RequestSender>();
 
-export function registerResponseOrigin(response: ResponseEnvelope, origin: ResponseOrigin): void {
+export function registerRequestSender(response: ResponseEnvelope, sender: RequestSender): void {
   // Ignores responses that are not objects, because a WeakMap only accepts objects as keys.
-  if (Object(response) === response) responseOrigins.set(response, origin);
+  if (Object(response) === response) requestSenders.set(response, sender);
 }
 
 export function getSenderSessionid(KIV: Kiv, response: object): string | null {
-  const senderSessionid = responseOrigins.get(response)?.senderSessionid;
+  const senderSessionid = requestSenders.get(response)?.senderSessionid;
   return senderSessionid === undefined ? (KIV.getSessionid() ?? null) : senderSessionid;
 }
 
@@ -79,7 +79,7 @@ export const isSessionLost = ({ exception = "" }: ResponseEnvelope): boolean =>
 const requiresSignIn = (response: ResponseEnvelope) =>
   response.exception === "VELQUIN_LOGIN_FIRST" || isSessionLost(response);
 
-function redirectToSignIn(KIV: Kiv): void {
+function expireSessionAndRedirect(KIV: Kiv): void {
   const [page, route] = [KIV.getCurrentPage(), KIV.getCurrentRoute()];
   // Only shows an alert to users whose session has ended. The sign-in page itself tells visitors why they should sign
   // in.
@@ -122,15 +122,15 @@ export function getExceptionMessage(KIV: Kiv, response: ResponseEnvelope): strin
 
 function handleException(KIV: Kiv, response: ResponseEnvelope): void {
   const { exception = "" } = response;
-  if (requiresSignIn(response)) redirectToSignIn(KIV);
+  if (requiresSignIn(response)) expireSessionAndRedirect(KIV);
   else if (exception === "VELQUIN_MOBILE_APP_NOT_UPDATED") showUpdateDialog(KIV, response);
-  else if (!responseOrigins.get(response)?.isStale?.()) {
+  else if (!requestSenders.get(response)?.isStale?.()) {
     const msg = getExceptionMessage(KIV, response);
     // Offers another search only after a failed search. It would not help if a change has failed.
     const showChangeSearch =
-      !responseOrigins.get(response)?.requestContext && CLINIC_SYSTEM_EXCEPTION_PATTERN.test(exception);
+      !requestSenders.get(response)?.requestContext && CLINIC_SYSTEM_EXCEPTION_PATTERN.test(exception);
     const alert = { type: "danger" as const, msg, ...(showChangeSearch && { showChangeSearch }) };
-    notifySender(KIV, { requestContext: responseOrigins.get(response)?.requestContext }, alert);
+    notifySender(KIV, { requestContext: requestSenders.get(response)?.requestContext }, alert);
   }
 }
 
@@ -149,7 +149,7 @@ export function createResponseCheckMembers(KIV: Kiv): ResponseCheckMembers {
       if (requiresSignIn(response) && senderSessionid !== (KIV.getSessionid() ?? null))
         throw new HandledException(response);
       // Lets a page without content offer to try again, unless the user has left the page from which a change was sent.
-      const hasLeftPage = responseOrigins.get(response)?.requestContext?.isStillOnPage() === false;
+      const hasLeftPage = requestSenders.get(response)?.requestContext?.isStillOnPage() === false;
       if (!requiresSignIn(response) && !hasLeftPage) offerRetryIfPageIsMissing(KIV);
       handleException(KIV, response);
       KIV.TM.unblockLoading(false);

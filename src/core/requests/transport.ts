@@ -1,4 +1,4 @@
-import { encodeFormData } from "../../utilities/query.ts";
+import { encodePlatformQuery } from "../../utilities/query.ts";
 import type { Kiv } from "../kiv.ts";
 import { normalizeResponse, type ResponseEnvelope } from "../platform-data.ts";
 import { importSessionRenewal } from "../session/phone-session.ts";
@@ -10,7 +10,7 @@ import { isSessionLost } from "./response-check.ts";
 const FORM_CONTENT_TYPE = "application/x-www-form-urlencoded";
 
 function addQuery(url: string, data: TransportOptions["data"]): string {
-  const query = data && !(data instanceof FormData) ? encodeFormData(data) : "";
+  const query = data && !(data instanceof FormData) ? encodePlatformQuery(data) : "";
   if (!query) return url;
   return `${url}${url.includes("?") ? "&" : "?"}${query}`;
 }
@@ -24,7 +24,7 @@ function createRequestBody(data: TransportOptions["data"], headers: Headers): Bo
   if (!data || Object.keys(data).length === 0) return undefined;
   if (headers.get("Content-Type")?.includes("json")) return JSON.stringify(data);
   if (!headers.has("Content-Type")) headers.set("Content-Type", FORM_CONTENT_TYPE);
-  return encodeFormData(data);
+  return encodePlatformQuery(data);
 }
 
 function parseResponse(text: string): ResponseEnvelope | undefined {

@@ -1,9 +1,9 @@
 import Cookies from "js-cookie";
 import { isMobileApp } from "../../utilities/browser.ts";
 import type { Kiv } from "../kiv.ts";
-import { StorageModel } from "../memory/storage.ts";
-import type { SharedValues } from "../memory/stored-values.ts";
-import { findMatchingKeys } from "../memory/web-storage.ts";
+import { StorageModel } from "../storage/key-value-store.ts";
+import type { SharedValues } from "../storage/stored-values.ts";
+import { findMatchingKeys } from "../storage/web-storage.ts";
 
 export interface BrowserSessionMembers {
   /** Returns the storage key of the values that all windows share. */

@@ -1,6 +1,6 @@
 import { usesNewerPage } from "../config/newer-pages.ts";
 import type { Kiv } from "../kiv.ts";
-import { parseStoredRecord } from "../memory/web-storage.ts";
+import { parseStoredRecord } from "../storage/web-storage.ts";
 
 /** Describes how the newer health record is protected. Times are in Unix seconds. */
 export interface DossierAuth {

@@ -1,7 +1,7 @@
 import Cookies from "js-cookie";
 import { isMobileApp } from "../../utilities/browser.ts";
 import type { Kiv } from "../kiv.ts";
-import { readItem } from "../memory/web-storage.ts";
+import { readItem } from "../storage/web-storage.ts";
 import { SESSION_COOKIE_NAME } from "./browser-session.ts";
 
 /** Partitioned cookies are only valid inside the current parent page. */

@@ -1,9 +1,9 @@
 import { constants } from "../constants.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
-import { StorageModel } from "../memory/storage.ts";
-import type { SharedValues } from "../memory/stored-values.ts";
 import type { PageRoute } from "../navigation/page-route.ts";
 import { type AlertOptions, createNextPageAlert } from "../page/commands.ts";
+import { StorageModel } from "../storage/key-value-store.ts";
+import type { SharedValues } from "../storage/stored-values.ts";
 import { getSharedStore } from "./browser-session.ts";
 
 const LINK_AUTH_MODES: unknown[] = [constants.AUTH_MODE_KEZ111, constants.AUTH_MODE_FROM_PAYMENT];

@@ -1,10 +1,10 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
+import { View } from "../../framework/index.ts";
 import type { UserFields } from "../../records/user.ts";
-import { View } from "../../screen/index.ts";
-import { loadDraft, NEW_FAMILY_MEMBER_DRAFT_NAME, saveDraft } from "../memory/drafts.ts";
 import { pendingChanges } from "../page/pending-changes.ts";
 import type { ResponseEnvelope } from "../platform-data.ts";
 import { NO_RESPONSE_EXCEPTION } from "../requests/requests.ts";
+import { loadDraft, NEW_FAMILY_MEMBER_DRAFT_NAME, saveDraft } from "../storage/drafts.ts";
 import { fakeKivWithSession } from "./session-testing.ts";
 // Imported in advance, because the app loads this code on demand, and on a busy machine a test would time out.
 import "../../pages/profile/relatives/add-pending-family-member.ts";

@@ -1,8 +1,8 @@
-import type { View } from "../../screen/index.ts";
+import type { View } from "../../framework/index.ts";
 import { loadPageTranslations, t } from "../../translations/translator.ts";
 import { empty, getTimestamp, waitForever } from "../../utilities/index.ts";
 import { sleep } from "../../utilities/promises.ts";
-import { getMarkupText } from "../../utilities/text.ts";
+import { getTextFromHtml } from "../../utilities/text.ts";
 import { constants } from "../constants.ts";
 import { ANALYTICS_EVENTS, AnalyticsSender } from "../device/analytics.ts";
 import { SENT_DEVICE_PROPERTIES } from "../device/device.ts";
@@ -12,9 +12,9 @@ import { getReturnRoute, hasReturnRoute, returnsToSlots, saveReturnRoute } from 
 import type { AlertOptions } from "../page/commands.ts";
 import { createRequestContext } from "../page/request-context.ts";
 import type { ResponseEnvelope } from "../platform-data.ts";
-import { checkResponseOrUndefined } from "../requests/checked-response.ts";
 import { NO_RESPONSE_EXCEPTION } from "../requests/requests.ts";
 import { getExceptionMessage, isSessionLost } from "../requests/response-check.ts";
+import { checkResponseOrUndefined } from "../requests/unchecked-response.ts";
 import { getPageGlobals } from "../start/globals.ts";
 import { restoreSessionCookie } from "./browser-session.ts";
 import { resetDossierAuth } from "./dossier-auth.ts";
@@ -262,7 +262,7 @@ export function loginModule(KIV: Kiv): LoginModule {
     AnalyticsSender.send(isBooking ? ANALYTICS_EVENTS.LOGIN_WHILE_BOOKING : ANALYTICS_EVENTS.LOGIN);
     // Untrusted users can only ask the clinic for an appointment, so their chosen slot is deleted.
     if (!isBooking || KIV.isUserTrusted()) return;
-    windowStore.unset("last_availabilities_searched", "last_availabilities_additional_parameters", "visitTime");
+    windowStore.unset("last_availabilities_searched", "last_availabilities_additional_parameters", "chosenSlot");
     windowStore.unset("last_availability_selected", "last_availability_searchObject");
   }
 
@@ -335,12 +335,12 @@ export function loginModule(KIV: Kiv): LoginModule {
       if (!staysOnPage && !isSessionOver) {
         const userid = KIV.getLoggedUserId();
         // Signs out even if the dialog cannot be loaded, for example without a connection.
-        const loading = import("../../shell/confirm-draft-loss.ts").catch(KIV.log);
+        const loading = import("../../shell/confirm-sign-out.ts").catch(KIV.log);
         const cover = setTimeout(() => KIV.TM.blockLoading(), 300);
         const confirmation = await Promise.race([loading, sleep(LOGOUT_TIMEOUT_MS)]);
         clearTimeout(cover);
         KIV.TM.unblockLoading();
-        if (confirmation && !(await confirmation.confirmDraftLoss(KIV))) return false;
+        if (confirmation && !(await confirmation.confirmSignOut(KIV))) return false;
         // Stops, because somebody else has signed in while the dialog was loaded or shown.
         if (KIV.isLoggedIn() && KIV.getLoggedUserId() !== userid) return true;
       }
@@ -362,7 +362,7 @@ export function loginModule(KIV: Kiv): LoginModule {
       // refusal by the platform stops the sign-out.
       if (response && !isEnded && response.exception !== NO_RESPONSE_EXCEPTION && !isSessionOver && KIV.isLoggedIn()) {
         const refusal = checkResponseOrUndefined(KIV, response);
-        if (refusal?.msg) window.alert(getMarkupText(refusal.msg));
+        if (refusal?.msg) window.alert(getTextFromHtml(refusal.msg));
         return false;
       }
       if (isSessionOver) expireSession(KIV);

@@ -7,7 +7,7 @@ import { isInsurerPortal } from "./insurer-portal.ts";
 import { getPaidAndSignedOutAlert } from "./payment-return.ts";
 
 declare module "../kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     /** The session of a one-time user will end soon; `end` is in Unix seconds. */
     "one-visit:ending": [end: number];
   }

@@ -1,7 +1,7 @@
-import { empty, toWholeNumber } from "../../utilities/index.ts";
+import { empty, toInteger } from "../../utilities/index.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
-import type { SharedValues } from "../memory/stored-values.ts";
 import { isFlagOn } from "../platform-data.ts";
+import type { SharedValues } from "../storage/stored-values.ts";
 import { getSessionStores } from "./browser-session.ts";
 import { saveFrameSession } from "./frame-session.ts";
 
@@ -22,7 +22,7 @@ export function getContactVerificationState(KIV: Kiv): "none" | "demanded" | "re
   // way back from a payment.
   if (KIV.linkSession || !KIV.isValidationEnabled() || KIV.isLoggedUserValidated() || KIV.isOneTimeUser())
     return "none";
-  const required = toWholeNumber(KIV.config.getInstanceConfig("validation_required"));
+  const required = toInteger(KIV.config.getInstanceConfig("validation_required"));
   if (required === 1) return "demanded";
   return required === 2 ? "ignored" : "reminded";
 }
@@ -31,7 +31,7 @@ export function getContactVerificationState(KIV: Kiv): "none" | "demanded" | "re
 export function isInvitationAccepted(KIV: Kiv, { pwd_expired, privacy, validated }: UserFields): boolean {
   // Also requires a confirmed contact, because the front desk may have entered the consent of a new patient.
   const hasConfirmedContact = KIV.isSamlUser() || !empty(validated);
-  return empty(pwd_expired) && toWholeNumber(privacy) === 1 && hasConfirmedContact;
+  return empty(pwd_expired) && toInteger(privacy) === 1 && hasConfirmedContact;
 }
 
 export const isInvitationRoute = (route = ""): boolean => route.startsWith("profile/invitation");

@@ -1,6 +1,6 @@
 import { describe, expect, it, test, vi } from "vitest";
-import { StorageModel } from "../memory/storage.ts";
-import type { SharedValues } from "../memory/stored-values.ts";
+import { StorageModel } from "../storage/key-value-store.ts";
+import type { SharedValues } from "../storage/stored-values.ts";
 import { updateSavedLoginContact } from "./login-contact.ts";
 import { renewSession } from "./renew-session.ts";
 import { fakeKivWithSession } from "./session-testing.ts";

@@ -13,7 +13,7 @@ let latestRenewal: { endedSessionid: string; next: Promise<string | undefined> }
  * Signs in again with the stored password. Returns undefined if the user must sign in, or if another session has
  * already begun. Rejects if there is no response, so that the next request tries again.
  */
-async function renew(KIV: Kiv, endedSessionid: string): Promise<string | undefined> {
+async function signInWithStoredPassword(KIV: Kiv, endedSessionid: string): Promise<string | undefined> {
   const data = await KIV.getLoginDataWithPassword();
   const now = getTimestamp();
   if (
@@ -37,7 +37,7 @@ async function renew(KIV: Kiv, endedSessionid: string): Promise<string | undefin
  */
 export async function renewSession(KIV: Kiv, endedSessionid: string): Promise<string | undefined> {
   if (latestRenewal?.endedSessionid !== endedSessionid)
-    latestRenewal = { endedSessionid, next: renew(KIV, endedSessionid) };
+    latestRenewal = { endedSessionid, next: signInWithStoredPassword(KIV, endedSessionid) };
   const nextSessionid = await latestRenewal.next;
   return nextSessionid === KIV.getSessionid() ? nextSessionid : undefined;
 }

@@ -5,7 +5,7 @@ import type { SessionTimeLimits } from "../platform-data.ts";
 const CLOCK_TOLERANCE_S = 60;
 
 /** After this time without input the app ends a session whose limits it does not know. */
-const OWN_IDLE_DURATION_S = 30 * 60;
+const DEFAULT_IDLE_DURATION_S = 30 * 60;
 
 type LimitValue = number | string | undefined;
 export interface SessionLimitMembers {
@@ -42,8 +42,11 @@ export function createSessionLimitMembers(KIV: Kiv): SessionLimitMembers {
     updateSessionLimits(session?: SessionTimeLimits | null) {
       const areLimitsUnknown =
         KIV.isLoggedIn() && session?.idle_expiration === undefined && session?.absolute_expiration === undefined;
-      const ownLimit = { idle_expiration: getTimestamp() + OWN_IDLE_DURATION_S, idle_duration: OWN_IDLE_DURATION_S };
-      const limits: SessionTimeLimits = areLimitsUnknown ? ownLimit : (session ?? {});
+      const defaultLimits = {
+        idle_expiration: getTimestamp() + DEFAULT_IDLE_DURATION_S,
+        idle_duration: DEFAULT_IDLE_DURATION_S,
+      };
+      const limits: SessionTimeLimits = areLimitsUnknown ? defaultLimits : (session ?? {});
       const { idle_expiration, idle_duration, absolute_expiration } = limits;
       const clockOffset = getClockOffset(Number(idle_expiration), Number(idle_duration));
       const toDeviceTime = (timestamp: LimitValue) => (Number(timestamp) ? Number(timestamp) + clockOffset : timestamp);

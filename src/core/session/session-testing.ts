@@ -1,10 +1,10 @@
 import { vi } from "vitest";
 import { registerUserRecords, type UserFields } from "../../records/user.ts";
 import type { Kiv } from "../kiv.ts";
-import { StorageModel } from "../memory/storage.ts";
 import { createNavigationMembers } from "../navigation/navigation.ts";
 import type { ResponseEnvelope } from "../platform-data.ts";
 import { createResponseCacheMembers } from "../requests/response-cache.ts";
+import { StorageModel } from "../storage/key-value-store.ts";
 import { createTestWindowStore, fakeKiv } from "../testing.ts";
 import { createUserAccessorMembers } from "../user-accessors.ts";
 import { loginModule } from "./login.ts";

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import { StorageModel } from "../memory/storage.ts";
-import type { SharedValues } from "../memory/stored-values.ts";
 import { NO_RESPONSE_EXCEPTION } from "../requests/requests.ts";
+import { StorageModel } from "../storage/key-value-store.ts";
+import type { SharedValues } from "../storage/stored-values.ts";
 import { createTestWindowStore } from "../testing.ts";
 import { fakeKivWithSession } from "./session-testing.ts";
 

@@ -1,4 +1,4 @@
-import { empty, realEmpty, toWholeNumber } from "../../utilities/index.ts";
+import { empty, realEmpty, toInteger } from "../../utilities/index.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
 import { getReturnRoute } from "../navigation/return-route.ts";
 import { type BrowserSessionMembers, createBrowserSessionMembers } from "./browser-session.ts";
@@ -76,7 +76,7 @@ export function createSessionMembers(KIV: Kiv): SessionMembers {
 
     isValidationEnabled() {
       if (!KIV.isLoggedIn()) return false;
-      if (!KIV.isAdminLoggedIn()) return toWholeNumber(getSetting("validation_required")) >= 0;
+      if (!KIV.isAdminLoggedIn()) return toInteger(getSetting("validation_required")) >= 0;
       const requiredSince = getSetting("backofficeUsersVcodeEnabled");
       const validatedAt = KIV.getLoggedUserDataField("validated");
       return !empty(requiredSince) && (empty(validatedAt) || Number(validatedAt) < Number(requiredSince));

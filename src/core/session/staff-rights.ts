@@ -37,7 +37,7 @@ export const canOpenAgenda = (KIV: Kiv): boolean =>
  * Whether this is a back-office user without any rights. Only the response to a sign-in always contains the rights, not
  * the response to the start.
  */
-export const hasNoStaffRights = (user?: Partial<UserFields> | null): boolean =>
+export const areStaffRightsUnknown = (user?: Partial<UserFields> | null): boolean =>
   !empty(user?.is_admin) && STAFF_RIGHT_FIELDS.every((name) => user?.[name] === undefined);
 
 /**

@@ -1,8 +1,8 @@
 import Cookies from "js-cookie";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Kiv } from "../kiv.ts";
-import { loadDraft, saveDraft } from "../memory/drafts.ts";
 import { responseCache } from "../requests/response-cache.ts";
+import { loadDraft, saveDraft } from "../storage/drafts.ts";
 import { fakeKivWithSession } from "./session-testing.ts";
 import { expireSession, isStoreUpdatedByOtherWindow } from "./switch-user.ts";
 
@@ -167,7 +167,7 @@ test("at a kiosk no values are kept, not even a visitor's", () => {
   KIV.localStorage.set({ last_availability_summary: "My allergy", GoogleMapAPISessionToken: "maps" });
   KIV.permanentLocalStorage.set({ ...deviceValues, ...sharedUserValues, ...annasValues });
   KIV.resetSession({ isExpired: true });
-  expect(KIV.localStorage.attributes).toEqual({ GoogleMapAPISessionToken: "maps", turn: 1 });
+  expect(KIV.localStorage.attributes).toEqual({ GoogleMapAPISessionToken: "maps", kioskSessionNumber: 1 });
   expect(getSharedValues()).toEqual(deviceValues);
 });
 

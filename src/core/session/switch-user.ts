@@ -1,19 +1,19 @@
 import type { Kiv, UserFields } from "../kiv.ts";
-import { deleteExpiredFreeTexts } from "../memory/drafts.ts";
-import type { StorageModel } from "../memory/storage.ts";
+import { isSignInStep } from "../navigation/navigation.ts";
+import { removePersonalLinkParameters } from "../navigation/page-url.ts";
+import { saveOuterReturnRoute, saveReturnRoute } from "../navigation/return-route.ts";
+import { loadPendingChanges } from "../page/pending-changes.ts";
+import { responseCache } from "../requests/response-cache.ts";
+import { deleteExpiredFreeTexts } from "../storage/drafts.ts";
+import type { StorageModel } from "../storage/key-value-store.ts";
 import {
   deviceValues,
   type SharedValues,
   valuesOfSeveralUsers,
   valuesUntilNextUser,
   valuesUntilSignOut,
-} from "../memory/stored-values.ts";
-import { toOwnerId } from "../memory/window-store.ts";
-import { isSignInStep } from "../navigation/navigation.ts";
-import { removePersonalLinkParameters } from "../navigation/page-url.ts";
-import { saveOuterReturnRoute, saveReturnRoute } from "../navigation/return-route.ts";
-import { loadPendingChanges } from "../page/pending-changes.ts";
-import { responseCache } from "../requests/response-cache.ts";
+} from "../storage/stored-values.ts";
+import { toOwnerId } from "../storage/window-store.ts";
 import { findCentreStores, restoreSessionCookie } from "./browser-session.ts";
 import { saveFrameSession } from "./frame-session.ts";
 import { isSignedInByLink, switchSessionStore } from "./link-session.ts";

@@ -1,7 +1,7 @@
 import type { Kiv } from "../kiv.ts";
 
 declare module "../kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     /** A verification code was sent to this contact, which the platform has formatted. */
     "code:sent": [receiver: string];
   }

@@ -11,7 +11,7 @@ import {
 import { empty, isMobileApp, parseQueryString } from "../../utilities/index.ts";
 import { DEVELOPMENT, PRODUCTION } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
-import { handleLayoutChanges } from "../navigation/layout-change.ts";
+import { restartOnLayoutChange } from "../navigation/layout-change.ts";
 import { isSignInStep } from "../navigation/navigation.ts";
 import {
   applyQueryOnHistoryChange,
@@ -56,7 +56,7 @@ export async function prepareAndBoot(KIV: Kiv, openLink: (KIV: Kiv, url: string)
   };
   registerTemplateHelpers(KIV);
   applyQueryOnHistoryChange(KIV);
-  handleLayoutChanges(KIV);
+  restartOnLayoutChange(KIV);
 
   const globals = getPageGlobals();
   const query = removePasswordFromUrl(parseQueryString(window.location.search.slice(1)));
@@ -143,7 +143,7 @@ function leavePreviousUsersPage(KIV: Kiv): void {
   const route = window.location.hash.slice(1);
   const [page = ""] = route.split("/");
   const owner = window.history.state?.whose;
-  if (KIV.isKioskKiv() && !KIV.localStorage.has("turn")) KIV.localStorage.set("turn", 1);
+  if (KIV.isKioskKiv() && !KIV.localStorage.has("kioskSessionNumber")) KIV.localStorage.set("kioskSessionNumber", 1);
   if (!setOwnerOrReplaceHistoryEntry(KIV)) return;
   const previousUsersSection = KIV.localStorage.findUserSection(owner);
   if (!previousUsersSection) {

@@ -1,9 +1,6 @@
 import { empty, getTimestamp } from "../../utilities/index.ts";
-import { escapeMarkup } from "../../utilities/text.ts";
+import { escapeHtml } from "../../utilities/text.ts";
 import type { Kiv, PendingLink, User, UserFields } from "../kiv.ts";
-import { loadPendingFamilyMember } from "../memory/pending-family-member.ts";
-import { isSameVisitor } from "../memory/same-visitor.ts";
-import { toOwnerId } from "../memory/window-store.ts";
 import { createLinkSessionRules } from "../navigation/link-rules.ts";
 import { removeSecretFromUrl } from "../navigation/page-url.ts";
 import { getReturnRoute, saveReturnRoute } from "../navigation/return-route.ts";
@@ -12,6 +9,9 @@ import { normalizeResponse, type ResponseEnvelope } from "../platform-data.ts";
 import { areCookiesBlocked } from "../session/frame-session.ts";
 import { createLinkStore, isSignedInByLink, switchSessionStore } from "../session/link-session.ts";
 import { isUnverified } from "../session/pending-verification.ts";
+import { loadPendingFamilyMember } from "../storage/pending-family-member.ts";
+import { isRecentTimestamp } from "../storage/recent-timestamp.ts";
+import { toOwnerId } from "../storage/window-store.ts";
 import { retryUntilResponse, showStartError } from "./start-error.ts";
 
 /** Returns the URL that exchanges a one-time token for a session, or undefined if the page's URL contains no token. */
@@ -45,7 +45,7 @@ function getTokenLoginUrl(KIV: Kiv): string | undefined {
 function formatAccountName(KIV: Kiv): string {
   const { fname, lname } = KIV.getLoggedUserData() ?? {};
   const canSeeFullName = !KIV.isFromKEZ111() && !isUnverified(KIV);
-  return escapeMarkup([fname, canSeeFullName && lname].filter(Boolean).join(" "));
+  return escapeHtml([fname, canSeeFullName && lname].filter(Boolean).join(" "));
 }
 
 /** Signs in the user of the URL's token, in this window only. Returns false if the start must stop. */
@@ -206,7 +206,7 @@ function insertSlotListInHistory(): void {
 export async function loginByLinkAtStart(KIV: Kiv, link: PendingLink): Promise<boolean> {
   // Whether the external sign-in began in this window a short time ago. The window then still has the user's return
   // route.
-  const isReturning = isSameVisitor(KIV.localStorage.take("externalSignInStartedAt"));
+  const isReturning = isRecentTimestamp(KIV.localStorage.take("externalSignInStartedAt"));
   if (!isReturning) notifyAfterAccountChange(KIV);
   if (!link.hidden_login) {
     if (!isReturning) saveReturnRouteFromUrl(KIV);

@@ -1,4 +1,4 @@
-import { encodeFormData } from "../../utilities/query.ts";
+import { encodePlatformQuery } from "../../utilities/query.ts";
 import type { Kiv } from "../kiv.ts";
 import { getReusableQuery } from "../navigation/page-url.ts";
 import { getPageGlobals } from "./globals.ts";
@@ -13,5 +13,5 @@ export function replaceParentPage(KIV: Kiv): void {
   const isSessionInUrl = sessionid && sessionid === KIV.querystring.sessionid;
   const sessionParameters = KIV.linkSession ? { linkSession: sessionid } : isSessionInUrl && { sessionid };
   const parameters = { ...query, ...sessionParameters, kivIframeReturnPage: parent_location };
-  KIV.parentPage.goTo(`${base}?${encodeFormData(parameters)}`);
+  KIV.parentPage.goTo(`${base}?${encodePlatformQuery(parameters)}`);
 }

@@ -3,16 +3,16 @@ import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { UserFields } from "../../records/user.ts";
 import { isMobileApp } from "../../utilities/index.ts";
 import type { PendingLink } from "../kiv.ts";
-import type { SharedValues } from "../memory/stored-values.ts";
-import type { Sections } from "../memory/window-store.ts";
 import type { ResponseEnvelope } from "../platform-data.ts";
 import { createResponseCheckMembers } from "../requests/response-check.ts";
 import { createTransport } from "../requests/transport.ts";
 import { getSharedStore } from "../session/browser-session.ts";
 import { fakeKivWithSession } from "../session/session-testing.ts";
+import type { SharedValues } from "../storage/stored-values.ts";
+import type { Sections } from "../storage/window-store.ts";
 import { createStartMembers } from "./start.ts";
 // Imported in advance, because the app loads this code on demand, and on a busy machine a test would time out.
-import "./chosen-centre.ts";
+import "./selected-instance.ts";
 import "./link-login.ts";
 
 type TestResponse = ResponseEnvelope & { [field: string]: unknown };
@@ -26,7 +26,7 @@ interface StartOptions {
   loginResponse?: TestResponse;
   sharedValues?: Record<string, unknown>;
   /** The values that this window has stored, and their owner. */
-  ownedWindowValues?: Sections["here"];
+  ownedWindowValues?: Sections["current"];
   linkSession?: Partial<SharedValues>;
   /** The clinic's centre that the user has chosen on an earlier visit, as JSON text. */
   chosenCentre?: string;
@@ -72,7 +72,7 @@ async function start({ query = {}, startResponse = ok(), status = 200, ...otherO
   Object.assign(KIV.TM, { updateVisibility: vi.fn(), resizeFrameForSearch: vi.fn() });
   Backbone.ajax = createTransport(KIV) as never;
   if (sharedValues) localStorage.setItem("KIV.permanent.demo", JSON.stringify(sharedValues));
-  if (ownedWindowValues) sessionStorage.setItem("KIV.demo", JSON.stringify({ here: ownedWindowValues }));
+  if (ownedWindowValues) sessionStorage.setItem("KIV.demo", JSON.stringify({ current: ownedWindowValues }));
   if (linkSession) sessionStorage.setItem("KIV.link.demo", JSON.stringify(linkSession));
   if (chosenCentre) localStorage.setItem("selectedInstance", chosenCentre);
 

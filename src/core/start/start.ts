@@ -1,4 +1,4 @@
-import { injectHtml, isInPageFlow } from "../../screen/inject-html.ts";
+import { injectHtml, isInPageFlow } from "../../framework/inject-html.ts";
 import { t } from "../../translations/translator.ts";
 import { empty, isMobileApp } from "../../utilities/index.ts";
 import { waitForever } from "../../utilities/promises.ts";
@@ -7,11 +7,6 @@ import { constants } from "../constants.ts";
 import { ANALYTICS_EVENTS, AnalyticsSender } from "../device/analytics.ts";
 import { SENT_DEVICE_PROPERTIES } from "../device/device.ts";
 import type { Kiv, UserFields } from "../kiv.ts";
-import { restoreMemoryDrafts } from "../memory/drafts.ts";
-import { StorageModel } from "../memory/storage.ts";
-import { StorageAdaptor } from "../memory/storage-adaptor.ts";
-import { parseStoredRecord, readItem } from "../memory/web-storage.ts";
-import { type Sections, WindowStore } from "../memory/window-store.ts";
 import { reportFrameHeightChanges } from "../navigation/frame-height.ts";
 import { removeSecretFromUrl } from "../navigation/page-url.ts";
 import { normalizeResponse, normalizeSettings, type ResponseEnvelope } from "../platform-data.ts";
@@ -22,8 +17,13 @@ import { areCookiesBlocked, loadFrameSession } from "../session/frame-session.ts
 import { createLinkStore, isSignedInByLink } from "../session/link-session.ts";
 import type { LoginData } from "../session/login.ts";
 import { isStoredSessionUnverified } from "../session/pending-verification.ts";
-import { hasNoStaffRights } from "../session/staff-rights.ts";
+import { areStaffRightsUnknown } from "../session/staff-rights.ts";
 import { getDeviceUserid } from "../session/switch-user.ts";
+import { restoreMemoryDrafts } from "../storage/drafts.ts";
+import { StorageModel } from "../storage/key-value-store.ts";
+import { StorageAdaptor } from "../storage/storage-adaptor.ts";
+import { parseStoredRecord, readItem } from "../storage/web-storage.ts";
+import { type Sections, WindowStore } from "../storage/window-store.ts";
 import { sentrySetUser } from "./crash-reporter.ts";
 import { getDeviceLanguage } from "./device-language.ts";
 import { getPageGlobals } from "./globals.ts";
@@ -106,8 +106,8 @@ export function createStartMembers(KIV: Kiv): StartMembers {
     restoreMemoryDrafts(KIV);
     continuesSession = KIV.localStorage.owner !== "" && KIV.localStorage.owner === getDeviceUserid(KIV);
     if (selectedInstance && parseStoredRecord(selectedInstance)?.instance !== KIV.getDbName()) {
-      const { redirectToChosenCentre } = await KIV.retryLoad(() => import("./chosen-centre.ts"));
-      if (redirectToChosenCentre(KIV, selectedInstance)) return waitForever();
+      const { redirectToSelectedInstance } = await KIV.retryLoad(() => import("./selected-instance.ts"));
+      if (redirectToSelectedInstance(KIV, selectedInstance)) return waitForever();
     }
     const loginData = await KIV.getLoginDataWithPassword();
     // Measures the height only in a frame, because this costs time.
@@ -137,7 +137,7 @@ export function createStartMembers(KIV: Kiv): StartMembers {
     AnalyticsSender.start(KIV);
     // Keeps the session during maintenance, because the platform does not say whether it is still valid.
     if (KIV.isMaintenanceMode) return KIV.config;
-    await completeSession();
+    await resumeIncompleteSession();
     const isVisitor = !KIV.isLoggedIn();
     const mayChangeAccount = KIV.querystring.sessionid && KIV.permanentLocalStorage.has("userid");
     if (mayChangeAccount) (await KIV.retryLoad(importLinkLogin)).notifyAfterAccountChange(KIV);
@@ -255,14 +255,14 @@ export function createStartMembers(KIV: Kiv): StartMembers {
    * Continues a session that the platform has not recognised because its cookie is missing. Also fetches the rights of
    * staff if the platform's response does not contain them.
    */
-  async function completeSession(): Promise<void> {
+  async function resumeIncompleteSession(): Promise<void> {
     const { config, querystring } = KIV;
     const mayHaveLinkSession = querystring.auth_mode || readItem("sessionStorage", createLinkStore(KIV).id);
     if (mayHaveLinkSession) await (await KIV.retryLoad(importLinkLogin)).resumeLinkSession(KIV);
-    const startSessionid = config.get("sessionid") as string | undefined;
-    if (startSessionid && !hasNoStaffRights(config.get("logged_user") as StartResponse["logged_user"])) return;
+    const responseSessionid = config.get("sessionid") as string | undefined;
+    if (responseSessionid && !areStaffRightsUnknown(config.get("logged_user") as StartResponse["logged_user"])) return;
     const storedSessionid = continuesSession && areCookiesBlocked(KIV) ? KIV.getSessionid() : undefined;
-    const sessionid = startSessionid || querystring.sessionid || loadFrameSession(KIV) || storedSessionid;
+    const sessionid = responseSessionid || querystring.sessionid || loadFrameSession(KIV) || storedSessionid;
     if (sessionid) await KIV.LM.resumeSession(sessionid);
   }
 

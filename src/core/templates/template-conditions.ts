@@ -1,10 +1,10 @@
 import { isAppleDevice, isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../utilities/numbers.ts";
+import { toInteger } from "../../utilities/numbers.ts";
 import type { Kiv } from "../kiv.ts";
-import type { WindowValues } from "../memory/stored-values.ts";
 import { isFlagOn } from "../platform-data.ts";
 import { getPageGlobals } from "../start/globals.ts";
+import type { WindowValues } from "../storage/stored-values.ts";
 import { evaluateCalculation, evaluateComparison, isLooselyEqual } from "./template-comparison.ts";
 
 const createUserConditions = (KIV: Kiv) => ({
@@ -56,8 +56,8 @@ const VALUE_CONDITIONS = {
   ifFalse: (value: unknown) => !value,
   ifCond: evaluateComparison,
   mathCondition: (a: unknown, op1: string, b: unknown, op2: string, c: unknown, comparison: string, d: unknown) => {
-    const first = toWholeNumber(evaluateCalculation(a, op1, b));
-    return evaluateComparison(toWholeNumber(evaluateCalculation(first, op2, c)), comparison, d);
+    const first = toInteger(evaluateCalculation(a, op1, b));
+    return evaluateComparison(toInteger(evaluateCalculation(first, op2, c)), comparison, d);
   },
   indexOf: (whole: string | readonly unknown[] | undefined, item: never) => whole?.includes(item),
   isEmpty: (value: unknown) => empty(value),

@@ -1,6 +1,6 @@
 import Handlebars from "handlebars";
 import { beforeAll, expect, it } from "vitest";
-import { loadRightTemplate, registerTemplate, templateEngine } from "../../screen/templates.ts";
+import { loadRightTemplate, registerTemplate, templateEngine } from "../../framework/templates.ts";
 import { extendPhrases } from "../../translations/translator.ts";
 import { constants } from "../constants.ts";
 import { fakeKiv } from "../testing.ts";

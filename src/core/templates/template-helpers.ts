@@ -1,5 +1,5 @@
 import type { HelperOptions } from "handlebars";
-import { setMobileLayoutCheck, templateEngine } from "../../screen/templates.ts";
+import { setMobileLayoutCheck, templateEngine } from "../../framework/templates.ts";
 import type { Kiv } from "../kiv.ts";
 import { createTemplateConditions } from "./template-conditions.ts";
 import { createValueHelpers, DATA_HELPERS, type TemplateData } from "./template-values.ts";

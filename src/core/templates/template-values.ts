@@ -1,4 +1,4 @@
-import { templateEngine } from "../../screen/templates.ts";
+import { templateEngine } from "../../framework/templates.ts";
 import { t } from "../../translations/translator.ts";
 import { getCreditCardIconClass } from "../../utilities/credit-cards.ts";
 import { empty } from "../../utilities/emptiness.ts";

@@ -10,7 +10,7 @@ export const MAX_CANVAS_PIXELS = 3_000_000;
  * A part of a page, measured from the page's top left corner. `PageCanvas` uses CSS pixels, `CanvasLayer` uses pixels
  * of the canvas.
  */
-export interface Area {
+export interface PageArea {
   left: number;
   top: number;
   width: number;
@@ -41,7 +41,7 @@ class CanvasLayer {
    * Draws a part of the page. `scale` is in pixels per point, `area` is in pixels. Resolves when the latest drawing is
    * finished or has failed.
    */
-  async draw(scale: number, area: Area): Promise<void> {
+  async draw(scale: number, area: PageArea): Promise<void> {
     const drawingKey = [scale, ...Object.values(area)].map(Math.round).join() + scale.toFixed(3);
     if (drawingKey === this.#drawn) return this.#latest();
     this.#task?.cancel();
@@ -106,7 +106,7 @@ export class PageCanvas {
   }
 
   /** `width` is the width of the page in CSS pixels. Resolves when the whole page is drawn, or drawing has failed. */
-  draw(width: number, visibleArea: Area | undefined): Promise<void> {
+  draw(width: number, visibleArea: PageArea | undefined): Promise<void> {
     const { width: points, height } = this.page.getViewport({ scale: 1 });
     const ratio = window.devicePixelRatio || 1;
     const sharpScale = (width / points) * ratio;

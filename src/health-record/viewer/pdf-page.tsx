@@ -11,7 +11,7 @@ import {
 } from "react";
 import { t } from "../../translations/translator.ts";
 import type { TextLayer } from "./open-pdf.ts";
-import { type Area, PageCanvas } from "./page-canvas.ts";
+import { type PageArea, PageCanvas } from "./page-canvas.ts";
 
 /** Size of a PDF page in points (1/72 inch). */
 export interface PageSize {
@@ -27,7 +27,7 @@ export const getPageSize = (page: PDFPageProxy): PageSize => {
   return { width, height };
 };
 
-function getVisibleArea(element: HTMLElement, scroller: HTMLElement): Area | undefined {
+function getVisibleArea(element: HTMLElement, scroller: HTMLElement): PageArea | undefined {
   const [page, view] = [element.getBoundingClientRect(), scroller.getBoundingClientRect()];
   const [left, top] = [Math.max(page.left, view.left), Math.max(page.top, view.top)];
   const width = Math.min(page.right, view.right) - left;

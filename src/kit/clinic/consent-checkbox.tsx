@@ -2,9 +2,9 @@ import { useId, useState } from "react";
 import { UiText } from "../display/text.tsx";
 import { joinClasses } from "../element-props.ts";
 import { UiCheckbox } from "../inputs/checkbox.tsx";
-import { FieldContext, FieldError, useSyncedState } from "../inputs/field.tsx";
+import { FieldContext, FieldError, useSyncedState } from "../inputs/use-field.tsx";
 import { UiDialog } from "../overlays/dialog.tsx";
-import { sanitizeMarkup } from "../sanitize-markup.ts";
+import { sanitizeHtml } from "../sanitize-html.ts";
 import "../actions/button.css";
 import "../inputs/input.css";
 import "../inputs/field-rows.css";
@@ -40,7 +40,7 @@ export function UiConsentCheckbox(props: UiConsentCheckboxProps) {
         <FieldContext value={{ descriptionId: error && errorId }}>
           <UiCheckbox checked={checked} onClick={toggleChecked} isTextClickable>
             {/* biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized */}
-            {text && <span dangerouslySetInnerHTML={sanitizeMarkup(text)} />}{" "}
+            {text && <span dangerouslySetInnerHTML={sanitizeHtml(text)} />}{" "}
             {placeholder && (
               <button
                 type="button"

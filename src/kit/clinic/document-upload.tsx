@@ -4,8 +4,8 @@ import { UiActionRow } from "../actions/action-row.tsx";
 import { UiFlexBox } from "../display/flex-box.tsx";
 import { UiIcon } from "../display/icon.tsx";
 import { UiText } from "../display/text.tsx";
-import { FieldError } from "../inputs/field.tsx";
-import { FieldTitle } from "../inputs/form-field.tsx";
+import { FormFieldTitle } from "../inputs/form-field.tsx";
+import { FieldError } from "../inputs/use-field.tsx";
 import { createLazyComponentLoader } from "../lazy-component.ts";
 import { UiConfirmDialog } from "../overlays/confirm-dialog.tsx";
 import { useLazyComponent } from "../use-lazy-component.ts";
@@ -54,7 +54,7 @@ export function UiDocumentUpload(props: UiDocumentUploadProps) {
   return (
     <UiFlexBox gap="small">
       <div id={id}>
-        <FieldTitle isRequired={isRequired}>{title}</FieldTitle>
+        <FormFieldTitle isRequired={isRequired}>{title}</FormFieldTitle>
       </div>
       {description && (
         // biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup

@@ -182,7 +182,7 @@ const initialState: UploadedDocumentsState = {
   updateToken: initialRequestState,
 };
 
-const fail = (request: RequestState, error: { message?: string }) => {
+const markAsRejected = (request: RequestState, error: { message?: string }) => {
   request.apiStatus = ApiStatus.rejected;
   request.error = error.message ?? "";
 };
@@ -212,7 +212,7 @@ const slice = createSlice({
         documents.apiStatus = ApiStatus.fulfilled;
         documents.data = payload.documents;
       })
-      .addCase(loadDocuments.rejected, ({ documents }, { error }) => fail(documents, error))
+      .addCase(loadDocuments.rejected, ({ documents }, { error }) => markAsRejected(documents, error))
       .addCase(addDocument.pending, (state) => {
         state.addDocument.apiStatus = ApiStatus.pending;
       })
@@ -220,7 +220,7 @@ const slice = createSlice({
         state.addDocument = { apiStatus: ApiStatus.fulfilled, error: null };
         state.documents.data.push(payload.document);
       })
-      .addCase(addDocument.rejected, (state, { error }) => fail(state.addDocument, error))
+      .addCase(addDocument.rejected, (state, { error }) => markAsRejected(state.addDocument, error))
       .addCase(deleteDocument.pending, (state) => {
         state.deleteDocument.apiStatus = ApiStatus.pending;
       })
@@ -228,7 +228,7 @@ const slice = createSlice({
         state.deleteDocument.apiStatus = ApiStatus.fulfilled;
         state.documents.data = state.documents.data.filter(({ downloadid }) => downloadid !== payload.downloadid);
       })
-      .addCase(deleteDocument.rejected, (state, { error }) => fail(state.deleteDocument, error))
+      .addCase(deleteDocument.rejected, (state, { error }) => markAsRejected(state.deleteDocument, error))
       .addCase(updateToken.pending, (state) => {
         state.updateToken.apiStatus = ApiStatus.pending;
       })
@@ -237,7 +237,7 @@ const slice = createSlice({
         const document = state.documents.data.find(({ downloadid }) => downloadid === payload.downloadid);
         if (document) document.token = payload.token;
       })
-      .addCase(updateToken.rejected, (state, { error }) => fail(state.updateToken, error)),
+      .addCase(updateToken.rejected, (state, { error }) => markAsRejected(state.updateToken, error)),
 });
 
 export const { setInitData, replaceDocuments, resetAddDocumentApiStatus } = slice.actions;

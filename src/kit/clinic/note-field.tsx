@@ -3,9 +3,9 @@ import { t } from "../../translations/translator.ts";
 import { UiButton } from "../actions/button.tsx";
 import { UiIcon } from "../display/icon.tsx";
 import { UiText } from "../display/text.tsx";
-import { FieldError, useSyncedState } from "../inputs/field.tsx";
-import { FieldTitle } from "../inputs/form-field.tsx";
+import { FormFieldTitle } from "../inputs/form-field.tsx";
 import { UiTextArea } from "../inputs/text-area.tsx";
+import { FieldError, useSyncedState } from "../inputs/use-field.tsx";
 import { UiDialog } from "../overlays/dialog.tsx";
 import "../inputs/field-rows.css";
 
@@ -47,7 +47,7 @@ export function UiNoteField(props: UiNoteFieldProps) {
   return (
     <div className="ui-field-row">
       <div id={`${id}title`}>
-        <FieldTitle isRequired={isRequired}>{title}</FieldTitle>
+        <FormFieldTitle isRequired={isRequired}>{title}</FormFieldTitle>
       </div>
       <button
         type="button"

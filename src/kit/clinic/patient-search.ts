@@ -11,7 +11,7 @@ import { applyClinicBirthdayFormat, getFullName, type UserFields } from "../../r
 import { getUserById, searchPatients, type UserRequestFailure } from "../../records/user-requests.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { escapeMarkup } from "../../utilities/text.ts";
+import { escapeHtml } from "../../utilities/text.ts";
 
 export interface PatientSearchRow {
   /** The patient's name. The search field shows it after the patient has been selected. */
@@ -118,9 +118,7 @@ export const getPatient = createPlatformThunk(
     } catch (failure) {
       const { error } = (failure ?? {}) as Partial<UserRequestFailure>;
       const msg =
-        error === null
-          ? t("KIV Searched Patient Not Exists", [escapeMarkup(id)])
-          : t("KIV Searched Patient Not Loaded");
+        error === null ? t("KIV Searched Patient Not Exists", [escapeHtml(id)]) : t("KIV Searched Patient Not Loaded");
       // `error` is undefined if an alert has already been shown.
       if (error !== undefined && !isErrorShownOnPage) KIV.execute("KIV:alert", { type: "danger", msg });
       throw Object.assign(new UserFacingError(msg), error === null && { code: UNKNOWN_PATIENT_ERROR_CODE });

@@ -39,11 +39,11 @@ const tags = {
   APPOINTMENT_TAG_REMOTE: createTagFactory("medium_purple", "anti_flash_white")("Online"),
 };
 
-export type ReservationStatusTag = keyof typeof tags;
+export type StatusTagType = keyof typeof tags;
 
 /** Returns a status's colours and text, or undefined if the status is unknown. */
 export function getStatusTag(type: string) {
-  const tag = Object.hasOwn(tags, type) ? tags[type as ReservationStatusTag] : undefined;
+  const tag = Object.hasOwn(tags, type) ? tags[type as StatusTagType] : undefined;
   return tag && { ...tag, text: tag.textKeys.map((key) => t(key)).join(" - ") };
 }
 

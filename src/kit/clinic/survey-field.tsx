@@ -4,8 +4,8 @@ import { UiActionRow } from "../actions/action-row.tsx";
 import { UiFlexBox } from "../display/flex-box.tsx";
 import { UiSpinner } from "../display/spinner.tsx";
 import { UiText } from "../display/text.tsx";
-import { FieldError } from "../inputs/field.tsx";
-import { FieldTitle } from "../inputs/form-field.tsx";
+import { FormFieldTitle } from "../inputs/form-field.tsx";
+import { FieldError } from "../inputs/use-field.tsx";
 import { UiDialog } from "../overlays/dialog.tsx";
 import { useIsNarrowWindow } from "../theme/theme-context.tsx";
 import "./survey-field.css";
@@ -32,7 +32,7 @@ interface SurveyMessage {
 const DIALOG_SIZE_PX = { width: 620, height: 500 };
 const CLOSE_AFTER_ERROR_DELAY_MS = 2000;
 
-const isFlagOn = (value: unknown) => Number.parseInt(String(value), 10) === 1;
+const isExactlyOne = (value: unknown) => Number.parseInt(String(value), 10) === 1;
 
 /** Opens a clinic's survey in a dialog. The survey is a page of the platform in an iframe. */
 export function UiSurveyField(props: UiSurveyFieldProps) {
@@ -52,14 +52,14 @@ export function UiSurveyField(props: UiSurveyFieldProps) {
       // Ignores messages from other pages. Only the survey's iframe can complete the survey.
       if (!iframeRef.current || source !== iframeRef.current.contentWindow || !data || typeof data !== "object") return;
       const message = data as SurveyMessage;
-      if (isFlagOn(message.surveyCompleted)) {
+      if (isExactlyOne(message.surveyCompleted)) {
         onCompleted.current?.(message.respData);
         // Removes the focus from the iframe before it closes. Otherwise the page would lose the focus, too.
         iframeRef.current.blur();
         setCompleted(true);
         setOpen(false);
       }
-      if (isFlagOn(message.stopLoading)) setLoading(false);
+      if (isExactlyOne(message.stopLoading)) setLoading(false);
     };
     window.addEventListener("message", handleMessage);
     return () => {
@@ -85,7 +85,7 @@ export function UiSurveyField(props: UiSurveyFieldProps) {
   const fixedSize = { width: DIALOG_SIZE_PX.width, height: DIALOG_SIZE_PX.height, maxWidth: "100%", maxHeight: "100%" };
   return (
     <UiFlexBox gap="small">
-      <FieldTitle isRequired={isRequired}>{title}</FieldTitle>
+      <FormFieldTitle isRequired={isRequired}>{title}</FormFieldTitle>
       {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
       {description && <UiText size="medium" color="text_light" isClinicText dangerouslySetInnerHTML={description} />}
       <div role="status">

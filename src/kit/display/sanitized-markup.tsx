@@ -1,5 +1,5 @@
 import type { HTMLAttributes } from "react";
-import { sanitizeClinicMarkup, sanitizeMarkup } from "../sanitize-markup.ts";
+import { sanitizeClinicHtml, sanitizeHtml } from "../sanitize-html.ts";
 
 export interface SanitizedMarkupProps extends HTMLAttributes<HTMLDivElement> {
   markup: string;
@@ -10,5 +10,5 @@ export interface SanitizedMarkupProps extends HTMLAttributes<HTMLDivElement> {
 /** Loaded on demand, because most pages do not need the sanitizer library. */
 export const SanitizedMarkup = ({ markup, isClinicText, ...attributes }: SanitizedMarkupProps) => (
   // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized
-  <div {...attributes} dangerouslySetInnerHTML={(isClinicText ? sanitizeClinicMarkup : sanitizeMarkup)(markup)} />
+  <div {...attributes} dangerouslySetInnerHTML={(isClinicText ? sanitizeClinicHtml : sanitizeHtml)(markup)} />
 );

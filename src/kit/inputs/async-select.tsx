@@ -15,8 +15,8 @@ import {
 } from "react-aria-components";
 import { t } from "../../translations/translator.ts";
 import { UiSpinner } from "../display/spinner.tsx";
-import { FieldContext, useSyncedState } from "./field.tsx";
-import type { UiOption } from "./lazy-choice-list.ts";
+import type { UiOption } from "./lazy-option-list-box.ts";
+import { FieldContext, useSyncedState } from "./use-field.tsx";
 import "./input.css";
 import "./field-rows.css";
 import "./async-select.css";

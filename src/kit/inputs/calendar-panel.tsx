@@ -12,12 +12,12 @@ interface CalendarPanelProps {
 }
 
 /** Zoom levels. A click on the title opens the larger view, and the arrows move by `step`. */
-const VIEWS = {
+const ZOOM_LEVELS = {
   month: { largerView: "year", step: { months: 1 } },
   year: { largerView: "decade", step: { years: 1 } },
   decade: { largerView: undefined, step: { years: 10 } },
 } as const;
-type View = keyof typeof VIEWS;
+type ZoomLevel = keyof typeof ZOOM_LEVELS;
 
 const toCalendarDate = (day: Date) => new CalendarDate(day.getFullYear(), day.getMonth() + 1, day.getDate());
 const getDecadeStart = (year: number) => year - (year % 10);
@@ -27,26 +27,26 @@ const getMonthName = (month: number) => t(MONTH_TEXT_KEYS[month - 1] ?? "");
 export function CalendarPanel({ day, onChoose }: CalendarPanelProps) {
   const value = toCalendarDate(day);
   const currentDay = today(getLocalTimeZone());
-  const [view, setView] = useState<View>("month");
+  const [view, setView] = useState<ZoomLevel>("month");
   const [shownDate, setShownDate] = useState(value);
-  const { largerView, step } = VIEWS[view];
+  const { largerView, step } = ZOOM_LEVELS[view];
 
   const showDate = (date: DateValue) => {
     const newDate = new CalendarDate(date.year, date.month, date.day);
     setShownDate(newDate.compare(currentDay) > 0 ? currentDay : newDate);
   };
-  const zoomTo = (date: CalendarDate, nextView: View) => {
+  const zoomTo = (date: CalendarDate, nextView: ZoomLevel) => {
     showDate(date);
     setView(nextView);
   };
 
   const firstYear = getDecadeStart(shownDate.year);
-  const titles: Record<View, string> = {
+  const titles: Record<ZoomLevel, string> = {
     month: `${getMonthName(shownDate.month)} ${shownDate.year}`,
     year: String(shownDate.year),
     decade: `${firstYear} – ${firstYear + 9}`,
   };
-  const lastDays: Record<View, CalendarDate> = {
+  const lastDays: Record<ZoomLevel, CalendarDate> = {
     month: endOfMonth(shownDate),
     year: new CalendarDate(shownDate.year, 12, 31),
     decade: new CalendarDate(firstYear + 9, 12, 31),

@@ -1,7 +1,7 @@
 import { type ReactNode, useId } from "react";
 import { UiIcon } from "../display/icon.tsx";
 import { joinClasses } from "../element-props.ts";
-import { useField } from "./field.tsx";
+import { useField } from "./use-field.tsx";
 import "./checkbox.css";
 
 type CheckMarkShape = "standard" | "round";

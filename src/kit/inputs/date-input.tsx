@@ -1,7 +1,7 @@
 import type { ChangeEvent } from "react";
 import type { UiHeight } from "../theme/theme.ts";
-import { type DatePatternLetter, getDateLength, getEditedDateText } from "./date-typing.ts";
-import { useField, useSyncedState } from "./field.tsx";
+import { type DatePatternLetter, getDateLength, getEditedDateText } from "./typed-date.ts";
+import { useField, useSyncedState } from "./use-field.tsx";
 import { useInputStyles } from "./use-input-styles.ts";
 
 interface UiDateInputProps {

@@ -1,7 +1,7 @@
 import { type ReactNode, useId } from "react";
 import { UiFlexBox } from "../display/flex-box.tsx";
 import { UiText } from "../display/text.tsx";
-import { FieldContext } from "./field.tsx";
+import { FieldContext } from "./use-field.tsx";
 
 interface UiFormFieldProps {
   title?: string;
@@ -19,7 +19,7 @@ export function UiFormField({ title, description, isRequired, children }: UiForm
     <FieldContext value={fieldIds}>
       <UiFlexBox gap="small">
         <div id={fieldIds.labelId}>
-          <FieldTitle isRequired={isRequired}>{title}</FieldTitle>
+          <FormFieldTitle isRequired={isRequired}>{title}</FormFieldTitle>
         </div>
         {children}
         {description && (
@@ -33,7 +33,7 @@ export function UiFormField({ title, description, isRequired, children }: UiForm
   );
 }
 
-export const FieldTitle = ({ isRequired, children }: { isRequired?: boolean; children?: ReactNode }) => (
+export const FormFieldTitle = ({ isRequired, children }: { isRequired?: boolean; children?: ReactNode }) => (
   <UiText size="medium" weight="semiBold">
     {children}
     {isRequired && <span className="qv-star">{"\u00a0*"}</span>}

@@ -2,7 +2,7 @@ import { t } from "../../translations/translator.ts";
 import { UiActionRow } from "../actions/action-row.tsx";
 import { UiSpinner } from "../display/spinner.tsx";
 import { useLazyComponent } from "../use-lazy-component.ts";
-import { CHOICE_ROW_HEIGHT_PX, lazyChoiceList, type UiOption } from "./lazy-choice-list.ts";
+import { lazyOptionListBox, OPTION_ROW_HEIGHT_PX, type UiOption } from "./lazy-option-list-box.ts";
 
 interface UiOptionListProps<Option extends UiOption> {
   options: readonly Option[];
@@ -15,14 +15,14 @@ interface UiOptionListProps<Option extends UiOption> {
 }
 
 export function UiOptionList<Option extends UiOption>({ onClick, onSelect, ...listProps }: UiOptionListProps<Option>) {
-  const ChoiceList = useLazyComponent(lazyChoiceList, true);
+  const ChoiceList = useLazyComponent(lazyOptionListBox, true);
   return (
     <div>
       {ChoiceList ? (
         <ChoiceList {...listProps} onSelect={(option) => onSelect?.(option as Option)} />
       ) : (
         // Reserves the list's height, so that the elements below do not move when the list appears.
-        <div style={{ minHeight: `min(${listProps.options.length * CHOICE_ROW_HEIGHT_PX}px, 20rem)` }}>
+        <div style={{ minHeight: `min(${listProps.options.length * OPTION_ROW_HEIGHT_PX}px, 20rem)` }}>
           <UiSpinner />
         </div>
       )}

@@ -5,7 +5,7 @@ import type { UiIconName } from "../display/icons.ts";
 import { UiSpinner } from "../display/spinner.tsx";
 import { UiText } from "../display/text.tsx";
 import type { UiColor } from "../theme/theme.ts";
-import { useField } from "./field.tsx";
+import { useField } from "./use-field.tsx";
 import { useInputStyles } from "./use-input-styles.ts";
 import "./password-rules-input.css";
 

@@ -4,9 +4,14 @@ import { UiText } from "../display/text.tsx";
 import { joinClasses } from "../element-props.ts";
 import { UiDialog } from "../overlays/dialog.tsx";
 import { useLazyComponent } from "../use-lazy-component.ts";
-import { FieldContext, FieldError, useSyncedState } from "./field.tsx";
-import { CHOICE_ROW_HEIGHT_PX, lazyChoiceList, MAX_FULLY_RENDERED_OPTIONS, type UiOption } from "./lazy-choice-list.ts";
+import {
+  lazyOptionListBox,
+  MAX_FULLY_RENDERED_OPTIONS,
+  OPTION_ROW_HEIGHT_PX,
+  type UiOption,
+} from "./lazy-option-list-box.ts";
 import { UiTextInput } from "./text-input.tsx";
+import { FieldContext, FieldError, useSyncedState } from "./use-field.tsx";
 import "./field-rows.css";
 
 interface UiSelectFieldProps<Option extends UiOption> {
@@ -24,7 +29,7 @@ export function UiSelectField<Option extends UiOption>(props: UiSelectFieldProps
   const selectedOption = options.find((option) => option.value === value);
   const [open, setOpen] = useState(false);
   const [filter, setFilter] = useState("");
-  const ChoiceList = useLazyComponent(lazyChoiceList, open, () => setOpen(false));
+  const ChoiceList = useLazyComponent(lazyOptionListBox, open, () => setOpen(false));
   const buttonRef = useRef<HTMLButtonElement>(null);
   const { labelId } = useContext(FieldContext);
   const id = useId();
@@ -32,7 +37,7 @@ export function UiSelectField<Option extends UiOption>(props: UiSelectFieldProps
   const isLong = options.length > MAX_FULLY_RENDERED_OPTIONS;
   // Keeps the dialog's height while the filter shortens the list, so that the rows do not move when the user wants to
   // tap one.
-  const listHeight = `${Math.min(options.length * CHOICE_ROW_HEIGHT_PX, isLong ? 320 : 180)}px`;
+  const listHeight = `${Math.min(options.length * OPTION_ROW_HEIGHT_PX, isLong ? 320 : 180)}px`;
 
   const searchText = filter.toLowerCase();
   const matchingOptions = searchText

@@ -1,5 +1,5 @@
 import type { Ref } from "react";
-import { useField, useSyncedState } from "./field.tsx";
+import { useField, useSyncedState } from "./use-field.tsx";
 import "./input.css";
 
 const MAX_LENGTH = 1000;

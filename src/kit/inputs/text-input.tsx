@@ -1,7 +1,7 @@
 import type { ReactNode, Ref } from "react";
 import { UiIcon, type UiIconSource } from "../display/icon.tsx";
 import type { UiHeight } from "../theme/theme.ts";
-import { useField, useSyncedState } from "./field.tsx";
+import { useField, useSyncedState } from "./use-field.tsx";
 import { useInputStyles } from "./use-input-styles.ts";
 
 interface UiTextInputProps {

@@ -1,10 +1,10 @@
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { NumericTextField } from "../page-inputs/page-inputs.tsx";
+import { NumericTextField } from "../classic-inputs/classic-inputs.tsx";
 import { UiCodeInput } from "./code-input.tsx";
 import { UiDateInput } from "./date-input.tsx";
-import { type DatePatternLetter, formatTypedDate } from "./date-typing.ts";
 import { UiPasswordRulesInput } from "./password-rules-input.tsx";
+import { type DatePatternLetter, formatTypedDate } from "./typed-date.ts";
 
 beforeEach(() => {
   vi.useFakeTimers();

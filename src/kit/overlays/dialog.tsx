@@ -3,10 +3,10 @@ import { lazySanitizedMarkup } from "../display/text.tsx";
 import { createLazyComponentLoader } from "../lazy-component.ts";
 import { useLazyComponent } from "../use-lazy-component.ts";
 
-const lazyDialogFrame = createLazyComponentLoader(async () => {
+const lazyModalDialog = createLazyComponentLoader(async () => {
   // Also loads the component that shows HTML. Otherwise screen readers would find an empty dialog.
-  const [{ DialogFrame }] = await Promise.all([import("./dialog-frame.tsx"), lazySanitizedMarkup.load()]);
-  return DialogFrame;
+  const [{ ModalDialog }] = await Promise.all([import("./modal-dialog.tsx"), lazySanitizedMarkup.load()]);
+  return ModalDialog;
 });
 
 export interface UiDialogProps {
@@ -35,7 +35,7 @@ export interface UiDialogProps {
 }
 
 export function UiDialog(props: UiDialogProps) {
-  const DialogFrame = useLazyComponent(lazyDialogFrame, props.open ?? false, props.onClose);
+  const DialogFrame = useLazyComponent(lazyModalDialog, props.open ?? false, props.onClose);
   return DialogFrame && <DialogFrame {...props} />;
 }
 

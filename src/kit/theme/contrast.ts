@@ -49,7 +49,7 @@ export function getReadableColor(color: string, background: string, minContrast 
 }
 
 /** Like `getReadableColor`, for shapes, which need less contrast than text. */
-export const visible = (color: string, background: string): string =>
+export const getVisibleColor = (color: string, background: string): string =>
   getReadableColor(color, background, MIN_SHAPE_CONTRAST);
 
 /** Returns the text colour for a coloured background: white if it is readable, otherwise a dark colour. */

@@ -1,4 +1,4 @@
-import { blendColors, getContrast, getReadableColor, getTextColor, visible } from "./contrast.ts";
+import { blendColors, getContrast, getReadableColor, getTextColor, getVisibleColor } from "./contrast.ts";
 import type { UiTheme } from "./theme.ts";
 
 export type CustomProperties = Record<`--${string}`, string>;
@@ -6,7 +6,10 @@ export type CustomProperties = Record<`--${string}`, string>;
 /** The darkest of the pale backgrounds on which the kit shows coloured text, such as notices and fields with errors. */
 const DARKEST_PALE_BACKGROUND = "#DDDDDD";
 
-function table(prefix: string, values: Record<string, string | number | undefined>): CustomProperties {
+function createPrefixedProperties(
+  prefix: string,
+  values: Record<string, string | number | undefined>,
+): CustomProperties {
   const entries = Object.entries(values).filter(([, value]) => value !== undefined);
   return Object.fromEntries(entries.map(([name, value]) => [`--ui-${prefix}-${name}`, String(value)]));
 }
@@ -37,29 +40,35 @@ export function createCustomProperties(theme: UiTheme): CustomProperties {
   const getInkColor = (color: string) =>
     isForDarkBackground(color) ? color : getReadableColor(color, DARKEST_PALE_BACKGROUND);
   return {
-    ...table("color", colors),
-    ...table("ink", Object.fromEntries(opaqueColors.map(([name, color]) => [name, getInkColor(color)]))),
-    ...table("on", Object.fromEntries(opaqueColors.map(([name, color]) => [name, getTextColor(color, colors.text)]))),
-    ...table("tint", {
+    ...createPrefixedProperties("color", colors),
+    ...createPrefixedProperties(
+      "ink",
+      Object.fromEntries(opaqueColors.map(([name, color]) => [name, getInkColor(color)])),
+    ),
+    ...createPrefixedProperties(
+      "on",
+      Object.fromEntries(opaqueColors.map(([name, color]) => [name, getTextColor(color, colors.text)])),
+    ),
+    ...createPrefixedProperties("tint", {
       primary: blendColors(colors.primary, 0.14),
       link: blendColors(colors.link, 0.14),
       danger: blendColors(colors.danger, 0.14),
     }),
-    ...table("font", fonts.fontFamily),
-    ...table("weight", fonts.weight),
-    ...table("text", fonts.size),
-    ...table("icon", icons.sizes),
-    ...table("height", layout.baseHeights),
-    ...table("gap", layout.gap),
-    ...table("radius", layout.borderRadius),
-    ...table("border", layout.borderWidth),
-    ...table("padding", layout.padding),
-    ...table("dialog", { width: layout.dialogBaseWidth, padding: layout.dialogBasePadding }),
-    ...table("layer", theme.layerIndex),
-    ...table("image", theme.image.sizes),
+    ...createPrefixedProperties("font", fonts.fontFamily),
+    ...createPrefixedProperties("weight", fonts.weight),
+    ...createPrefixedProperties("text", fonts.size),
+    ...createPrefixedProperties("icon", icons.sizes),
+    ...createPrefixedProperties("height", layout.baseHeights),
+    ...createPrefixedProperties("gap", layout.gap),
+    ...createPrefixedProperties("radius", layout.borderRadius),
+    ...createPrefixedProperties("border", layout.borderWidth),
+    ...createPrefixedProperties("padding", layout.padding),
+    ...createPrefixedProperties("dialog", { width: layout.dialogBaseWidth, padding: layout.dialogBasePadding }),
+    ...createPrefixedProperties("layer", theme.layerIndex),
+    ...createPrefixedProperties("image", theme.image.sizes),
     // For shapes in the accent colour, and for borders of areas that are filled with it.
-    "--ui-mark-primary": visible(colors.primary, "#ffffff"),
-    "--ui-mark-link": visible(colors.link, "#ffffff"),
+    "--ui-mark-primary": getVisibleColor(colors.primary, "#ffffff"),
+    "--ui-mark-link": getVisibleColor(colors.link, "#ffffff"),
     "--ui-shadow": layout.baseBoxShadow,
     ...STATUS_COLOR_PROPERTIES,
   };

@@ -1,13 +1,13 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
-import { addRoutes, type SubApp } from "../../screen/index.ts";
+import { addRoutes, type SubApp } from "../../framework/index.ts";
+import { collapseReadAlerts } from "../../staff/collapse-read-alerts.ts";
 import { initializePatientStrip } from "../../staff/patient-strip.tsx";
-import { collapseReadMessages } from "../../staff/read-messages.ts";
 import { decodeQuery } from "../../utilities/query.ts";
 import { agendaGuard } from "./agenda-guard.ts";
-import { encodeAgendaQuery } from "./day/agenda-operations.ts";
-import { showAgendaPage } from "./day/view.tsx";
-import { showSummary } from "./summary/view.tsx";
+import { encodeAgendaQuery } from "./day/agenda-thunks.ts";
+import { showAgendaPage } from "./day/show-agenda-page.tsx";
+import { showSummary } from "./summary/show-summary.tsx";
 
 export interface AgendaApp extends SubApp {
   title: string;
@@ -21,7 +21,7 @@ export interface AgendaApp extends SubApp {
 }
 
 declare module "../../core/kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     /** Opens the list that was shown last. If there is none, opens the list of `day`, which is today by default. */
     "agenda:show": [day?: string | null];
   }
@@ -40,7 +40,7 @@ export function register(KIV: Kiv): void {
   KIV.registerSubApp(app);
   // Collapses the messages about previous patients when staff open another page, so that they do not cover the next
   // patient.
-  KIV.on("route:action", () => collapseReadMessages(KIV));
+  KIV.on("route:action", () => collapseReadAlerts(KIV));
   initializePatientStrip(KIV);
 
   const guard = () => agendaGuard(KIV);

@@ -1,8 +1,8 @@
 import type { Id } from "../../core/platform-data.ts";
+import type { SubApp } from "../../framework/index.ts";
 import type { SearchObject } from "../../records/search-object.ts";
 import type { AvailabilitiesStore } from "../../scheduling/store/hooks.ts";
 import type { SearchCriteria } from "../../scheduling/store/state.ts";
-import type { SubApp } from "../../screen/index.ts";
 
 /** The state that the slot list, the booking summary and the request page share. */
 export interface AvailabilitiesApp extends SubApp {
@@ -25,7 +25,7 @@ declare module "../../core/kiv.ts" {
   interface AppMembers {
     AvailabilitiesApp: AvailabilitiesApp;
   }
-  interface AppEventMap {
+  interface KivEventMap {
     /** Shows the free slots of a search. `query` is form-encoded. */
     "availabilities:show": [query: string];
     "availabilities:multiple:show": [query: string];

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { appRouter } from "../../framework/index.ts";
 import { updateBookingDraftCriteria } from "../../scheduling/booking-draft.ts";
 import { loadAvailabilitiesSearch } from "../../scheduling/store/index.ts";
 import { fakeKivWithSlotList } from "../../scheduling/testing.ts";
-import { history } from "../../screen/index.ts";
 
 const showSlotList = vi.hoisted(() => vi.fn());
 vi.mock("./list/show-slot-list.tsx", () => ({ showSlotList }));
@@ -10,21 +10,21 @@ vi.mock("./list/show-slot-list.tsx", () => ({ showSlotList }));
 beforeEach(() => {
   location.hash = "";
 });
-afterEach(() => history.stop());
+afterEach(() => appRouter.stop());
 
 function startApp(querystring: Record<string, string> = {}, settings: Record<string, unknown> = {}, members = {}) {
   const page = fakeKivWithSlotList(settings, {
     querystring,
-    getCurrentRoute: () => history.getCurrentFragment(),
-    navigate: (route: string, options: { trigger?: boolean }) => history.navigate(route, options),
+    getCurrentRoute: () => appRouter.getCurrentFragment(),
+    navigate: (route: string, options: { trigger?: boolean }) => appRouter.navigate(route, options),
     mainRegion: { show: () => {} },
     retryLoad: () => new Promise(() => {}),
     ...members,
   });
   page.KIV.start();
-  history.start("/");
+  appRouter.start("/");
   showSlotList.mockClear();
-  const openRoute = (route: string) => history.navigate(route, { trigger: true });
+  const openRoute = (route: string) => appRouter.navigate(route, { trigger: true });
   return { ...page, openRoute };
 }
 const getShownOptions = () => showSlotList.mock.calls.at(-1)?.[1];
@@ -50,9 +50,9 @@ it("reads lists and special characters from the route, and keeps the forced crit
   });
   KIV.trigger("availabilities:show", "activityid=9");
   expect(getShownOptions()?.querystringObj).toEqual({ activityid: "9" });
-  expect(history.getCurrentFragment()).toMatch(/^availabilities\/query\/activityid.*9\/forceQuery\/tags/);
+  expect(appRouter.getCurrentFragment()).toMatch(/^availabilities\/query\/activityid.*9\/forceQuery\/tags/);
   KIV.trigger("availabilities:multiple:show", "activityid=8");
-  expect(history.getCurrentFragment()).not.toContain("forceQuery");
+  expect(appRouter.getCurrentFragment()).not.toContain("forceQuery");
 });
 
 it.each([
@@ -80,11 +80,11 @@ it.each([
 it("replaces the patient in a route that was saved before another patient was chosen", () => {
   const { KIV, openRoute } = startApp({}, {}, { isLoggedIn: () => true, isAdminLoggedIn: () => true });
   openRoute("availabilities/query/activityid%3D7%26userid%3D5");
-  updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "6" } });
+  updateBookingDraftCriteria(KIV, { type: "choose", group: "patient", fields: { userid: "6" } });
   openRoute("availabilities/query/activityid%3D7");
   openRoute("availabilities/query/activityid%3D7%26userid%3D5");
   expect(getShownOptions()?.querystringObj).toMatchObject({ activityid: "7", userid: "6" });
-  expect(decodeURIComponent(history.getCurrentFragment() ?? "")).toBe("availabilities/query/activityid=7&userid=6");
+  expect(decodeURIComponent(appRouter.getCurrentFragment() ?? "")).toBe("availabilities/query/activityid=7&userid=6");
 });
 
 it.each([
@@ -102,7 +102,7 @@ it.each([
   const { KIV, openRoute } = startApp({}, settings, { getLoggedUserDataField });
   loadAvailabilitiesSearch(KIV, { activityid: "7", insuranceid }, false);
   updateBookingDraftCriteria(KIV, { type: "follow", criteria: { activityid: "7", insuranceid } });
-  updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "6" } });
+  updateBookingDraftCriteria(KIV, { type: "choose", group: "patient", fields: { userid: "6" } });
   openRoute(`availabilities/query/${encodeURIComponent(routeCriteria)}`);
   expect(getShownOptions()?.querystringObj.userid).toBe("6");
   expect(getShownOptions()?.querystringObj.insuranceid).toBe(expectedInsuranceId);
@@ -113,7 +113,7 @@ it("does not use the forced criteria of an earlier list for the next search", ()
   openRoute("availabilities/query/activityid%3D7/forceQuery/tags%5B0%5D%3Da");
   openRoute("availabilities/query/activityid%3D8");
   KIV.trigger("availabilities:show", "activityid=8&start_date=1");
-  expect(history.getCurrentFragment()).not.toContain("forceQuery");
+  expect(appRouter.getCurrentFragment()).not.toContain("forceQuery");
 });
 
 it("recognizes several appointments from the route alone", () => {
@@ -134,7 +134,7 @@ it("opens the slot that was tapped last, even while the summary of an earlier on
   openRoute("availabilities/query/activityid%3D7");
   KIV.trigger("availabilities:summary", "a");
   KIV.trigger("availabilities:summary", "b");
-  expect(history.getCurrentFragment()).toBe("availabilities/query/activityid%3D7/summary/b");
+  expect(appRouter.getCurrentFragment()).toBe("availabilities/query/activityid%3D7/summary/b");
 });
 
 it("keeps the service of a rescheduled appointment, whatever the URL contains, and requires a sign-in", () => {

@@ -1,23 +1,23 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { showFailedPage } from "../../core/navigation/page-problem.ts";
+import { showErrorPage } from "../../core/navigation/error-page.ts";
 import type { Id } from "../../core/platform-data.ts";
+import { addRoutes } from "../../framework/index.ts";
 import { SearchObject } from "../../records/search-object.ts";
 import { applyRouteCriteria, clearPreviousCriteria, updateBookingDraft } from "../../scheduling/booking-draft.ts";
-import { getServiceKeyFromAnyId, questions } from "../../scheduling/criteria.ts";
+import { CRITERIA_GROUPS, getServiceKeyFromAnyId } from "../../scheduling/criteria.ts";
 import { addLastInsurance, getLastInsurance } from "../../scheduling/search-insurance.ts";
 import {
   isRescheduledAppointmentInStorage,
   refreshOrAbortReschedulingLazily,
 } from "../../scheduling/store/rescheduling.ts";
 import type { SearchCriteria } from "../../scheduling/store/state.ts";
-import { addRoutes } from "../../screen/index.ts";
 import { showLazyScreen } from "../../shell/lazy-screen.ts";
 import { markAsOpenedFromList } from "../../shell/list-position.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { formatNestedQuery, parseNestedQuery } from "../../utilities/nested-query.ts";
 import {
   decodeQuery,
-  encodeFormData,
+  encodePlatformQuery,
   encodeQuery,
   getRouteWithCriterion,
   getRouteWithPatient,
@@ -89,7 +89,7 @@ function applyOpenedRoute(KIV: Kiv, criteria: SearchCriteria): SearchCriteria {
   // Deletes the criteria of the previous booking, and ignores the service in the route, because a rescheduled
   // appointment keeps its service, which the platform knows.
   clearPreviousCriteria(KIV, criteria);
-  return applyRouteCriteria(KIV, omitKeys(criteria, questions.service));
+  return applyRouteCriteria(KIV, omitKeys(criteria, CRITERIA_GROUPS.service));
 }
 
 /**
@@ -161,7 +161,7 @@ export function register(KIV: Kiv): void {
       const rescheduleCheck = await refreshOrAbortReschedulingLazily(KIV, reservationid, userid);
       if (isStored || KIV.getCurrentRoute() !== route || !KIV.isLoggedIn()) return;
       if (rescheduleCheck === "movable") openList();
-      else if (rescheduleCheck === "unknown") showFailedPage(KIV, app.page, route);
+      else if (rescheduleCheck === "unknown") showErrorPage(KIV, app.page, route);
     });
   };
 
@@ -197,7 +197,7 @@ export function register(KIV: Kiv): void {
   const showEmptyQuery = () => {
     const criteria = new SearchObject().clean(KIV.querystring);
     if (empty(criteria)) KIV.changePage("search");
-    else KIV.trigger("availabilities:show", encodeFormData(criteria));
+    else KIV.trigger("availabilities:show", encodePlatformQuery(criteria));
   };
 
   const showKioskLandingPage = (done: RouteSegment, id: RouteSegment) =>

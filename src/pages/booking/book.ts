@@ -15,7 +15,7 @@ import { isPaymentCardMissing, isSummaryShown } from "./rules.ts";
 import {
   allowResumeOnReturn,
   openProfileFromBooking,
-  replaceFormsOfCallWithSentForm,
+  replacePhoneCallFormsWithSentForm,
   saveRequestsToResume,
 } from "./saved-booking.ts";
 import { validateBookingData } from "./validation.ts";
@@ -88,6 +88,6 @@ export const book =
     }
     dispatch(setRequests(requests));
     if (!dispatch(applyBookingEvent("send"))) return;
-    dispatch(replaceFormsOfCallWithSentForm(KIV));
+    dispatch(replacePhoneCallFormsWithSentForm(KIV));
     await dispatch(insertReservation(KIV));
   };

@@ -4,7 +4,7 @@ import type { Flag, Id } from "../../core/platform-data.ts";
 import { type AppEvent, sendAppEvent } from "../../core/requests/app-events.ts";
 import { getServiceAndDoctorNotices } from "../../scheduling/slot.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../utilities/numbers.ts";
+import { toInteger } from "../../utilities/numbers.ts";
 import type { BookedReservation } from "./requests.ts";
 import "./settings.ts";
 
@@ -22,7 +22,7 @@ export interface ReservationCallbackRecord extends BookedReservation {
 }
 
 declare module "../../core/kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     "availabilities:reservationAdded": [record: ReservationCallbackRecord];
   }
 }
@@ -76,14 +76,14 @@ function createCallbackRecord(KIV: Kiv, reservation: BookedReservation): Reserva
 
 function sendReservationToClinicPage(KIV: Kiv, record: ReservationCallbackRecord): void {
   if (!getCallbackScript(KIV, "kivAddReservationCallback")) return;
-  if (toWholeNumber(KIV.config.getInstanceConfig("kivAddReservationCallbackTarget")) === 0) {
+  if (toInteger(KIV.config.getInstanceConfig("kivAddReservationCallbackTarget")) === 0) {
     KIV.sendMessageToParentFrame({ fn: "addReservationCallback", resp: record });
   } else {
     setTimeout(() => KIV.trigger("availabilities:reservationAdded", record));
   }
 }
 
-function application(KIV: Kiv): number {
+function getApplicationCode(KIV: Kiv): number {
   const { FROM_APP, FROM_BACKOFFICE, FROM_KIV } = KIV.constants;
   if (KIV.fromMobileApp()) return FROM_APP;
   return KIV.fromBackOffice() ? FROM_BACKOFFICE : FROM_KIV;
@@ -102,7 +102,7 @@ async function sendAnalyticsEvents(
   const { APP_EVENT_GOOGLE_ANALYTICS_EVENT_SENDING, APP_EVENT_GOOGLE_ANALYTICS_EVENT_SENT } = KIV.constants;
   const inclusionType = KIV.config.getInclusionType(KIV);
   const reportEvent = (eventType: number, streamId?: string) => {
-    const event: AppEvent = { eventType, application: application(KIV), resid: resid ?? undefined };
+    const event: AppEvent = { eventType, application: getApplicationCode(KIV), resid: resid ?? undefined };
     return sendAppEvent(KIV, event, { streamId: streamId ?? null, inclusionType }).catch(() => undefined);
   };
   const callbackMatches = Array.from(script.matchAll(/event_callback/g));

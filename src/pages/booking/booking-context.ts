@@ -4,7 +4,7 @@ import { getAppointmentNameWithTime } from "../../records/appointment-name.ts";
 import type { Availability } from "../../scheduling/slot.ts";
 import type { AvailabilitiesState } from "../../scheduling/store/index.ts";
 import { getServiceName } from "../../utilities/service-name.ts";
-import { getSearchedPatientName } from "./pending-bookings.ts";
+import { getFoundPatientName } from "./pending-bookings.ts";
 
 /** Whether the patient has opened another slot, whose summary waits for the result of the current booking. */
 let isNextSummaryWaiting = () => false;
@@ -21,7 +21,7 @@ type BookingStateSubset = Pick<
 /** Returns the patient's name from the user's family, or as staff have found it in the patient search. */
 export const getPatientName = (KIV: Kiv, booking: BookingStateSubset): string | undefined =>
   booking.usersList.find(({ id }) => String(id) === String(booking.bookingData.userid))?.name ??
-  getSearchedPatientName(KIV, booking);
+  getFoundPatientName(KIV, booking);
 
 function getBookingName(KIV: Kiv, booking: BookingStateSubset): string {
   const { selectedAvailabilities: slots, bookingData } = booking;

@@ -1,14 +1,18 @@
+import { appConstants } from "../../core/app-constants.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { type Id, isFlagOn } from "../../core/platform-data.ts";
 import { areRequiredFieldsEnforced } from "../../core/session/staff-rights.ts";
-import { sharedConstants } from "../../core/shared-constants.ts";
 import { getAreaConfiguration } from "../../scheduling/area-configuration.ts";
 import type { Availability } from "../../scheduling/slot.ts";
 import type { BookingData, BookingField } from "../../scheduling/store/index.ts";
 import { isPortalInstancePrivacyEnabled } from "../../services/instance.ts";
-import { parseChoices, parseFieldKeys, type ServiceCustomFieldKeys } from "../../shell/custom-fields/field-settings.ts";
+import {
+  parseFieldKeys,
+  parseOptions,
+  type ServiceCustomFieldKeys,
+} from "../../shell/booking-form-fields/field-settings.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../utilities/numbers.ts";
+import { toInteger } from "../../utilities/numbers.ts";
 import { makeRandomID } from "../../utilities/text.ts";
 import { canSpecifyContacts } from "./rules.ts";
 
@@ -19,7 +23,7 @@ const {
   CUSTOM_FIELD_SELECT,
   CUSTOM_FIELD_SURVEY,
   CUSTOM_FIELD_UPLOAD,
-} = sharedConstants;
+} = appConstants;
 
 export const makeBookingField = <Value>(data: Value, field: Partial<BookingField> = {}): BookingField<Value> => ({
   required: false,
@@ -64,15 +68,15 @@ interface SlotOrService {
 export function buildCustomFields(KIV: Kiv, service: SlotOrService): Record<string, BookingField> {
   const { FIELD_COMPULSORY, FIELD_INVISIBLE } = KIV.constants;
   const canUpload =
-    toWholeNumber(service.kivBookability) !== BOOKABILITY_FORM_REDIRECT &&
+    toInteger(service.kivBookability) !== BOOKABILITY_FORM_REDIRECT &&
     (!KIV.isOperatorNotResourceLoggedIn() || KIV.config.canOperatorUploadDocuments(KIV));
   const settings =
     getAreaConfiguration(KIV, "customsReservationConfigurations", service.areaid, service.member_name) ?? {};
   const keys = parseFieldKeys(service.res_custom_policy);
   const fields: Record<string, BookingField> = {};
   for (const [key, setting] of Object.entries(settings)) {
-    const policy = toWholeNumber(setting?.policy);
-    const type = toWholeNumber(setting?.properties?.type);
+    const policy = toInteger(setting?.policy);
+    const type = toInteger(setting?.properties?.type);
     const surveyid = service.res_custom_survey_field?.[key];
     const isKnownType = type >= CUSTOM_FIELD_INPUT && type <= CUSTOM_FIELD_CONSENT;
     if (!isKnownType || !isFlagOn(setting?.enabled) || policy === FIELD_INVISIBLE || !keys.includes(key)) continue;
@@ -82,7 +86,7 @@ export function buildCustomFields(KIV: Kiv, service: SlotOrService): Record<stri
       type,
       options: {
         ...(type === CUSTOM_FIELD_SURVEY && { surveyid }),
-        ...(type === CUSTOM_FIELD_SELECT && { choices: parseChoices(setting?.properties ?? {}) }),
+        ...(type === CUSTOM_FIELD_SELECT && { choices: parseOptions(setting?.properties ?? {}) }),
       },
     });
   }
@@ -99,7 +103,7 @@ function createFieldByPolicy(
   prefilledValue?: unknown,
 ): BookingField | undefined {
   const { FIELD_VISIBLE, FIELD_COMPULSORY } = KIV.constants;
-  const value = toWholeNumber(policy);
+  const value = toInteger(policy);
   if (value !== FIELD_VISIBLE && value !== FIELD_COMPULSORY) return undefined;
   return makeBookingField(data, { required: value === FIELD_COMPULSORY, prefilledValue });
 }
@@ -136,13 +140,13 @@ function createWaitingListField(
   savedValue: unknown,
 ): BookingField | undefined {
   if (isMultiple) return makeBookingField<unknown>(savedValue);
-  if (toWholeNumber(slot?.kivClientsWaitingList) !== 1) return undefined;
-  const isTicked = !empty(savedValue) || toWholeNumber(slot?.kivClientsWaitingListDefaultValue) === 1;
+  if (toInteger(slot?.kivClientsWaitingList) !== 1) return undefined;
+  const isTicked = !empty(savedValue) || toInteger(slot?.kivClientsWaitingListDefaultValue) === 1;
   return makeBookingField<unknown>(isTicked ? true : "");
 }
 
 function createInsuranceCardField(KIV: Kiv, slot: Availability): BookingField {
-  const digits = toWholeNumber(slot.insurance_card_auth_digit_number);
+  const digits = toInteger(slot.insurance_card_auth_digit_number);
   return makeBookingField("", {
     required: areRequiredFieldsEnforced(KIV),
     ...(digits > 0 && { validation: { type: "length", rule: "=", value: digits } }),
@@ -186,9 +190,7 @@ export function buildBookingData(
       ...(hasPrescriptionFields && first && buildPrescriptionPolicyFields(KIV, first)),
       waiting_list: createWaitingListField(isMultiple, first, savedWaitingList),
       insurance_card_number:
-        first && toWholeNumber(first.insurance_card_auth_enabled) === 1
-          ? createInsuranceCardField(KIV, first)
-          : undefined,
+        first && toInteger(first.insurance_card_auth_enabled) === 1 ? createInsuranceCardField(KIV, first) : undefined,
       privacy: isPortalInstancePrivacyEnabled({ KIV }) ? makeBookingField(false, { required: true }) : undefined,
     }),
   };

@@ -19,7 +19,7 @@ import {
 } from "../../scheduling/store/index.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { encodeFormData } from "../../utilities/query.ts";
+import { encodePlatformQuery } from "../../utilities/query.ts";
 import { applyBookingEvent } from "./booking-steps.ts";
 import { hasSlotPassed } from "./find-slots.ts";
 import type { InsertResponse } from "./requests.ts";
@@ -97,7 +97,7 @@ export const showOtherSlots =
     dispatch(clearFoundSlots(KIV));
     updateBookingDraft(KIV, { chosenSlot: undefined });
     dispatch(setLoader(false));
-    KIV.trigger("availabilities:show", encodeFormData(getState().querystring));
+    KIV.trigger("availabilities:show", encodePlatformQuery(getState().querystring));
     // Clears the chosen slot, so that the browser's forward button does not offer it again.
     dispatch(setSelectedAvailabilities([]));
   };

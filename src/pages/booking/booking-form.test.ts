@@ -12,8 +12,8 @@ import {
   makeBookingField,
 } from "./booking-data.ts";
 import { deleteCoupon, validateCoupon } from "./coupon/coupon.ts";
-import { hasRequiredFields } from "./patient/booking-notices.tsx";
-import { fillWebsiteRequestAnswers, selectPatient } from "./patient/select-patient.ts";
+import { hasRequiredFields } from "./patient/booking-form-sections.tsx";
+import { fillWebsiteRequestValues, selectPatient } from "./patient/select-patient.ts";
 import { buildReservationRequests } from "./reservation-request.ts";
 import {
   getInitialBookingMode,
@@ -126,7 +126,7 @@ describe("the booking form", () => {
     app.responses["GET booking_requests/a%2Fb"] = { result: "OK", return: { custom_0: "Daily" } };
     const store = createStoreWithSlots(app, slotWithFields);
     store.dispatch(setBookingData(buildFields(app.KIV, slotWithFields)));
-    await store.dispatch(fillWebsiteRequestAnswers(app.KIV));
+    await store.dispatch(fillWebsiteRequestValues(app.KIV));
     const data = store.getState().bookingData;
     expect(data).toMatchObject({
       userid: "5",

@@ -1,16 +1,16 @@
+import { appConstants } from "../../core/app-constants.ts";
 import { ANALYTICS_EVENTS, AnalyticsSender } from "../../core/device/analytics.ts";
-import { isFreeOfCharge } from "../../core/formats/money.ts";
+import { isZeroOrMissingPrice } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import { invalidateData, type RequestContext } from "../../core/page/request-context.ts";
 import type { Id } from "../../core/platform-data.ts";
-import { sharedConstants } from "../../core/shared-constants.ts";
 import { getPageGlobals } from "../../core/start/globals.ts";
 import { createUploadBody } from "../../kit/clinic/documents-slice.ts";
 import { getAppointmentNameWithTime } from "../../records/appointment-name.ts";
 import { getAppointmentSubjectKey } from "../../records/appointment-subject.ts";
+import { updateOneTimeUserReminder } from "../../records/one-time-user-reminder.ts";
 import { getPaymentDeadline, getPaymentDeadlineIfBookedNow } from "../../records/payment-deadline.ts";
-import { updateOneTimeUserReminder } from "../../records/pending-one-time-bookings.ts";
 import { savePrescribedServiceBookedStatus } from "../../records/prescription-criteria.ts";
 import { addPatientToStaffMsg, getInsuranceId, getPatientId } from "../../records/reservation-patient.ts";
 import { getOnlinePrice } from "../../records/reservation-price.ts";
@@ -22,8 +22,8 @@ import { type AvailabilitiesState, type StoreThunk, setLoader } from "../../sche
 import { t } from "../../translations/translator.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { waitForInterruptedRequests } from "../../utilities/promises.ts";
-import { escapeMarkup } from "../../utilities/text.ts";
+import { waitAfterLostResponse } from "../../utilities/promises.ts";
+import { escapeHtml } from "../../utilities/text.ts";
 import { addReservationCallback } from "./booking-callback.ts";
 import { removeBookedSlotsFromResults } from "./find-slots.ts";
 import {
@@ -36,7 +36,7 @@ import {
   goToReservationPayment,
   startSincroPayment,
 } from "./next-page.ts";
-import { createPreparationAlert } from "./preparations.ts";
+import { createPreparationAlert } from "./preparation-alert.ts";
 import {
   type BookedReservation,
   fetchDocumentCount,
@@ -131,7 +131,7 @@ const notifyParentPage = () => window.top?.postMessage("qv-kiv:insert-reservatio
 
 function getUploadBodies(booking: BookingState, slotId: string | undefined): UploadBody[] {
   return Object.entries(booking.bookingData.customFields?.[slotId ?? ""] ?? {})
-    .filter(([, { type }]) => type === sharedConstants.CUSTOM_FIELD_UPLOAD)
+    .filter(([, { type }]) => type === appConstants.CUSTOM_FIELD_UPLOAD)
     .flatMap(([key, field]) =>
       getDocumentsOfField(booking, field).map((file) => createUploadBody({ ...file, id: key })),
     );
@@ -143,7 +143,7 @@ function getUploadBodies(booking: BookingState, slotId: string | undefined): Upl
  * files.
  */
 async function fetchLostFilesWarning(KIV: Kiv, resid: Id, sentCount: number): Promise<string> {
-  await waitForInterruptedRequests();
+  await waitAfterLostResponse();
   const storedCount = await fetchDocumentCount(KIV, resid).catch(() => undefined);
   if (storedCount === undefined) return t("Kiv Booking Files Unknown");
   return storedCount < sentCount ? t("KIV Summary Upload Document Error") : "";
@@ -159,7 +159,7 @@ async function uploadBookingDocuments(KIV: Kiv, files: Record<string, UploadBody
       if (!response) isResponseMissing = true;
       // The platform has refused the file, so sending the file again would not help.
       else if (response.result !== "OK") {
-        problems.add(`${escapeMarkup(body.filename)}: ${response.msg || t("KIV Summary Upload Document Error")}`);
+        problems.add(`${escapeHtml(body.filename)}: ${response.msg || t("KIV Summary Upload Document Error")}`);
       }
     }
     if (isResponseMissing) problems.add(await fetchLostFilesWarning(KIV, resid, bodies.length));
@@ -209,7 +209,7 @@ function createSingleBookingAlert(
     const deadline = getPaymentDeadline(KIV, reservation);
     if (KIV.isAdminLoggedIn()) {
       // No payment page opens for staff, so the alert reminds them to tell the caller about the payment.
-      const mustPayOnline = isPaymentCompulsory(reservation) && !isFreeOfCharge(getOnlinePrice(reservation));
+      const mustPayOnline = isPaymentCompulsory(reservation) && !isZeroOrMissingPrice(getOnlinePrice(reservation));
       return {
         alert: mustPayOnline ? createUnpaidAlert(KIV, deadline) : { type: "warning", msg },
         isShownOnPaymentPage: false,
@@ -321,7 +321,7 @@ async function handleMultipleSuccess(
   const appointmentNames = slots.map((slot) => {
     const { typologyTitle, activityTitle, start_date, startTime } = slot;
     const appointment = { memberid: KIV.getLoggedUserId(), typologyTitle, activityTitle, start_date, startTime };
-    return escapeMarkup(getAppointmentNameWithTime(KIV, appointment));
+    return escapeHtml(getAppointmentNameWithTime(KIV, appointment));
   });
   const alertWithNames = { ...baseAlert, msg: `${baseAlert.msg ?? ""} ${appointmentNames.join("; ")}.`.trim() };
   const preparationAlert = createPreparationAlert(KIV, slots);

@@ -5,7 +5,7 @@ import { setSelectedUser } from "../../kit/clinic/patient-search.ts";
 import type { PolicySubscription } from "../../records/insurance-card.ts";
 import { setSelected } from "../../records/insurance-cards-state.ts";
 import {
-  getSearchedOrFoundPrescription,
+  findEnteredPrescription,
   isPrescribedServiceBooked,
   savePrescriptionSearch,
 } from "../../records/prescription-search.ts";
@@ -36,7 +36,7 @@ import { book } from "./book.ts";
 import { makeBookingField } from "./booking-data.ts";
 import { sentBookingChange } from "./check-booking.ts";
 import { validateCoupon } from "./coupon/coupon.ts";
-import { fillWebsiteRequestAnswers, selectPatient } from "./patient/select-patient.ts";
+import { fillWebsiteRequestValues, selectPatient } from "./patient/select-patient.ts";
 import { selectPatientAsStaff } from "./patient/staff-patient.ts";
 import type { PendingBooking } from "./pending-bookings.ts";
 import { buildReservationRequests } from "./reservation-request.ts";
@@ -545,7 +545,7 @@ it.each([
   await waitForResponses();
   const { data = {} } = app.sentRequests.find(({ method }) => method === "POST") ?? {};
   expect(pickKeys(data, ["prescription_code", "user_idnumber"])).toEqual(expected);
-  expect(getSearchedOrFoundPrescription(app.KIV)?.activities?.some(isPrescribedServiceBooked)).toBe(
+  expect(findEnteredPrescription(app.KIV)?.activities?.some(isPrescribedServiceBooked)).toBe(
     Boolean(isPrescriptionAccepted),
   );
 });
@@ -616,7 +616,7 @@ it.each([
   store.dispatch(selectPatientAsStaff(KIV, "6"));
   for (const isRelated of staffChoices) {
     setBookingAnswersWebsiteRequest(KIV, { booking_requestid: "9" }, isRelated);
-    void store.dispatch(fillWebsiteRequestAnswers(KIV));
+    void store.dispatch(fillWebsiteRequestValues(KIV));
   }
   await waitForResponses();
   void store.dispatch(book(KIV));
@@ -630,7 +630,7 @@ it("removes a website request's values from the form when staff open another one
   const { KIV, responses, openWebsiteRequest, store } = createWebsiteRequestKiv();
   responses["GET booking_requests/9"] = { result: "OK", return: { custom_0: "Penicillin" } };
   responses["GET booking_requests/10"] = { result: "ERROR" };
-  const fillFormFromRequest = () => store.dispatch(fillWebsiteRequestAnswers(KIV));
+  const fillFormFromRequest = () => store.dispatch(fillWebsiteRequestValues(KIV));
   const getValueAndWarning = () => {
     const { customFields, isWebsiteRequestMissing } = store.getState().bookingData;
     return [Object.values(customFields ?? {})[0]?.custom_0?.data, isWebsiteRequestMissing];
@@ -682,18 +682,18 @@ describe("what staff have typed", () => {
   ])("%s, and other forms of the same phone call are deleted when it is sent", async (_, response, expected) => {
     const { KIV, store, responses } = await openPatient("5");
     const saveFormOfCall = (patient: string, call: string) =>
-      saveUnsentForm(KIV, "booking", patient, { ...({} as SavedBookingForm), call }, []);
+      saveUnsentForm(KIV, "booking", patient, { ...({} as SavedBookingForm), phoneCallId: call }, []);
     saveFormOfCall("6", "1");
     saveFormOfCall("7", "0");
     const delayedResponse = createDelayedResponse<ReturnType<typeof createSuccess>>();
     responses["POST reservations"] = delayedResponse.getResponse;
     void store.dispatch(book(KIV));
     await waitForResponses();
-    KIV.localStorage.set("call", "2");
+    KIV.localStorage.set("phoneCallId", "2");
     markPageAsLeft();
     await delayedResponse.respond(response as ReturnType<typeof createSuccess>);
     expect(["6", "7", "5"].map((patient) => findUnsentForm(KIV, "booking", patient) !== undefined)).toEqual(expected);
-    expect(findUnsentForm(KIV, "booking", "5")?.call).toBe(expected[2] ? "1" : undefined);
+    expect(findUnsentForm(KIV, "booking", "5")?.phoneCallId).toBe(expected[2] ? "1" : undefined);
   });
 
   it("is deleted if the app finds out after a reload that the booking has succeeded", async () => {
@@ -711,9 +711,9 @@ describe("what staff have typed", () => {
     const { KIV, openSlot, getNote } = await openPatient("5");
     saveUnsentForm(KIV, "booking", "6", {} as SavedBookingForm, []);
     KIV.AvailabilitiesApp.store?.dispatch(saveFormAndSearch(KIV));
-    KIV.localStorage.set("call", "2");
+    KIV.localStorage.set("phoneCallId", "2");
     await openSlot({ activityid: "12", userid: "5" }, "s2");
-    expect([getNote(), findUnsentForm(KIV, "booking", "6")?.call]).toEqual(["Knee", "2"]);
+    expect([getNote(), findUnsentForm(KIV, "booking", "6")?.phoneCallId]).toEqual(["Knee", "2"]);
   });
 
   it.each([

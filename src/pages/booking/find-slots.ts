@@ -40,7 +40,7 @@ export function hasSlotPassed(KIV: Kiv, id: Id | null): boolean {
  */
 export async function findOrFetchChosenSlots(KIV: Kiv, store: AvailabilitiesStore, id: Id): Promise<Availability[]> {
   KIV.localStorage.unset(...CHOSEN_SLOT_STORAGE_KEYS);
-  updateBookingDraft(KIV, { selected: undefined, selectedSlotCriteria: undefined });
+  updateBookingDraft(KIV, { interruptedBookingSlot: undefined, selectedSlotCriteria: undefined });
   const listedEntry = findSlotOrSolution(store.getState(), id);
   if (listedEntry) saveChosenSlotById(KIV, store.getState(), id);
   const savedChoice = listedEntry ? undefined : findChosenSlotInDraft(KIV, id);

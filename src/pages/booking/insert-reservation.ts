@@ -4,7 +4,7 @@ import type { AlertOptions } from "../../core/page/commands.ts";
 import { savePendingChange } from "../../core/page/pending-change-storage.ts";
 import { invalidateData, type RequestContext } from "../../core/page/request-context.ts";
 import type { Id } from "../../core/platform-data.ts";
-import { checkResponseOrUndefined } from "../../core/requests/checked-response.ts";
+import { checkResponseOrUndefined } from "../../core/requests/unchecked-response.ts";
 import { SLOT_TAKEN_EXCEPTIONS } from "../../scheduling/slot.ts";
 import {
   type AvailabilitiesState,
@@ -14,8 +14,8 @@ import {
   updateBookingRetry,
 } from "../../scheduling/store/index.ts";
 import { t } from "../../translations/translator.ts";
-import { retryUntilDefined, waitForInterruptedRequests } from "../../utilities/promises.ts";
-import { escapeMarkup } from "../../utilities/text.ts";
+import { retryUntilDefined, waitAfterLostResponse } from "../../utilities/promises.ts";
+import { escapeHtml } from "../../utilities/text.ts";
 import { createBookingContext, getBookingSubject } from "./booking-context.ts";
 import { handleInsertReservationError, showOtherSlots } from "./booking-errors.ts";
 import { applyBookingEvent } from "./booking-steps.ts";
@@ -69,20 +69,20 @@ const ONGOING_BOOKING_KEY = "submittedBooking";
  * Finds a booking that is still being sent, perhaps from a previous search. Ignores the booking of a previous caller,
  * so that staff need not wait for it.
  */
-function findOngoingBooking(KIV: Kiv, patient: Id | null) {
+function findBookingBeingSent(KIV: Kiv, patient: Id | null) {
   const ongoingBooking = KIV.localStorage.memory.get(ONGOING_BOOKING_KEY);
   return ongoingBooking && isForOtherCaller(KIV, ongoingBooking.patient, patient) ? undefined : ongoingBooking;
 }
 
-export const isBookingOngoing = (KIV: Kiv, patient: Id | null): boolean =>
-  findOngoingBooking(KIV, patient) !== undefined;
+export const isBookingBeingSent = (KIV: Kiv, patient: Id | null): boolean =>
+  findBookingBeingSent(KIV, patient) !== undefined;
 
 /** Waits until no other booking is being sent. Staff do not wait for the booking of a previous caller. */
-export async function waitForOngoingBooking(KIV: Kiv, patient: Id | null): Promise<void> {
+export async function waitForBookingBeingSent(KIV: Kiv, patient: Id | null): Promise<void> {
   for (
-    let ongoingBooking = findOngoingBooking(KIV, patient);
+    let ongoingBooking = findBookingBeingSent(KIV, patient);
     ongoingBooking;
-    ongoingBooking = findOngoingBooking(KIV, patient)
+    ongoingBooking = findBookingBeingSent(KIV, patient)
   )
     await ongoingBooking.completion;
 }
@@ -205,7 +205,7 @@ function createResponseFromAppointments(
   subjectName = "",
 ): InsertResponse {
   const text = getBookingFoundText(foundAppointments, areFilesLost);
-  const msg = subjectName ? `${escapeMarkup(subjectName)}: ${text}` : text;
+  const msg = subjectName ? `${escapeHtml(subjectName)}: ${text}` : text;
   const reservations = foundAppointments.map(([, reservation]) => [reservation.resid, { ...reservation, msg }]);
   return {
     result: "OK",
@@ -354,7 +354,7 @@ export const checkPendingBooking =
     dispatch(setLoader(true));
     let foundAppointments = await retryUntilDefined(findAppointments);
     if (foundAppointments?.length === 0 && !isRefused) {
-      await waitForInterruptedRequests();
+      await waitAfterLostResponse();
       foundAppointments = await findAppointments();
     }
     if (abortController.signal.aborted || !requestContext.isSameUser()) return;

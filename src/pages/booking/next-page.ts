@@ -14,10 +14,10 @@ import { startPaymentFlow } from "../../services/payment-flow.ts";
 import { t } from "../../translations/translator.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../utilities/numbers.ts";
+import { toInteger } from "../../utilities/numbers.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 import { sleep } from "../../utilities/promises.ts";
-import { escapeMarkup } from "../../utilities/text.ts";
+import { escapeHtml } from "../../utilities/text.ts";
 import type { BookedReservation, InsertResponse } from "./requests.ts";
 import { isPaymentCompulsory } from "./rules.ts";
 import type { LastBooking } from "./saved-booking.ts";
@@ -50,7 +50,7 @@ export async function createLastBookingAlert(
   const statusAlert = await createPaymentStatusAlert(KIV, resids);
   // Names the patient, because staff may serve another one while the alert is still shown.
   return statusAlert && patientName
-    ? { ...statusAlert, msg: `${escapeMarkup(patientName)}: ${statusAlert.msg}` }
+    ? { ...statusAlert, msg: `${escapeHtml(patientName)}: ${statusAlert.msg}` }
     : statusAlert;
 }
 
@@ -77,7 +77,7 @@ export function getNextPage(
   reservation: BookedReservation,
   sincro_on: unknown,
 ): "pay" | "wait" | "show" {
-  const sincroStatus = toWholeNumber(sincro_on);
+  const sincroStatus = toInteger(sincro_on);
   const paysNow = mode === "PAY" && toCents(reservation.online_activityPrice) > 0;
   const mustPrepay = isPaymentCompulsory({ payment_required: reservation.payment_required ?? undefined });
   if (sincroStatus > 0) return "wait";

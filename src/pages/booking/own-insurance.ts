@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { showFailedPage } from "../../core/navigation/page-problem.ts";
+import { showErrorPage } from "../../core/navigation/error-page.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { getBookingDraft } from "../../scheduling/booking-draft.ts";
 import { addLastInsurance } from "../../scheduling/search-insurance.ts";
@@ -40,7 +40,7 @@ export async function reopenWithOwnInsurance(
     if (!responses.some(isSearchFailure)) return false;
     // The search has failed, so the slot may still be free with this insurance. Shows an error page, because the
     // summary would show the higher price without this insurance.
-    showFailedPage(KIV, "availabilities", KIV.getCurrentRoute() ?? "");
+    showErrorPage(KIV, "availabilities", KIV.getCurrentRoute() ?? "");
     return true;
   }
   const id = "solutionid" in sameEntry ? sameEntry.solutionid : sameEntry.id;

@@ -50,7 +50,7 @@ const getPendingBookingKey = (sent: SentRequests): string => `${getRequestedPati
 /**
  * Returns the patient's name from the staff's patient search. After a reload, the name comes from the pending booking.
  */
-export function getSearchedPatientName(
+export function getFoundPatientName(
   KIV: Kiv,
   { searchPatient, ...sent }: Pick<AvailabilitiesState, "id" | "requests" | "searchPatient">,
 ): string | undefined {
@@ -63,7 +63,7 @@ export function getSearchedPatientName(
 
 function createPendingBooking(KIV: Kiv, booking: AvailabilitiesState): PendingBooking {
   const { id, requests, uploadDocument, selectedAvailabilities: slots } = booking;
-  const patientName = getSearchedPatientName(KIV, booking);
+  const patientName = getFoundPatientName(KIV, booking);
   const requestEntries = Object.entries(requests ?? {}).map(([slotId, request]) => {
     const slot = slots.find((slot) => slot.client_availabilityid === slotId);
     return [

@@ -1,14 +1,14 @@
 import type { Kiv } from "../../core/kiv.ts";
-import type { WindowValues } from "../../core/memory/stored-values.ts";
 import type { RequestContext } from "../../core/page/request-context.ts";
 import { getResponseItems, type Id, type ResponseEnvelope, type ResponseList } from "../../core/platform-data.ts";
-import { checkResponseOrUndefined, fetchUncheckedResponse } from "../../core/requests/checked-response.ts";
 import type { RequestData, RequestMethod, RequestOptions } from "../../core/requests/request-types.ts";
 import { ALWAYS_SETTLE_OPTIONS } from "../../core/requests/requests.ts";
+import { checkResponseOrUndefined, fetchUncheckedResponse } from "../../core/requests/unchecked-response.ts";
+import type { WindowValues } from "../../core/storage/stored-values.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { applyClinicBirthdayFormat, type UserFields } from "../../records/user-fields.ts";
 import type { Availability } from "../../scheduling/slot.ts";
-import { toWholeNumber } from "../../utilities/numbers.ts";
+import { toInteger } from "../../utilities/numbers.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 
 /** The fields that are sent for one chosen slot. */
@@ -46,7 +46,7 @@ export const postReservation = (
 ): Promise<InsertResponse | undefined> =>
   fetchUncheckedResponse(KIV, {
     ...contextOptions,
-    searchPath: toWholeNumber(request.reserved) === 1 ? "reserved" : "reservations",
+    searchPath: toInteger(request.reserved) === 1 ? "reserved" : "reservations",
     ajax: createAjaxOptions("POST", request),
   }) as Promise<InsertResponse | undefined>;
 

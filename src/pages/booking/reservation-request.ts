@@ -1,5 +1,5 @@
+import { appConstants } from "../../core/app-constants.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { sharedConstants } from "../../core/shared-constants.ts";
 import { noAreaRequestKey } from "../../scheduling/search-requests.ts";
 import { type Availability, getSlotFieldsToSend } from "../../scheduling/slot.ts";
 import {
@@ -23,7 +23,7 @@ import {
   isPaymentCompulsory,
 } from "./rules.ts";
 
-const { CUSTOM_FIELD_CONSENT, CUSTOM_FIELD_UPLOAD } = sharedConstants;
+const { CUSTOM_FIELD_CONSENT, CUSTOM_FIELD_UPLOAD } = appConstants;
 
 function getFormValues({ config }: Kiv, bookingData: BookingData, id: string): ReservationRequest {
   const values: ReservationRequest = {};
@@ -46,7 +46,7 @@ function getFormValues({ config }: Kiv, bookingData: BookingData, id: string): R
  * Returns the searched prescription. If the form has a field for the code, the code in that field replaces the searched
  * one. If that field is empty, no prescription is sent.
  */
-function getPrescriptionFields(KIV: Kiv, slot: Availability, { prescription_code: field }: BookingData) {
+function getPrescriptionFieldsToSend(KIV: Kiv, slot: Availability, { prescription_code: field }: BookingData) {
   const searchedFields = getSearchedPrescription(KIV, [slot]);
   if (!field) return searchedFields;
   return empty(field.data) ? {} : { ...searchedFields, prescription_code: field.data };
@@ -66,7 +66,7 @@ function buildSingleRequestExtras(KIV: Kiv, slot: Availability, state: Availabil
     ...(!empty(booking_requestid) && { booking_requestid }),
     ...(acceptsPrescriptionCodes(slot) &&
       !isOtherPatientsPrescription(KIV, state) &&
-      getPrescriptionFields(KIV, slot, bookingData)),
+      getPrescriptionFieldsToSend(KIV, slot, bookingData)),
   };
 }
 

@@ -12,7 +12,7 @@ import type { Availability } from "../../scheduling/slot.ts";
 import type { AvailabilitiesState, BookingMode, SearchCriteria } from "../../scheduling/store/index.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { formatNestedQuery } from "../../utilities/nested-query.ts";
-import { toWholeNumber } from "../../utilities/numbers.ts";
+import { toInteger } from "../../utilities/numbers.ts";
 import type { ReservationRequest } from "./requests.ts";
 import "./settings.ts";
 
@@ -25,9 +25,9 @@ export const isPriceVisible = (
 ): boolean => toCents(slot.activityPrice) > 0 && canShowPrice(KIV, slot);
 
 export const isPaymentEnabled = (KIV: Kiv, { payment_required }: Availability): boolean =>
-  toWholeNumber(payment_required) !== KIV.constants.PAYMENT_OFF;
+  toInteger(payment_required) !== KIV.constants.PAYMENT_OFF;
 
-export const acceptsCoupons = ({ coupon }: Availability): boolean => toWholeNumber(coupon) !== 0;
+export const acceptsCoupons = ({ coupon }: Availability): boolean => toInteger(coupon) !== 0;
 
 /**
  * Whether the summary shows a payment section for this slot. A plain prepayment leaves nothing to explain or choose.
@@ -98,7 +98,7 @@ export const isRequiredPaymentBlocked = (KIV: Kiv, slots: readonly Availability[
 
 const hasPrescriptionField = (KIV: Kiv, { areaid, member_name }: Availability): boolean => {
   const { FIELD_VISIBLE, FIELD_COMPULSORY } = KIV.constants;
-  const policy = toWholeNumber(getAreaConfiguration(KIV, "prescriptionPolicy", areaid, member_name)?.kivCode);
+  const policy = toInteger(getAreaConfiguration(KIV, "prescriptionPolicy", areaid, member_name)?.kivCode);
   return !KIV.isAdminLoggedIn() && (policy === FIELD_VISIBLE || policy === FIELD_COMPULSORY);
 };
 

@@ -30,7 +30,7 @@ import { omitKeys, pickKeys } from "../../utilities/record-keys.ts";
 import { getBookingSubject } from "./booking-context.ts";
 import { isBookingInColleagueCalendar } from "./check-booking.ts";
 import { hasFormValuesOrCardNumber } from "./patient/select-patient.ts";
-import { deleteSentForm, getPendingBookings, getSearchedPatientName } from "./pending-bookings.ts";
+import { deleteSentForm, getFoundPatientName, getPendingBookings } from "./pending-bookings.ts";
 import type { ReservationRequest } from "./requests.ts";
 import { canUseCoupon } from "./rules.ts";
 
@@ -107,7 +107,7 @@ export const saveSummaryBookingData =
  * Deletes the drafts of the staff's phone call when its booking is sent, because the caller no longer needs them. Saves
  * the sent form again, in case the platform refuses the booking.
  */
-export const replaceFormsOfCallWithSentForm =
+export const replacePhoneCallFormsWithSentForm =
   (KIV: Kiv): StoreThunk =>
   (dispatch) => {
     if (!KIV.isAdminLoggedIn()) return;
@@ -188,8 +188,8 @@ function getValuesForOtherService(
 ): BookingData {
   const [note, ...otherNotes] = Object.values(summary);
   const [slotId = "", ...otherSlotIds] = slots.map(({ client_availabilityid }) => client_availabilityid);
-  const isNoteKept = otherNotes.length + otherSlotIds.length === 0 && Date.now() - savedAt < NOTE_MAX_AGE_MS;
-  return { userid, ...(note && isNoteKept && { summary: { [slotId]: note } }) };
+  const canReuseNote = otherNotes.length + otherSlotIds.length === 0 && Date.now() - savedAt < NOTE_MAX_AGE_MS;
+  return { userid, ...(note && canReuseNote && { summary: { [slotId]: note } }) };
 }
 
 /**
@@ -210,7 +210,7 @@ export function takeSavedForm(
   const { activityids, insuranceid, locations } = getSlotCriteria(slots);
   const hasSameServices = String(savedForm.activityids) === String(activityids);
   if (isFormOfOtherPatient(KIV, savedForm, id, userid) || !(hasSameServices || KIV.isAdminLoggedIn())) return undefined;
-  KIV.phoneCallForms?.moveFromCall(savedForm.call);
+  KIV.phoneCallForms?.moveFromPhoneCall(savedForm.phoneCallId);
   const hasSameQuestions =
     hasSameServices && getComparableQuestions(KIV, savedForm.locations) === getComparableQuestions(KIV, locations);
   const hasSameInsurance = String(savedForm.insuranceid) === String(insuranceid);
@@ -288,14 +288,14 @@ export function completeBooking(
     id,
     resids,
     userid: bookingData.userid,
-    patientName: getSearchedPatientName(KIV, booking),
+    patientName: getFoundPatientName(KIV, booking),
   });
   // Keeps the draft if staff have begun a request for the same caller while the booking was being sent.
-  const hasNextRequest = KIV.isAdminLoggedIn() && getBookingDraft(KIV, "request") !== undefined;
-  if (!findChosenSlotInDraft(KIV, id) || hasNextRequest) return;
+  const hasNextDeferredRequest = KIV.isAdminLoggedIn() && getBookingDraft(KIV, "request") !== undefined;
+  if (!findChosenSlotInDraft(KIV, id) || hasNextDeferredRequest) return;
   // Clears the chosen patient, because the next appointment that the user books from the same list is rarely for the
   // same person.
-  const { patient, service } = updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: {} });
+  const { patient, service } = updateBookingDraftCriteria(KIV, { type: "choose", group: "patient", fields: {} });
   deleteBookingDraft(KIV);
   if (KIV.isAdminLoggedIn()) return;
   updateBookingDraft(KIV, { criteria: { patient, service } });

@@ -1,6 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { showFailedPage } from "../../core/navigation/page-problem.ts";
+import { showErrorPage } from "../../core/navigation/error-page.ts";
 import type { Id } from "../../core/platform-data.ts";
+import { appRouter } from "../../framework/index.ts";
 import { replaceDocuments } from "../../kit/clinic/documents-slice.ts";
 import { setSelectedUser } from "../../kit/clinic/patient-search.ts";
 import { createKitView } from "../../kit/create-kit-view.tsx";
@@ -29,7 +30,6 @@ import {
   setSelectedId,
   updateBookingRetry,
 } from "../../scheduling/store/index.ts";
-import { history } from "../../screen/index.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { setWaitingSummaryCheck } from "./booking-context.ts";
@@ -43,17 +43,17 @@ import {
   checkForCreatedAppointments,
   checkPendingBooking,
   insertReservation,
-  waitForOngoingBooking,
+  waitForBookingBeingSent,
 } from "./insert-reservation.ts";
 import { createLastBookingAlert } from "./next-page.ts";
-import { CHOSEN_PATIENT_ELEMENT_ID } from "./patient/family-patient-choice.tsx";
+import { PATIENT_OPTIONS_ELEMENT_ID } from "./patient/family-patient-choice.tsx";
 import {
   getInitialPatientId,
   getPrescriptionOwnership,
   getSearchedPatientId,
   isForOtherCaller,
 } from "./patient/initial-patient.ts";
-import { fillPrescriptionCode, fillWebsiteRequestAnswers, switchPersonalFields } from "./patient/select-patient.ts";
+import { fillPrescriptionCode, fillWebsiteRequestValues, switchPersonalFields } from "./patient/select-patient.ts";
 import {
   deletePendingBooking,
   findSendingPageState,
@@ -77,7 +77,7 @@ export interface BookingSummaryOptions {
  * Waits until the store has finished its previous booking, because that booking's result must not change another slot's
  * form. If the retry dialog of the previous booking is still shown, closes the dialog and cancels that booking.
  */
-function waitForPreviousBooking({ dispatch, getState, subscribe }: AvailabilitiesStore): Promise<void> {
+function waitForIdleStore({ dispatch, getState, subscribe }: AvailabilitiesStore): Promise<void> {
   if (getState().retryInsertReservation.showDialog) {
     dispatch(updateBookingRetry({ showDialog: false }));
     dispatch(applyBookingEvent("giveUp"));
@@ -136,7 +136,7 @@ async function resolvePendingBooking(
   );
   store.dispatch(applyBookingEvent("reopen"));
   await store.dispatch(checkPendingBooking(KIV, undefined, undefined, isOtherSlot));
-  await waitForPreviousBooking(store);
+  await waitForIdleStore(store);
   if (store.getState().bookingStep === "booked") return;
   store.dispatch(setSelectedId(id));
   store.dispatch(setSelectedAvailabilities([]));
@@ -170,7 +170,7 @@ async function prepareFormOrResume(
   store.dispatch(setBookingData({ ...bookingData, userid, ...prescribed }));
   store.dispatch(replaceDocuments(savedForm?.documents ?? []));
   if (isOtherPatient) store.dispatch(switchPersonalFields(KIV, previousUserid));
-  await store.dispatch(fillWebsiteRequestAnswers(KIV));
+  await store.dispatch(fillWebsiteRequestValues(KIV));
   if (!isShown()) return;
   const { selectedUser } = store.getState().searchPatient;
   if (selectedUser && !empty(userid) && String(selectedUser.memberid) !== String(userid)) {
@@ -194,7 +194,7 @@ async function prepareFormOrResume(
   store.dispatch(setLoader(false));
   // Scrolls to the patient if another one is selected now, such as a new family member, so that the user notices the
   // change.
-  if (isOtherPatient) requestAnimationFrame(() => scrollToFieldAndFocus(CHOSEN_PATIENT_ELEMENT_ID));
+  if (isOtherPatient) requestAnimationFrame(() => scrollToFieldAndFocus(PATIENT_OPTIONS_ELEMENT_ID));
   if (!hasFiles) KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Booking Files Again") });
 }
 
@@ -233,8 +233,8 @@ export async function showBookingSummary(KIV: Kiv, options: BookingSummaryOption
   });
   const wasBooked = getStep() === "booked";
   setWaitingSummaryCheck(isShown);
-  await waitForPreviousBooking(store);
-  await waitForOngoingBooking(KIV, patient);
+  await waitForIdleStore(store);
+  await waitForBookingBeingSent(KIV, patient);
   setWaitingSummaryCheck(() => false);
   if (!isShown()) return;
   // Stops here, because the booking that was still being sent has succeeded and opens its appointment.
@@ -269,13 +269,13 @@ export async function showBookingSummary(KIV: Kiv, options: BookingSummaryOption
     const alert = await createLastBookingAlert(KIV, lastBooking);
     if (!isShown()) return;
     const openAppointments = () => KIV.goToMyReservations(lastBooking.userid ?? undefined, alert);
-    if (isFromList) return history.runWithRedirects(openAppointments);
+    if (isFromList) return appRouter.runWithRedirects(openAppointments);
     replaceSummaryInHistory(KIV);
     openAppointments();
     return;
   }
   if (slots.length === 0 && hasSearchFailed(store.getState())) {
-    showFailedPage(KIV, app.page, KIV.getCurrentRoute() ?? "");
+    showErrorPage(KIV, app.page, KIV.getCurrentRoute() ?? "");
     return;
   }
   if (slots.length === 0) {

@@ -5,7 +5,7 @@ import { SvgSpinner, useHeaderBackButton, useHideBottomBar } from "../../shell/c
 import { t } from "../../translations/translator.ts";
 import { getPatientName } from "./booking-context.ts";
 import { getUnknownResultText, isBookingInColleagueCalendar } from "./check-booking.ts";
-import { checkPendingBooking, isBookingOngoing, leavePendingBooking } from "./insert-reservation.ts";
+import { checkPendingBooking, isBookingBeingSent, leavePendingBooking } from "./insert-reservation.ts";
 import { getSearchedPatientId } from "./patient/initial-patient.ts";
 import { returnToAvailabilities } from "./rules.ts";
 import { saveFormAndSearch, saveFormUnlessSending } from "./saved-booking.ts";
@@ -96,7 +96,7 @@ export function BookingSummary() {
   useSummaryNavigation();
   useSaveBookingOnExit();
   const criteria = useAvailabilities((state) => state.querystring);
-  if (!isCurrentSlot && isBookingOngoing(KIV, getSearchedPatientId(KIV, criteria))) return <PreviousBookingLoader />;
+  if (!isCurrentSlot && isBookingBeingSent(KIV, getSearchedPatientId(KIV, criteria))) return <PreviousBookingLoader />;
   if (step === "unknown" && !isLoading) return <PendingBookingNotice />;
   if (step === "booked" && !isLoading) return <BookedNotice />;
   return hasSlots ? <SummaryRoot /> : <SvgSpinner size="large" />;

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, vi } from "vitest";
 import type { Kiv } from "../../core/kiv.ts";
-import { StorageModel } from "../../core/memory/storage.ts";
-import type { SharedValues } from "../../core/memory/stored-values.ts";
 import type { ResponseEnvelope } from "../../core/platform-data.ts";
 import type { RequestOptions } from "../../core/requests/request-types.ts";
 import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
+import { StorageModel } from "../../core/storage/key-value-store.ts";
+import type { SharedValues } from "../../core/storage/stored-values.ts";
 import type { Availability } from "../../scheduling/slot.ts";
 import { type AvailabilitiesStore, loadAvailabilitiesSearch } from "../../scheduling/store/index.ts";
 import { createSlot, createSlotResponse, fakeKivWithSlotList } from "../../scheduling/testing.ts";
@@ -89,7 +89,7 @@ export function createBookingKiv(
       ...members,
     },
   );
-  if (slotHarness.KIV.isAdminLoggedIn()) slotHarness.KIV.localStorage.set("call", "1");
+  if (slotHarness.KIV.isAdminLoggedIn()) slotHarness.KIV.localStorage.set("phoneCallId", "1");
   slotHarness.KIV.phoneCallForms = createPhoneCallForms(slotHarness.KIV);
   return { ...slotHarness, sentRequests, responses, page: state, fields };
 }

@@ -1,5 +1,5 @@
+import { appConstants } from "../../core/app-constants.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { sharedConstants } from "../../core/shared-constants.ts";
 import type { UploadedDocument } from "../../kit/clinic/documents-slice.ts";
 import {
   type AvailabilitiesState,
@@ -11,7 +11,7 @@ import {
 } from "../../scheduling/store/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
 
-const { CUSTOM_FIELD_CONSENT, CUSTOM_FIELD_UPLOAD } = sharedConstants;
+const { CUSTOM_FIELD_CONSENT, CUSTOM_FIELD_UPLOAD } = appConstants;
 
 const LENGTH_COMPARISONS: Record<string, (length: number, expectedLength: number) => boolean> = {
   "=": (length, wanted) => length === wanted,

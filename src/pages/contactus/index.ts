@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { addRoutes } from "../../screen/index.ts";
+import { addRoutes } from "../../framework/index.ts";
 import { createContactInfoView } from "./contact-info.tsx";
 import { createContactStore } from "./store.ts";
 import { createSupportView } from "./support-form.tsx";

@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { toWholeNumber } from "../../utilities/numbers.ts";
+import { toInteger } from "../../utilities/numbers.ts";
 
 interface ChoiceListSetting {
   /** 0 disables the list. */
@@ -25,7 +25,7 @@ export interface ChoiceList {
 
 const createChoiceList = ({ enabled = 1, label = "", values = [] }: ChoiceListSetting = {}): ChoiceList => ({
   // Disables a list without options. Otherwise the form would have a required field that cannot be filled in.
-  enabled: toWholeNumber(enabled) !== 0 && values.length > 0,
+  enabled: toInteger(enabled) !== 0 && values.length > 0,
   label,
   values,
 });

@@ -1,15 +1,15 @@
 import { createSlice, type PayloadAction } from "@reduxjs/toolkit";
 import { useDispatch, useSelector } from "react-redux";
 import type { Kiv } from "../../core/kiv.ts";
+import { type PageStore, StoreFactory } from "../../core/page/store-factory.ts";
+import { isUnverified } from "../../core/session/pending-verification.ts";
 import {
   deleteDraft,
   type FreeTextInfo,
   loadDraft,
   MEMORY_ONLY_DRAFT_PREFIX,
   saveDraft,
-} from "../../core/memory/drafts.ts";
-import { type PageStore, StoreFactory } from "../../core/page/store-factory.ts";
-import { isUnverified } from "../../core/session/pending-verification.ts";
+} from "../../core/storage/drafts.ts";
 import { getChoiceLists } from "./settings.ts";
 
 const emptyFormValues = {

@@ -1,8 +1,8 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { submitChange } from "../../core/page/change-tracker.ts";
-import { checkResponseOrUndefined } from "../../core/requests/checked-response.ts";
 import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
-import { sendForm } from "../../shell/form-request.ts";
+import { checkResponseOrUndefined } from "../../core/requests/unchecked-response.ts";
+import { sendFormUnchecked } from "../../shell/form-request.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { supportMessageChange } from "./changes.ts";
@@ -62,7 +62,7 @@ export async function submitSupportForm(KIV: Kiv, { getState, dispatch }: Contac
     subjectName: t("Send Comments"),
     data: {},
     async send(requestContext) {
-      const response = await sendForm(KIV, "send_support_mail", message, requestContext);
+      const response = await sendFormUnchecked(KIV, "send_support_mail", message, requestContext);
       return response ? checkResponseOrUndefined(KIV, response) : { exception: NO_RESPONSE_EXCEPTION };
     },
     // Shows no success alert while the form is on the screen, because the form shows the success itself. Errors always

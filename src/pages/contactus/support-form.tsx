@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useState } from "react";
 import type { Kiv } from "../../core/kiv.ts";
+import { NumericTextField, RadioButton, TextField } from "../../kit/classic-inputs/classic-inputs.tsx";
 import { createKitView, UiIcon, useKiv } from "../../kit/index.ts";
-import { NumericTextField, RadioButton, TextField } from "../../kit/page-inputs/page-inputs.tsx";
 import { ContentDialog, SvgSpinner } from "../../shell/components/index.ts";
 import { t } from "../../translations/translator.ts";
 import { type ChoiceList, getChoiceLists } from "./settings.ts";

@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { addRoutes, View } from "../../screen/index.ts";
+import { addRoutes, View } from "../../framework/index.ts";
 import "./delay.hbs";
 import "./delay.css";
 

@@ -1,6 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { goBackToList } from "../../core/navigation/return-route.ts";
 import type { Id } from "../../core/platform-data.ts";
+import type { SubApp } from "../../framework/index.ts";
 import {
   getRecordOwnerId,
   isDossierAccessValid,
@@ -10,7 +11,6 @@ import {
 import type { DocumentToken } from "../../health-record/document-links.ts";
 import type { EpisodeFields } from "../../health-record/episode.ts";
 import { getLoggedHealthRecordUser } from "../../records/health-record-user.ts";
-import type { SubApp } from "../../screen/index.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 import type { SharedDocumentState } from "./shared/show-shared-document.ts";
 
@@ -36,7 +36,7 @@ export interface DossierApp extends SubApp {
 }
 
 declare module "../../core/kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     "dossier:show": [userid: Id];
     "dossier:disabled": [userid: Id];
   }

@@ -5,8 +5,8 @@ import type { DossierDocumentFields } from "../../health-record/document.ts";
 import type { EpisodeFields } from "../../health-record/episode.ts";
 import { showNextAccessStep } from "./access/show-next-access-step.ts";
 import { type DossierApp, routeBuilders } from "./dossier-app.ts";
-import { getRowState, orderDocuments } from "./episode/document-rows.ts";
-import { refetchRecordSilently, showWithEpisodes } from "./fetch-record.ts";
+import { getDocumentState, orderDocuments } from "./episode/document-rows.ts";
+import { showWithEpisodes, tryRefetchRecord } from "./fetch-record.ts";
 import { groupByTags } from "./lists/tag-groups.ts";
 import { showSendByEmail } from "./sharing/send-by-email.ts";
 
@@ -26,7 +26,7 @@ it.each<[string, string, Partial<DossierDocumentFields>]>([
   ["a document that the patient has requested", "requested", { ondemand: 1, demanded: "01/02/2026 10:00" }],
   ["a document that is not released yet", "locked", {}],
 ])("the row of %s has the state '%s'", (_, state, fields) => {
-  expect(getRowState({ downloadid: 1, expired: 0, is_downloadable: 0, ondemand: 0, ...fields })).toBe(state);
+  expect(getDocumentState({ downloadid: 1, expired: 0, is_downloadable: 0, ondemand: 0, ...fields })).toBe(state);
 });
 
 it("sorts documents by category, and adds episodes to the groups of all their tags", () => {
@@ -88,7 +88,7 @@ describe("fetching a person's episodes", () => {
   it("ignores responses of earlier requests and of pages that the user has left", async () => {
     const show = vi.fn();
     showWithEpisodes(KIV, app, "1", show);
-    const refreshedEpisodes = refetchRecordSilently(KIV, app, "1");
+    const refreshedEpisodes = tryRefetchRecord(KIV, app, "1");
     await respond(1, "new");
     await respond(0, "old");
     expect(show).not.toHaveBeenCalled();

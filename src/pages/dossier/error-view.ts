@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { View } from "../../screen/index.ts";
+import { View } from "../../framework/index.ts";
 import "./dossier-problem.hbs";
 
 /** Replaces a page that could not be shown. Has a retry button if `retry` is given. */

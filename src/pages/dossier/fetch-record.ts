@@ -2,7 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { getUserFacingMessage, UserFacingError } from "../../core/requests/user-facing-error.ts";
 import { saveProtectedRoute } from "../../health-record/access.ts";
 import type { EpisodeFields } from "../../health-record/episode.ts";
-import { fetchEpisodesRequest, handleEpisodesResponse, refreshEpisodes } from "../../health-record/requests.ts";
+import { fetchEpisodesRequest, handleEpisodesResponse, refetchEpisodes } from "../../health-record/requests.ts";
 import { getLoggedHealthRecordUser } from "../../records/health-record-user.ts";
 import { t } from "../../translations/translator.ts";
 import { createSamePageCheck, type DossierApp, redirectTo, routeBuilders } from "./dossier-app.ts";
@@ -83,11 +83,8 @@ export const refetchRecord = (KIV: Kiv, app: DossierApp, userid: string, showsLo
   fetchRecord(KIV, app, userid, { nocache: 1 }, showsLoading);
 
 /** Like `refetchRecord`, but resolves with undefined instead of rejecting. */
-export const refetchRecordSilently = (
-  KIV: Kiv,
-  app: DossierApp,
-  userid: string,
-): Promise<EpisodeFields[] | undefined> => refetchRecord(KIV, app, userid).catch(() => undefined);
+export const tryRefetchRecord = (KIV: Kiv, app: DossierApp, userid: string): Promise<EpisodeFields[] | undefined> =>
+  refetchRecord(KIV, app, userid).catch(() => undefined);
 
 /**
  * Fetches the current episodes without a loading mask or error messages. Resolves with undefined if the request fails,
@@ -99,7 +96,7 @@ export async function refreshRecordInBackground(
   userid: string,
 ): Promise<EpisodeFields[] | undefined> {
   const isStillOnPage = createSamePageCheck(KIV);
-  const episodes = await refreshEpisodes(KIV, userid);
+  const episodes = await refetchEpisodes(KIV, userid);
   if (!episodes || !isStillOnPage()) return undefined;
   app.state.record = { userid, episodes, fetchedAt: Date.now() };
   return episodes;

@@ -1,8 +1,8 @@
 import { getLoggedHealthRecordUser } from "../../records/health-record-user.ts";
 import "../../shell/dialogs/index.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { addRoutes } from "../../framework/index.ts";
 import { getRecordOwnerId, lockExpiredRecord, openOwnRecordInstead } from "../../health-record/access.ts";
-import { addRoutes } from "../../screen/index.ts";
 import { showLazyScreen } from "../../shell/lazy-screen.ts";
 import { canActivateRecord, Disabled, PrivacyPolicy } from "./access/access-views.ts";
 import { showNextAccessStep } from "./access/show-next-access-step.ts";

@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { View, type ViewEvents } from "../../screen/index.ts";
+import { View, type ViewEvents } from "../../framework/index.ts";
 import { openFromList, restoreListPosition } from "../../shell/list-position.ts";
 import { isNewWindowClick } from "../../utilities/page-elements.ts";
 import { goBack, openRoute } from "./dossier-app.ts";

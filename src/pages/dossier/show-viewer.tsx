@@ -5,7 +5,7 @@ import { DocumentViewer } from "../../health-record/viewer/index.tsx";
 import { createKitView } from "../../kit/create-kit-view.tsx";
 import { findDocumentWithEpisode, redirectFromMissingDocument } from "./document/show-document.ts";
 import { type DossierApp, goBack, redirectTo, routeBuilders } from "./dossier-app.ts";
-import { getRowState } from "./episode/document-rows.ts";
+import { getDocumentState } from "./episode/document-rows.ts";
 import { showWithEpisodes } from "./fetch-record.ts";
 
 export function showDocumentViewer(KIV: Kiv, app: DossierApp, userid: string, downloadid: string): void {
@@ -16,7 +16,7 @@ export function showDocumentViewer(KIV: Kiv, app: DossierApp, userid: string, do
       return;
     }
     const { document } = found;
-    if (getRowState(document) !== "open") {
+    if (getDocumentState(document) !== "open") {
       redirectTo(KIV, routeBuilders.document(userid, downloadid));
       return;
     }

@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { Region, View } from "../../screen/index.ts";
+import { Region, View } from "../../framework/index.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { normalizeCode } from "../../utilities/text.ts";

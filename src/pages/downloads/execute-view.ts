@@ -2,16 +2,16 @@ import { faDropbox } from "@fortawesome/free-brands-svg-icons";
 import { faDownload, faEnvelope } from "@fortawesome/free-solid-svg-icons";
 import type { Kiv } from "../../core/kiv.ts";
 import { isFlagOn } from "../../core/platform-data.ts";
+import { View } from "../../framework/index.ts";
 import { preloadViewer } from "../../health-record/viewer/preload-viewer.ts";
 import type { Download, Downloads as Results } from "../../records/downloads.ts";
-import { View } from "../../screen/index.ts";
 import { getDownloadDocumentUrlWithToken } from "../../services/download-urls.ts";
 import { share } from "../../services/sharing.ts";
-import { registerIcons } from "../../shell/icons.ts";
+import { registerIcons } from "../../shell/icon-classes.ts";
 import { formatMinutesAndSeconds, startCountdown } from "../../shell/timeouts/timers.ts";
 import { loadPageTranslations, t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { toWholeNumberOrZero } from "../../utilities/numbers.ts";
+import { toIntegerOrZero } from "../../utilities/numbers.ts";
 import type { Downloads } from "./downloads-view.ts";
 import type { DownloadTokens, ResultMail } from "./requests.ts";
 import type { ResultOptions } from "./settings.ts";
@@ -81,7 +81,7 @@ export class ExecuteDownloads extends View {
   override onShow() {
     this.showHeaderBackButton();
     const timerElement = this.find("#timer-container");
-    const seconds = toWholeNumberOrZero(this.KIV.config.getInstanceConfig("retryDownloadPasswordCountdown"));
+    const seconds = toIntegerOrZero(this.KIV.config.getInstanceConfig("retryDownloadPasswordCountdown"));
     this.stopCountdown = startCountdown(Date.now() + seconds * 1000, (remainingSeconds) => {
       if (this.timer_finished) return;
       if (timerElement)

@@ -1,15 +1,15 @@
 import { isFlagOn } from "../../core/platform-data.ts";
 import "../../shell/dialogs/index.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { addRoutes } from "../../framework/index.ts";
 import { registerDownloadRecords } from "../../records/downloads.ts";
-import { addRoutes } from "../../screen/index.ts";
 import { PASSWORD_ROUTE, showDownloads } from "./show-downloads.ts";
 // Registers a template that only clinics with their own results page use. There the user can choose among several
 // results.
 import "./downloads-multiple-execute.hbs";
 
 declare module "../../core/kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     "downloads:show": [];
   }
 }

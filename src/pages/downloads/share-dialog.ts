@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { View } from "../../framework/index.ts";
 import type { Download } from "../../records/downloads.ts";
-import { View } from "../../screen/index.ts";
 import { focusInvalidField } from "../../shell/focus-invalid-field.ts";
 import { t } from "../../translations/translator.ts";
 import { validator } from "../../utilities/validator.ts";

@@ -1,9 +1,9 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { deleteDraft, loadDraft, MEMORY_ONLY_DRAFT_PREFIX, saveDraft } from "../../core/memory/drafts.ts";
 import { removeSecretFromUrl } from "../../core/navigation/page-url.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import { createRequestContext } from "../../core/page/request-context.ts";
 import { getResponseItems, isFlagOn, type ResponseEnvelope } from "../../core/platform-data.ts";
+import { deleteDraft, loadDraft, MEMORY_ONLY_DRAFT_PREFIX, saveDraft } from "../../core/storage/drafts.ts";
 import { loadDropboxDropins } from "../../health-record/dropbox.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { Downloads, RequestDownloads } from "./downloads-view.ts";

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
-import { addRoutes, type SubApp } from "../../screen/index.ts";
+import { addRoutes, type SubApp } from "../../framework/index.ts";
 import { createSignInGuard } from "../../shell/sign-in-guard.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 import type { Doctor, DoctorWithAppointments } from "./doctors.ts";
@@ -21,7 +21,7 @@ export interface FindDoctorApp extends SubApp {
 }
 
 declare module "../../core/kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     "find_doctor:home": [];
     "find_doctor:showTypologies": [];
     "find_doctor:showAreas": [];

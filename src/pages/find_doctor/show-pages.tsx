@@ -6,7 +6,7 @@ import { createKitView } from "../../kit/index.ts";
 import type { AreaFields, InsuranceFields, TypologyFields } from "../../records/catalogue.ts";
 import { getLatestBookingsQuery } from "../../records/latest-bookings.ts";
 import { isReservationStartPast } from "../../records/reservation-status.ts";
-import { fetchPageList, showPageLoadError } from "../../shell/page-loading.ts";
+import { fetchListWithLoadingMask, showPageLoadError } from "../../shell/page-loading.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { DoctorPage } from "./doctor/doctor-page.tsx";
@@ -17,7 +17,8 @@ import { AreasList, InsurancesList, ResourcesList, TypologiesList } from "./list
 import { RecentsResources, RecentsResourcesToContact } from "./lists/recent-doctors.tsx";
 import "./find-doctor.css";
 
-type ListRequestArguments<Entry> = Parameters<typeof fetchPageList<Entry>> extends [Kiv, ...infer Rest] ? Rest : never;
+type ListRequestArguments<Entry> =
+  Parameters<typeof fetchListWithLoadingMask<Entry>> extends [Kiv, ...infer Rest] ? Rest : never;
 
 const showScreen = (KIV: Kiv, screen: ReactNode) =>
   KIV.mainTransitionRegion.show(createKitView(KIV, screen), "never ages");
@@ -46,7 +47,7 @@ const isRecordVisible = ({ isHiddenResource }: { [field: string]: unknown }) => 
 
 export async function showDoctorSearch(KIV: Kiv, app: FindDoctorApp): Promise<void> {
   if (!app.resources) {
-    const result = await fetchPageList(KIV, KIV.request("resource:entities:new"));
+    const result = await fetchListWithLoadingMask(KIV, KIV.request("resource:entities:new"));
     if (!result) return;
     if ("errorResponse" in result) {
       showLoadError(KIV, result.errorResponse);
@@ -67,7 +68,7 @@ async function fetchListOrRedirect<Entry>(
   KIV: Kiv,
   ...listRequest: ListRequestArguments<Entry>
 ): Promise<Entry[] | undefined> {
-  const result = await fetchPageList(KIV, ...listRequest);
+  const result = await fetchListWithLoadingMask(KIV, ...listRequest);
   if (result && "items" in result) return result.items;
   if (result) redirectToDoctorSearchWithAlert(KIV, { msg: result.errorResponse.msg });
   return undefined;
@@ -126,7 +127,7 @@ export async function showResources(KIV: Kiv, ...criterion: [name: string, value
 
 export async function showResource(KIV: Kiv, resourceid: unknown): Promise<void> {
   const query = { resourceid, include_schedules_info: 1 };
-  const result = await fetchPageList<Doctor>(KIV, KIV.request("resource:entities:new"), query);
+  const result = await fetchListWithLoadingMask<Doctor>(KIV, KIV.request("resource:entities:new"), query);
   if (!result) return;
   if ("errorResponse" in result) {
     showLoadError(KIV, result.errorResponse);
@@ -152,7 +153,11 @@ export async function showDoctorsOfPastAppointments(
   purpose: "list" | "contact",
 ): Promise<void> {
   if (!app.recentResources && KIV.isLoggedIn()) {
-    const result = await fetchPageList(KIV, KIV.request("reservation:entities:new"), getLatestBookingsQuery(KIV));
+    const result = await fetchListWithLoadingMask(
+      KIV,
+      KIV.request("reservation:entities:new"),
+      getLatestBookingsQuery(KIV),
+    );
     if (!result) return;
     if ("errorResponse" in result) {
       showLoadError(KIV, result.errorResponse);

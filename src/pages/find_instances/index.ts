@@ -1,7 +1,7 @@
 import { faChevronRight } from "@fortawesome/free-solid-svg-icons";
 import type { Kiv } from "../../core/kiv.ts";
-import { addRoutes, templates, View } from "../../screen/index.ts";
-import { registerIcons } from "../../shell/icons.ts";
+import { addRoutes, templates, View } from "../../framework/index.ts";
+import { registerIcons } from "../../shell/icon-classes.ts";
 import "./find_instances.hbs";
 import "./find-instances.css";
 

@@ -3,7 +3,7 @@ import { getStaticMapUrl } from "../../core/config/maps-script.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { goBackToList } from "../../core/navigation/return-route.ts";
 import { UiIcon, useKiv } from "../../kit/index.ts";
-import { sanitizeClinicMarkup } from "../../kit/sanitize-markup.ts";
+import { sanitizeClinicHtml } from "../../kit/sanitize-html.ts";
 import { openSearchForNewBooking } from "../../scheduling/booking-draft.ts";
 import { openRightMap } from "../../services/navigation-apps.ts";
 import { PageBackButton, useHeaderBackButton } from "../../shell/components/index.ts";
@@ -103,7 +103,7 @@ export function AreaDetails({ area, fromPage }: { area: ClinicLocation; fromPage
 
 const SanitizedHtml = ({ text }: { text?: string | null }) =>
   // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized
-  text ? <div dangerouslySetInnerHTML={sanitizeClinicMarkup(text)} /> : null;
+  text ? <div dangerouslySetInnerHTML={sanitizeClinicHtml(text)} /> : null;
 
 /**
  * Shows an image of the map, as wide as the page. Shows nothing if the coordinates or the API key are missing, or if

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
-import { addRoutes, type SubApp } from "../../screen/index.ts";
+import { addRoutes, type SubApp } from "../../framework/index.ts";
 import { createSignInGuard } from "../../shell/sign-in-guard.ts";
 import type { Position } from "../../utilities/distance.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
@@ -27,7 +27,7 @@ export interface FindLocationApp extends SubApp {
 }
 
 declare module "../../core/kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     "find_location:home": [type: LocationsViewKind];
     "find_location:showArea": [areaid: Id];
   }

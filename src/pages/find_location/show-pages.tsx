@@ -3,7 +3,7 @@ import type { Id } from "../../core/platform-data.ts";
 import { createKitView } from "../../kit/index.ts";
 import { locateDevice } from "../../services/device-position.ts";
 import { awaitCheckedResponse } from "../../shell/form-request.ts";
-import { fetchPageList, showPageLoadError, showPageLoading } from "../../shell/page-loading.ts";
+import { fetchListWithLoadingMask, showPageLoadError, showPageLoading } from "../../shell/page-loading.ts";
 import { t } from "../../translations/translator.ts";
 import type { Position } from "../../utilities/distance.ts";
 import { round } from "../../utilities/numbers.ts";
@@ -149,7 +149,7 @@ export async function showArea(
 ): Promise<void> {
   startLatestRequestCheck(app);
   const query = { areaid, fromPage: fromPage ?? "" };
-  const result = await fetchPageList(KIV, KIV.request("area:entities:new"), query);
+  const result = await fetchListWithLoadingMask(KIV, KIV.request("area:entities:new"), query);
   if (!result) return;
   if ("errorResponse" in result) {
     showPageLoadError(KIV, { ...result.errorResponse, exception: "" });

@@ -1,11 +1,11 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
-import { addRoutes } from "../../screen/index.ts";
+import { addRoutes } from "../../framework/index.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 import { showWaitingTimes } from "./waiting-times.ts";
 
 declare module "../../core/kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     "first_availability:show": [];
     "first_availability:showByTypology": [typologyid: Id];
   }

@@ -1,13 +1,13 @@
 import { formatPrice, type PriceOrDescription } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { showFailedPage } from "../../core/navigation/page-problem.ts";
+import { showErrorPage } from "../../core/navigation/error-page.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
+import { View } from "../../framework/index.ts";
+import { loadRightTemplate } from "../../framework/templates.ts";
 import type { ActivityFields } from "../../records/catalogue.ts";
-import { View } from "../../screen/index.ts";
-import { loadRightTemplate } from "../../screen/templates.ts";
 import { showPageLoading } from "../../shell/page-loading.ts";
-import { createPageRefresh } from "../../shell/page-refresh.ts";
+import { createTemplatePageRefresh } from "../../shell/template-page-refresh.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { getServiceName } from "../../utilities/service-name.ts";
@@ -107,10 +107,10 @@ export async function showWaitingTimes(KIV: Kiv, typologyid?: Id | null): Promis
     const fetchActivities = async () =>
       (await list.fetch(KIV, { ...request, background: true })).result === "OK" ? list.toJSON() : undefined;
     const updateView = (activities: ActivityFields[]) => view.update(activities);
-    KIV.mainRegion.show(view, createPageRefresh(KIV, view, list.toJSON(), fetchActivities, updateView));
+    KIV.mainRegion.show(view, createTemplatePageRefresh(KIV, view, list.toJSON(), fetchActivities, updateView));
     return;
   }
-  showFailedPage(KIV, PAGE_NAME, KIV.getCurrentRoute() ?? PAGE_NAME);
+  showErrorPage(KIV, PAGE_NAME, KIV.getCurrentRoute() ?? PAGE_NAME);
   // Shows the clinic's reason on the error page.
   if (response.exception !== NO_RESPONSE_EXCEPTION) KIV.execute("KIV:alert", { type: "danger", msg: response.msg });
 }

@@ -1,12 +1,12 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { constants } from "../../core/constants.ts";
 import { createTestWindowStore, fakeKiv } from "../../core/testing.ts";
-import type { SubApp } from "../../screen/index.ts";
+import type { SubApp } from "../../framework/index.ts";
 import { getReservations } from "./requests.ts";
 import { createHomeStore, type HomeStore, type NextAppointment } from "./store.ts";
 
 const routes: Record<string, () => void> = {};
-vi.mock("../../screen/index.ts", async (original) => ({
+vi.mock("../../framework/index.ts", async (original) => ({
   ...(await original<object>()),
   addRoutes: (table: typeof routes) => Object.assign(routes, table),
 }));

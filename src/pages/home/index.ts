@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { getPageGlobals } from "../../core/start/globals.ts";
-import { addRoutes } from "../../screen/index.ts";
+import { addRoutes } from "../../framework/index.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { createCarouselView, getCarouselImages, getCarouselType } from "./carousel/carousel.tsx";
 import { createFirstAccessView, getPageAfterFirstAccess, isFirstAccessAccepted } from "./first-access.tsx";
@@ -8,7 +8,7 @@ import { createHomeView } from "./page/home.tsx";
 import { createHomeStore } from "./store.ts";
 
 declare module "../../core/kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     home: [];
   }
 }

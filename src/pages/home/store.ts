@@ -54,7 +54,7 @@ type HomeAction =
   | { type: "RECEIVE_NEW_DOWNLOADS"; newDocument: boolean }
   | { type: "RECEIVE_CAMPAIGNS"; state: Campaign[] };
 
-const waiting: FetchState = { requesting: true, isLoaded: false };
+const loadingFetchState: FetchState = { requesting: true, isLoaded: false };
 const loadedFetchState: FetchState = { requesting: false, isLoaded: true };
 
 /**
@@ -67,17 +67,23 @@ const createStateWithRequesting = <State extends FetchState>(state: State, reque
   isLoaded: state.isLoaded || !requesting,
 });
 
-const reservations: Reducer<HomeState["reservations"], HomeAction> = (state = { ...waiting, data: [] }, action) => {
+const reservations: Reducer<HomeState["reservations"], HomeAction> = (
+  state = { ...loadingFetchState, data: [] },
+  action,
+) => {
   if (action.type === "REQUEST_RESERVATIONS") return createStateWithRequesting(state, action.state);
   return action.type === "RECEIVE_RESERVATIONS" ? { ...loadedFetchState, data: action.reservations } : state;
 };
 
-const dossier: Reducer<HomeState["dossier"], HomeAction> = (state = { ...waiting, newDocument: false }, action) => {
+const dossier: Reducer<HomeState["dossier"], HomeAction> = (
+  state = { ...loadingFetchState, newDocument: false },
+  action,
+) => {
   if (action.type === "REQUEST_NEW_DOWNLOADS") return createStateWithRequesting(state, action.state);
   return action.type === "RECEIVE_NEW_DOWNLOADS" ? { ...loadedFetchState, newDocument: action.newDocument } : state;
 };
 
-const campaigns: Reducer<HomeState["campaigns"], HomeAction> = (state = { ...waiting, data: [] }, action) => {
+const campaigns: Reducer<HomeState["campaigns"], HomeAction> = (state = { ...loadingFetchState, data: [] }, action) => {
   if (action.type === "REQUEST_CAMPAIGNS") return createStateWithRequesting(state, action.state);
   return action.type === "RECEIVE_CAMPAIGNS" ? { ...loadedFetchState, data: action.state } : state;
 };

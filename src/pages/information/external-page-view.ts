@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { appendPageIframe } from "../../kit/page-inputs/page-iframe.ts";
-import { View } from "../../screen/index.ts";
+import { View } from "../../framework/index.ts";
+import { appendPageIframe } from "../../kit/classic-inputs/page-iframe.ts";
 import { UrlHelpers } from "../../utilities/url-helpers.ts";
 
 /** User fields that are passed to the clinic's page in its URL, so that the page can adapt to the patient. */

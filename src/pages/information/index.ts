@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { addRoutes } from "../../screen/index.ts";
+import { addRoutes } from "../../framework/index.ts";
 import { createSignInGuard } from "../../shell/sign-in-guard.ts";
 import { ExternalPageView } from "./external-page-view.ts";
 

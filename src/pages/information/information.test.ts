@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { history } from "../../screen/index.ts";
+import { appRouter } from "../../framework/index.ts";
 import { fakeKivWithPageHelpers } from "../../shell/testing.ts";
 import { buildInfoPageUrl, ExternalPageView } from "./external-page-view.ts";
 import { blog } from "./index.ts";
@@ -65,8 +65,8 @@ test.each([
   blog.register(KIV);
   KIV.start();
   location.hash = "blog";
-  history.start("/");
-  history.stop();
+  appRouter.start("/");
+  appRouter.stop();
   location.hash = "";
   expect(show).toHaveBeenCalledTimes(expectedShowCount);
   const pageChanges = vi.mocked(KIV.changePage).mock.calls;

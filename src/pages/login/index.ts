@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { addRoutes, type SubApp } from "../../screen/index.ts";
+import { addRoutes, type SubApp } from "../../framework/index.ts";
 import { showLazyScreen } from "../../shell/lazy-screen.ts";
 import { createSignInController, type SignInParameters } from "./sign-in/sign-in-controller.ts";
 import { signInPageGuard } from "./sign-in-page-guard.ts";
@@ -12,7 +12,7 @@ export interface LoginApp extends SubApp {
 }
 
 declare module "../../core/kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     "login:index": [parameters?: SignInParameters];
     "login:index:forced": [parameters?: SignInParameters];
     "login:forgot": [parameters?: { username?: string }];

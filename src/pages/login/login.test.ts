@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { history } from "../../screen/index.ts";
+import { appRouter } from "../../framework/index.ts";
 import { type FakeKivOptions, fakeKivWithPageHelpers } from "../../shell/testing.ts";
 import { register } from "./index.ts";
 import { signInPageGuard } from "./sign-in-page-guard.ts";
@@ -129,7 +129,7 @@ test("passes the parameters of routes and events to the pages", () => {
   const { KIV, actions } = createStartedApp();
   const getSpidRoute = (params: string) =>
     `login/spidFromApp/url/https%3A%2F%2Fidp.example%2F/params/${encodeURIComponent(params)}`;
-  history.start("/kiv/");
+  appRouter.start("/kiv/");
   for (const route of [
     "login/deferred",
     "login/forgot/username/ana%40clinic.it",
@@ -138,9 +138,9 @@ test("passes the parameters of routes and events to the pages", () => {
     getSpidRoute('{"key":"a"}'),
     getSpidRoute("[1]"),
   ]) {
-    history.navigate(route, { trigger: true });
+    appRouter.navigate(route, { trigger: true });
   }
-  history.stop();
+  appRouter.stop();
   KIV.trigger("login:index:forced", { status: "waiting" });
   expect(actions).toEqual([
     { isDeferred: true },

@@ -7,7 +7,7 @@ import type { UserFields } from "../../records/user-fields.ts";
 import { fetchUserInBackground } from "../../records/user-requests.ts";
 import { type ForgotPasswordResponse, getForgotPasswordAjaxParams } from "../../services/forgot-password.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
-import { waitForInterruptedRequests } from "../../utilities/promises.ts";
+import { waitAfterLostResponse } from "../../utilities/promises.ts";
 
 const putUserRequest = <Value>(
   KIV: Kiv,
@@ -141,7 +141,7 @@ export async function validateSecondaryContact(
       .catch(() => undefined);
   const response = await send();
   if (response) return response;
-  await waitForInterruptedRequests();
+  await waitAfterLostResponse();
   const retryResponse = await send();
   return retryResponse?.result === "OK" ? retryResponse : undefined;
 }

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { addRoutes, View } from "../../screen/index.ts";
-import "../../shell/icons.ts";
+import { addRoutes, View } from "../../framework/index.ts";
+import "../../shell/icon-classes.ts";
 import "./maintenance.css";
 import "./maintenance.hbs";
 

@@ -1,6 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { goBackToList } from "../../core/navigation/return-route.ts";
 import type { Id } from "../../core/platform-data.ts";
+import { appRouter } from "../../framework/index.ts";
 import {
   deleteProtectedRoute,
   isDossierAccessValid,
@@ -10,7 +11,6 @@ import {
   saveProtectedRoute,
 } from "../../health-record/access.ts";
 import { getLoggedHealthRecordUser } from "../../records/health-record-user.ts";
-import { history } from "../../screen/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
 
 /**
@@ -30,7 +30,7 @@ export type PageRequirement =
 
 /** Opens a page without a history entry. Returns false, so that a guard can return the result. */
 export function redirect(openPage: () => void): false {
-  history.runWithRedirects(openPage);
+  appRouter.runWithRedirects(openPage);
   return false;
 }
 

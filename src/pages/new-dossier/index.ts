@@ -1,9 +1,9 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
+import { addRoutes, type SubApp } from "../../framework/index.ts";
 import { lockExpiredRecord } from "../../health-record/access.ts";
 import { isParentsDossierEnabled } from "../../health-record/settings.ts";
 import { getLoggedHealthRecordUser } from "../../records/health-record-user.ts";
-import { addRoutes, type SubApp } from "../../screen/index.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 import { showAccessSteps } from "./access/show-access-steps.tsx";
 import { showDocument, showDocumentViewer } from "./document/show-document.tsx";
@@ -31,7 +31,7 @@ type Param = string | null;
 type IdParam = Id | null | undefined;
 
 declare module "../../core/kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     "new-dossier:init": [];
     "new-dossier:show": [userid: IdParam];
     "new-dossier:showTimeline": [userid: IdParam];

@@ -1,6 +1,6 @@
 import type { IconDefinition } from "@fortawesome/free-solid-svg-icons";
 import type { ReactNode } from "react";
-import { sanitizeMarkup } from "../../kit/sanitize-markup.ts";
+import { sanitizeHtml } from "../../kit/sanitize-html.ts";
 import { ErrorCard } from "../../shell/components/index.ts";
 import { t } from "../../translations/translator.ts";
 import "./dossier.css";
@@ -12,7 +12,7 @@ export const Card = ({ children }: { children: ReactNode }) => <section classNam
 /** Shows a translation that may contain the clinic's own markup. */
 export const SafeMarkup = ({ text }: { text: string }) => (
   // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized
-  <div className="qv-health__text" dangerouslySetInnerHTML={sanitizeMarkup(text)} />
+  <div className="qv-health__text" dangerouslySetInnerHTML={sanitizeHtml(text)} />
 );
 
 /** `reason` is empty if the user has been notified already. */

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { resetDossierAuth } from "../../core/session/dossier-auth.ts";
-import { fetchEpisodesRequest, handleEpisodesResponse, refreshEpisodes } from "../../health-record/requests.ts";
+import { fetchEpisodesRequest, handleEpisodesResponse, refetchEpisodes } from "../../health-record/requests.ts";
 import { isParentsDossierManualUpdate } from "../../health-record/settings.ts";
 import { isDossierSyncFresh } from "../../records/base-health-record-user.ts";
 import { getLoggedHealthRecordUser } from "../../records/health-record-user.ts";
@@ -51,7 +51,7 @@ export const refreshRecordInBackground =
   async (dispatch, getState) => {
     const { currentUserId, episodes } = getState();
     if (currentUserId === null || !episodes.data || episodes.requesting) return false;
-    const newEpisodes = await refreshEpisodes(KIV, currentUserId);
+    const newEpisodes = await refetchEpisodes(KIV, currentUserId);
     const isCurrent = isLatest() && getState().episodes.request === episodes.request;
     if (newEpisodes && isCurrent) dispatch(episodesReceived(toSortedEpisodes(KIV, newEpisodes)));
     return newEpisodes !== undefined;

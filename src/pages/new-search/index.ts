@@ -1,12 +1,12 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { addRoutes } from "../../framework/index.ts";
 import { sendSavedDeferredRequest } from "../../scheduling/deferred/send-saved-request.ts";
-import { addRoutes } from "../../screen/index.ts";
 import { createSignInGuard } from "../../shell/sign-in-guard.ts";
 import { decodeQuery, encodeQuery } from "../../utilities/query.ts";
 import { showSearch } from "./page/show-search.tsx";
 
 declare module "../../core/kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     "search:show": [];
   }
 }

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { getResponseItems, type Id, type ResponseEnvelope, type ResponseList } from "../../core/platform-data.ts";
-import { fetchUncheckedResponse } from "../../core/requests/checked-response.ts";
 import { ALWAYS_SETTLE_OPTIONS, NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
+import { fetchUncheckedResponse } from "../../core/requests/unchecked-response.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 import type { CatalogueEntity, PlatformRecord } from "./criteria/criterion-types.ts";

@@ -1,11 +1,11 @@
 import "../../shell/dialogs/index.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { addRoutes } from "../../framework/index.ts";
 import { registerMessageRecords } from "../../records/message-records.ts";
-import { addRoutes } from "../../screen/index.ts";
 import { showNotifications } from "./show-notifications.ts";
 
 declare module "../../core/kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     "notifications:show": [];
   }
 }

@@ -1,9 +1,9 @@
 import { faBell } from "@fortawesome/free-solid-svg-icons";
 import { dateObjToHumanDate, formatAppointmentDateTime } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { View } from "../../framework/index.ts";
 import type { ClinicMessage } from "../../records/messages.ts";
-import { View } from "../../screen/index.ts";
-import { registerIcons } from "../../shell/icons.ts";
+import { registerIcons } from "../../shell/icon-classes.ts";
 import "../../shell/common/back-button.hbs";
 import { formatTwoDigits } from "../../utilities/numbers.ts";
 import type { AppointmentSwap } from "./swap-appointments.ts";

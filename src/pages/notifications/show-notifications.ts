@@ -10,7 +10,7 @@ import {
 import { fetchUncachedReservations } from "../../records/reservation-requests.ts";
 import { isReservationActive, isReservationStartPast } from "../../records/reservation-status.ts";
 import { showPageLoadError, showPageLoading } from "../../shell/page-loading.ts";
-import { createPageRefresh } from "../../shell/page-refresh.ts";
+import { createTemplatePageRefresh } from "../../shell/template-page-refresh.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { type ListedMessage, Notifications } from "./notifications-view.ts";
 import { swapAppointments } from "./swap-appointments.ts";
@@ -19,7 +19,7 @@ import { swapAppointments } from "./swap-appointments.ts";
  * Updates the offers of earlier slots in messages, because the platform's messages do not say whether an offer is still
  * valid. Removes the offer if the slot has passed or is taken, otherwise adds the terms.
  */
-async function addCurrentOffers(KIV: Kiv, messages: ClinicMessage[]): Promise<ListedMessage[]> {
+async function updateEarlierSlotOffers(KIV: Kiv, messages: ClinicMessage[]): Promise<ListedMessage[]> {
   const offers = messages.filter(
     ({ reservationid, waiting_reservationid }) => reservationid && !empty(waiting_reservationid),
   );
@@ -44,7 +44,7 @@ async function addCurrentOffers(KIV: Kiv, messages: ClinicMessage[]): Promise<Li
 }
 
 const fetchMessages = async (KIV: Kiv, isRefresh = false): Promise<ListedMessage[]> =>
-  addCurrentOffers(KIV, await getUserMessages(KIV, KIV.getLoggedUserId() ?? "", isRefresh));
+  updateEarlierSlotOffers(KIV, await getUserMessages(KIV, KIV.getLoggedUserId() ?? "", isRefresh));
 
 function showMessagesAndSaveReadCount(KIV: Kiv, messages: ListedMessage[]): void {
   saveReadNotificationCount(KIV, filterMessagesByChannel(messages, "push").length);
@@ -55,7 +55,7 @@ function showMessagesAndSaveReadCount(KIV: Kiv, messages: ListedMessage[]): void
   const showNewMessages = (newMessages: ListedMessage[]) => showMessagesAndSaveReadCount(KIV, newMessages);
   KIV.mainRegion.show(
     view,
-    createPageRefresh(KIV, view, messages, () => fetchMessages(KIV, true), showNewMessages),
+    createTemplatePageRefresh(KIV, view, messages, () => fetchMessages(KIV, true), showNewMessages),
   );
 }
 

@@ -4,7 +4,7 @@ import { swapAppointments } from "./swap-appointments.ts";
 
 vi.mock("../../utilities/promises.ts", async (original) => ({
   ...(await original<object>()),
-  waitForInterruptedRequests: async () => {},
+  waitAfterLostResponse: async () => {},
 }));
 
 const ACTIVE_STATUS = 0;

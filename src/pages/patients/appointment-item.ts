@@ -1,9 +1,9 @@
-import { toInstanceClock } from "../../core/formats/date-helpers.ts";
+import { shiftToInstanceTimeZone } from "../../core/formats/date-helpers.ts";
 import { formatAppointmentDateTime, humanDateToDateObj } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { applyPendingPaymentToAppointment } from "../../records/apply-pending-payment.ts";
 import { isCancellationResultUnknown } from "../../records/appointment-subject.ts";
 import { canStaffCancel } from "../../records/cancellation-rules.ts";
-import { markAppointmentIfPaidOnDevice } from "../../records/mark-if-paid-on-device.ts";
 import { getPaymentDeadline, getPaymentDeadlineSentence } from "../../records/payment-deadline.ts";
 import { getUnrefundedPaymentState, getUnrefundedPaymentText } from "../../records/refund.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
@@ -17,7 +17,7 @@ import {
 } from "../../records/reservation-status.ts";
 import { t } from "../../translations/translator.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../utilities/numbers.ts";
+import { toInteger } from "../../utilities/numbers.ts";
 
 /**
  * Checks whether the patient has booked online and the platform still expects the payment. The platform may not know
@@ -25,7 +25,7 @@ import { toWholeNumber } from "../../utilities/numbers.ts";
  * payment was started for them.
  */
 export const isOnlinePaymentPending = ({ payment_status, creator_profile }: ReservationFields): boolean =>
-  isPaymentNotStarted({ payment_status }) && !realEmpty(payment_status) && !(toWholeNumber(creator_profile) > 0);
+  isPaymentNotStarted({ payment_status }) && !realEmpty(payment_status) && !(toInteger(creator_profile) > 0);
 
 /**
  * Returns a text for staff if the patient can still pay online: the deadline, or that the payment is missing. For a
@@ -33,7 +33,7 @@ export const isOnlinePaymentPending = ({ payment_status, creator_profile }: Rese
  */
 export function getPaymentNotice(KIV: Kiv, reservation: ReservationFields): string {
   if (isReservationCancelled(reservation)) return getUnrefundedPaymentText(KIV, reservation);
-  const reservationWithPayment = markAppointmentIfPaidOnDevice(KIV, reservation);
+  const reservationWithPayment = applyPendingPaymentToAppointment(KIV, reservation);
   if (!canBePaidOnline(KIV, reservationWithPayment)) return "";
   const state = isOnlinePaymentPending(reservationWithPayment)
     ? t("Kiv Online Payment Awaited")
@@ -49,7 +49,7 @@ export function getPaymentNotice(KIV: Kiv, reservation: ReservationFields): stri
  */
 function getListPaymentNotice(KIV: Kiv, reservation: ReservationFields, state: string): string {
   if (state === "APPOINTMENT_STATUS_TAG_PAYMENT_PENDING") return getPaymentDeadlineSentence(KIV, reservation);
-  return getUnrefundedPaymentState(KIV, reservation) === "kept" ? "" : getPaymentNotice(KIV, reservation);
+  return getUnrefundedPaymentState(KIV, reservation) === "nonRefundable" ? "" : getPaymentNotice(KIV, reservation);
 }
 
 export interface AppointmentItem {
@@ -81,7 +81,7 @@ export function createAppointmentItem(KIV: Kiv, reservation: ReservationFields, 
   const isCancelled = isReservationCancelled(reservation);
   const canStaffReschedule = !empty(KIV.getLoggedUserDataField("is_operator_allowed_to_reschedule_reservations"));
   const isWidgetEnabled = (widget: string) => KIV.config.isSearchWidgetEnabled(widget);
-  const { new_status: statusTag } = getReservationStatusTag(KIV, markAppointmentIfPaidOnDevice(KIV, reservation));
+  const { new_status: statusTag } = getReservationStatusTag(KIV, applyPendingPaymentToAppointment(KIV, reservation));
   return {
     resid: reservation.resid ?? "",
     date: formatAppointmentDateTime(KIV, reservation.start_date ?? "", reservation.startTime),
@@ -110,7 +110,7 @@ export function createAppointmentItem(KIV: Kiv, reservation: ReservationFields, 
 export function splitPatientAppointments(KIV: Kiv, reservations: ReservationFields[]): Required<SplitAppointments> {
   const split: Required<SplitAppointments> = { future: [], past: [] };
   // The clinic's local time. Calculated only once, because a patient's history can have hundreds of appointments.
-  const clinicNow = toInstanceClock(KIV, new Date());
+  const clinicNow = shiftToInstanceTimeZone(KIV, new Date());
   for (const reservation of reservations) {
     const { start_date, startTime } = reservation;
     const isPast = humanDateToDateObj(KIV, start_date ?? "", startTime) < clinicNow;

@@ -7,7 +7,7 @@ import { signOutAndSearch } from "../../scheduling/sign-out-and-search.ts";
 import { startRescheduling } from "../../scheduling/start-rescheduling.ts";
 import { saveListPosition } from "../../shell/list-position.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { encodeFormData } from "../../utilities/query.ts";
+import { encodePlatformQuery } from "../../utilities/query.ts";
 import type { PatientCard } from "./patient-card.ts";
 
 /** Returns the current route of the patients page, so that the next page can lead back here. */
@@ -76,7 +76,7 @@ export async function bookAgainForPatient(
       }
     : { userid };
   if (KIV.isFromKEZ111()) {
-    await signOutAndSearch(KIV, `search/query/${encodeFormData(criteria)}`);
+    await signOutAndSearch(KIV, `search/query/${encodePlatformQuery(criteria)}`);
     return;
   }
   saveListPosition(KIV);

@@ -8,8 +8,8 @@ import type { ReservationQuery } from "../../records/reservation-filter.ts";
 import { isReservationActive } from "../../records/reservation-status.ts";
 import type { UserFields } from "../../records/user-fields.ts";
 import { fetchUserInBackground } from "../../records/user-requests.ts";
+import { collapseReadAlerts } from "../../staff/collapse-read-alerts.ts";
 import { deleteDraftsOfRegisteredPatient } from "../../staff/new-patient-drafts.ts";
-import { collapseReadMessages } from "../../staff/read-messages.ts";
 import { cancelAppointmentForPatient } from "../../staff/staff-cancellation.ts";
 import { t } from "../../translations/translator.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
@@ -132,7 +132,7 @@ export const switchPatient =
     // would appear as if they belonged to the new one, and would move the new patient's list.
     if (String(previousUserid) !== String(userid)) {
       markPageAsLeft();
-      collapseReadMessages(KIV);
+      collapseReadAlerts(KIV);
     }
     dispatch(setUserid(userid));
     KIV.navigate(`patients/user/${encodePathSegment(userid)}`, { replace: String(previousUserid) === String(userid) });

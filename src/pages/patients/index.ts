@@ -1,9 +1,9 @@
 import { usesNewerPage } from "../../core/config/newer-pages.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
-import { addRoutes } from "../../screen/index.ts";
+import { addRoutes } from "../../framework/index.ts";
+import { collapseReadAlerts } from "../../staff/collapse-read-alerts.ts";
 import { initializePatientStrip } from "../../staff/patient-strip.tsx";
-import { collapseReadMessages } from "../../staff/read-messages.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 import { decodeQuery, encodeQuery } from "../../utilities/query.ts";
@@ -18,7 +18,7 @@ export type { PatientsApp } from "./patients-app.ts";
 type RouteParameter = Id | null;
 
 declare module "../../core/kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     "patients:show": [userid?: RouteParameter];
     "patients:old_show": [querystring?: string];
     "patients:print": [resid: Id];
@@ -32,7 +32,7 @@ const createPatientIdQuery = (userid?: RouteParameter) =>
 export function register(KIV: Kiv): void {
   const app = createPatientsApp(KIV);
   KIV.registerSubApp(app);
-  KIV.on("route:action", () => collapseReadMessages(KIV));
+  KIV.on("route:action", () => collapseReadAlerts(KIV));
   initializePatientStrip(KIV);
 
   const showIfAllowed = (show: () => void) => KIV.executeAction(app.name, show, [], () => patientsGuard(KIV));

@@ -5,10 +5,10 @@ import { isFlagOn } from "../../core/platform-data.ts";
 import type { UiIconName } from "../../kit/index.ts";
 import { shouldHidePatientContacts } from "../../records/patient-contacts.ts";
 import type { UserFields } from "../../records/user-fields.ts";
-import { canCallPatients } from "../../staff/voice-call.ts";
+import { canCallPatients } from "../../staff/voip-call.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../utilities/numbers.ts";
+import { toInteger } from "../../utilities/numbers.ts";
 
 export interface CardEntry {
   title: string;
@@ -54,7 +54,7 @@ const createCardEntry = (title: string, value: unknown, more: Partial<CardEntry>
 });
 
 function createConsentEntry(title: string, consentValue: unknown): CardEntry {
-  const consentCode = toWholeNumber(consentValue);
+  const consentCode = toInteger(consentValue);
   return createCardEntry(title, consentCode === 1 ? t("Yes") : consentCode === 0 ? t("No") : t("Privacy Not Given"));
 }
 
@@ -129,7 +129,7 @@ function getCustomFieldEntries(KIV: Kiv, user: UserFields): Record<"privacy" | "
     const { enabled, specific = "", properties } = fields[key] ?? {};
     const value = (user as Record<string, unknown>)[key];
     if (!isFlagOn(enabled) || !value) continue;
-    if (toWholeNumber(properties?.type) === CONSENT_FIELD_TYPE)
+    if (toInteger(properties?.type) === CONSENT_FIELD_TYPE)
       entriesByGroup.privacy.push(createConsentEntry(t(specific), value));
     else entriesByGroup.more.push(createCardEntry(t(specific), value));
   }

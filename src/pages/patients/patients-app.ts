@@ -1,9 +1,9 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
+import type { SubApp } from "../../framework/index.ts";
 import { type CustomButtonName, getCustomButtonToken, openCustomButtonUrl } from "../../records/custom-buttons.ts";
 import type { Reservation, Reservations } from "../../records/reservation.ts";
 import { ReservationFilter, type ReservationQuery } from "../../records/reservation-filter.ts";
-import type { SubApp } from "../../screen/index.ts";
 import { runWithLoadingMask } from "../../shell/run-with-loading-mask.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";

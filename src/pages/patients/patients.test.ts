@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, it, test, vi } from "vitest";
 import { fakeKiv } from "../../core/testing.ts";
+import { appRouter } from "../../framework/index.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import type { UserFields } from "../../records/user-fields.ts";
-import { history } from "../../screen/index.ts";
 import { createAppointmentItem, splitPatientAppointments } from "./appointment-item.ts";
 import { mergeQuery } from "./classic/merge-query.ts";
 import { register } from "./index.ts";
@@ -27,7 +27,7 @@ const no = () => false;
 
 beforeEach(() => void vi.clearAllMocks());
 afterEach(() => {
-  history.stop();
+  appRouter.stop();
   vi.useRealTimers();
 });
 
@@ -59,17 +59,17 @@ it.each<
       querystring: { userid },
       config: { getInstanceConfig: () => ({ patients: isNewerConsoleEnabled ? 1 : 0 }) },
       request: () => ({ reset: vi.fn() }),
-      navigate: (to: string, options: object) => history.navigate(to, options),
+      navigate: (to: string, options: object) => appRouter.navigate(to, options),
       executeAction: (_: string, action: () => void) => action(),
     });
     register(KIV);
     KIV.start();
-    history.start("");
-    history.resetCurrentFragment();
+    appRouter.start("");
+    appRouter.resetCurrentFragment();
     showPage.mockClear();
-    history.navigate(route, { trigger: true });
+    appRouter.navigate(route, { trigger: true });
     expect(showPage.mock.calls).toEqual([expectedCall]);
-    expect(history.getCurrentFragment()).toBe(expectedRoute ?? route);
+    expect(appRouter.getCurrentFragment()).toBe(expectedRoute ?? route);
   },
 );
 

@@ -28,7 +28,7 @@ export const invalidatePayableRecords = (KIV: Kiv, kind: PaymentKind): void =>
   invalidateData(KIV, kind === "document" ? "documents" : "appointments");
 
 /** Returns the text about the payment of a cancelled or missed appointment. */
-export function getCancelledPaymentText(record: PayableRecord): string {
+export function getCancelledAppointmentPaymentText(record: PayableRecord): string {
   if (!isPaymentStarted(record)) return t("Kiv Reservation Cancelled Payment Denied");
   return t(isPaymentRefunded(record) ? "Kiv Payment Of Cancelled Refunded" : "Kiv Payment Of Cancelled Received");
 }
@@ -47,7 +47,7 @@ export const paymentChange: ChangeKind<SentPaymentData, PayableRecord> = {
   },
   getAlert(_KIV, { kind }, { state, currentRecord = {} }) {
     if (kind === "reservation" && isReservationCancelled(currentRecord))
-      return { type: "warning", msg: getCancelledPaymentText(currentRecord) };
+      return { type: "warning", msg: getCancelledAppointmentPaymentText(currentRecord) };
     if (state === "notMade") return { msg: t("Kiv Payment Not Received") };
     if (state !== "made") return { msg: t("Kiv Payment Unknown Text") };
     return { msg: t(isPaymentReceived(currentRecord) ? "Transaction Ok Title" : "Kiv Payment Being Confirmed") };

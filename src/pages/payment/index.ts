@@ -2,19 +2,19 @@ import { log } from "../../core/environment.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import type { Id } from "../../core/platform-data.ts";
-import { addRoutes } from "../../screen/index.ts";
+import { addRoutes } from "../../framework/index.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 import { markPaymentPageAsLeft, openPaymentPage } from "./open-payment-page.ts";
-import { type PaymentRequestResult, payRequestDone } from "./outcome/payment-request-result.ts";
 import type { PaymentKind } from "./payment-types.ts";
+import { type PaymentRequestResult, payRequestDone } from "./request-result/payment-request-result.ts";
 
 export type { CardToStore, PaymentProviderSettings } from "./payment-types.ts";
 export type { ProviderModule } from "./provider-contract.ts";
 export { loadProvider } from "./providers/index.ts";
 
 declare module "../../core/kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     "payment:pay": [id: Id, userid?: Id | null];
     "payment:document": [id: Id, userid: Id];
     "payment:payRequest": [id: Id, userid: Id, outcome?: PaymentRequestResult | null, alert?: AlertOptions | null];

@@ -9,13 +9,13 @@ import { deletePendingPayment, findPendingPayment } from "../../services/pending
 import { t } from "../../translations/translator.ts";
 import { sleep } from "../../utilities/promises.ts";
 import {
-  getCancelledPaymentText,
+  getCancelledAppointmentPaymentText,
   getPaymentChangeSubject,
   invalidatePayableRecords,
   paymentChange,
 } from "./changes.ts";
 import {
-  deleteSavedAttempt,
+  deletePageAttempt,
   isAttemptPending,
   PAYMENT_CHECK_INTERVAL_MS,
   PAYMENT_CONFIRMATION_TIMEOUT_MS,
@@ -97,7 +97,7 @@ export async function checkAndNotifyPaymentResult(
       deletePendingPayment(KIV, key);
       invalidatePayableRecords(KIV, payment.kind);
       if (resultHandlers.isCancelled(currentRecord))
-        return finish(createWarningAlert(getCancelledPaymentText(currentRecord)));
+        return finish(createWarningAlert(getCancelledAppointmentPaymentText(currentRecord)));
       return finish(
         createSuccessAlert(
           t(isPaymentReceived(currentRecord) ? "Transaction Ok Title" : "Kiv Payment Being Confirmed"),
@@ -106,10 +106,12 @@ export async function checkAndNotifyPaymentResult(
     }
     if (response) return finish(createDangerAlert(response.msg || t("Transaction Ko Title")));
     if (currentRecord && hasTimedOut) {
-      deleteSavedAttempt(KIV, payment);
+      deletePageAttempt(KIV, payment);
       const isCancelled = resultHandlers.isCancelled(currentRecord);
       return finish(
-        createWarningAlert(isCancelled ? getCancelledPaymentText(currentRecord) : t("Kiv Payment Not Received")),
+        createWarningAlert(
+          isCancelled ? getCancelledAppointmentPaymentText(currentRecord) : t("Kiv Payment Not Received"),
+        ),
       );
     }
     if (!canCheck || hasTimedOut) {

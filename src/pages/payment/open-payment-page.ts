@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { showErrorPage } from "../../core/navigation/error-page.ts";
 import { reloadPage } from "../../core/navigation/leave-page.ts";
-import { showFailedPage } from "../../core/navigation/page-problem.ts";
 import { untrackChange } from "../../core/page/change-tracker.ts";
 import { clearCachedResponses, createRequestContext } from "../../core/page/request-context.ts";
 import type { Id, NumericValue } from "../../core/platform-data.ts";
@@ -55,7 +55,7 @@ function showLoadError(KIV: Kiv, error: unknown, isPaymentPending: boolean): voi
     ? { title: t("Kiv Payment Refused Title"), text: t("Kiv Payment Refused Text") }
     : undefined;
   // Shows the error page before the alert, because opening the page clears all alerts.
-  showFailedPage(KIV, "payment", KIV.getCurrentRoute() ?? "payment", undefined, texts);
+  showErrorPage(KIV, "payment", KIV.getCurrentRoute() ?? "payment", undefined, texts);
   const reason = isRefusedByClinic ? error.message : "";
   const defaultText = isPaymentPending ? t("Kiv Payment Unknown Text") : t("Kiv Payment Not Loaded");
   if (error || isPaymentPending) KIV.execute("KIV:alert", { type: "danger", msg: reason || defaultText });

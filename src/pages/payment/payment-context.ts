@@ -48,7 +48,7 @@ export const isAttemptPending = (KIV: Kiv, { key, attemptStartedAt }: PaymentCon
 /**
  * Deletes this page's payment attempt, but not those of other windows. Call this if the attempt has charged nothing.
  */
-export const deleteSavedAttempt = (KIV: Kiv, { key, attemptStartedAt }: PaymentContext): void =>
+export const deletePageAttempt = (KIV: Kiv, { key, attemptStartedAt }: PaymentContext): void =>
   deletePendingPayment(KIV, key, ({ startedAt }) => startedAt === attemptStartedAt);
 
 /** A payment without a response may still succeed within this time, because banks can be slow. */

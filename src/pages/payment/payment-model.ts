@@ -12,7 +12,7 @@ import type { PayableRecord, PaymentKind, PaymentModel } from "./payment-types.t
 import type { ProviderModule } from "./provider-contract.ts";
 import { loadProvider } from "./providers/index.ts";
 import { fetchPayableRecord } from "./requests.ts";
-import { findPhoneAppScheme, getRedirectUrl, getReturnUrls } from "./return-urls.ts";
+import { findPhoneAppScheme, getPaymentResultUrl, getReturnUrls } from "./return-urls.ts";
 
 type OptionalId = Id | null | undefined;
 
@@ -72,8 +72,8 @@ export function fetchingPaymentParams(
   episodeid?: OptionalId,
 ): Record<string, unknown> {
   const key = buildPaymentKey(kind, id);
-  const unpaidUrl = getRedirectUrl(KIV, key, "unpaid");
-  const redirectUrls = { success: getRedirectUrl(KIV, key, "paid"), cancel: unpaidUrl, error: unpaidUrl };
+  const unpaidUrl = getPaymentResultUrl(KIV, key, "unpaid");
+  const redirectUrls = { success: getPaymentResultUrl(KIV, key, "paid"), cancel: unpaidUrl, error: unpaidUrl };
   const returnUrls = getReturnUrls(KIV, kind, id, userid, episodeid, redirectUrls);
   const { ok, cancel } = getReturnPages(KIV, kind, id, userid);
   return {

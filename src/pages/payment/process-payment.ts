@@ -27,7 +27,7 @@ import {
   saveOrDeletePaymentChange,
 } from "./notify-after-leaving.ts";
 import {
-  deleteSavedAttempt,
+  deletePageAttempt,
   fetchRecordBeforePayment,
   NO_RESPONSE_TIMEOUT_MS,
   PAYMENT_CHECK_INTERVAL_MS,
@@ -193,7 +193,7 @@ async function checkAndSendPayment(
   // check it.
   if (response?.exception === PAYMENT_STEP_REQUIRED_CODE) saveProviderAttempt(KIV, payment, payment.attemptStartedAt);
   else if (response?.result === "OK") deletePendingPayment(KIV, key);
-  else if (response) deleteSavedAttempt(KIV, payment);
+  else if (response) deletePageAttempt(KIV, payment);
   invalidatePayableRecords(KIV, payment.kind);
   if (payment.isPageLeft()) {
     // Notifies the patient in the background, so that the patient can open the payment again immediately.
@@ -269,7 +269,7 @@ export async function checkUnknownPayment(KIV: Kiv, payment: PaymentContext, sen
     await sleep(PAYMENT_CHECK_INTERVAL_MS);
     if (payment.isPageLeft()) return checkAndNotifyPaymentResult(KIV, payment, undefined, sentAt);
   }
-  deleteSavedAttempt(KIV, payment);
+  deletePageAttempt(KIV, payment);
   view.progress.advance("missing");
   KIV.execute("KIV:alert", { type: "warning", msg: t("Kiv Payment Not Received") });
   // Tells the provider's code that the payment was not sent, so that a card form keeps the entered card.
@@ -316,7 +316,7 @@ export async function handleProviderResult(KIV: Kiv, payment: PaymentContext, re
     return;
   }
   if (result === "success") invalidatePayableRecords(KIV, payment.kind);
-  else deleteSavedAttempt(KIV, payment);
+  else deletePageAttempt(KIV, payment);
   progress.advance(result === "close" && kind === "request" ? "close" : "end");
   if (!resultHandlers.onProviderResult(result)) KIV.TM.show(view.find("#paymentConditionContainer"));
 }

@@ -116,7 +116,7 @@ export function getReturnUrls(
  * Returns the URL to which the platform redirects the patient after the provider's page. This is the parent page's URL
  * only if the app really runs inside this page, because anybody could write a link that names another page.
  */
-export function getRedirectUrl(KIV: Kiv, key: string, result: "paid" | "unpaid"): string {
+export function getPaymentResultUrl(KIV: Kiv, key: string, result: "paid" | "unpaid"): string {
   const parentUrl = getParentPageUrl(KIV);
   // Keeps the patient's id in the URL for staff, because the clinic's system may have opened the app for one patient.
   const requiredParams = KIV.isAdminLoggedIn() ? [PAYMENT_RESULT_PARAMETER, "userid"] : [PAYMENT_RESULT_PARAMETER];

@@ -5,7 +5,7 @@ import type { AlertOptions } from "../../core/page/commands.ts";
 import type { ResponseEnvelope } from "../../core/platform-data.ts";
 import type { RequestOptions } from "../../core/requests/request-types.ts";
 import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
-import type { View } from "../../screen/index.ts";
+import type { View } from "../../framework/index.ts";
 import { fakeKivWithPageHelpers } from "../../shell/testing.ts";
 import type { PayableRecord } from "./payment-types.ts";
 

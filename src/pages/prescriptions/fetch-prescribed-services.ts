@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { fetchPrescribedServices as requestPrescribedServices } from "../../records/fetch-prescribed-services.ts";
+import { fetchPrescribedServices as requestPrescribedServices } from "../../records/prescription-requests.ts";
 import type { PrescriptionSearch } from "../../records/prescription-search.ts";
 import { awaitCheckedResponse } from "../../shell/form-request.ts";
 

@@ -1,11 +1,11 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { addRoutes } from "../../framework/index.ts";
 import { createKitView } from "../../kit/index.ts";
-import { addRoutes } from "../../screen/index.ts";
 import { decodeQuery, parseQueryString } from "../../utilities/query.ts";
 import { renderPrescriptionsPage } from "./prescriptions-page.tsx";
 
 declare module "../../core/kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     "prescription:show": [];
   }
 }

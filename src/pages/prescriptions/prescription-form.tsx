@@ -1,8 +1,8 @@
 import { type FormEvent, type ReactNode, useId, useState } from "react";
 import type { Kiv } from "../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../kit/index.ts";
-import { addServicesToPrescriptionSearch } from "../../records/fetch-prescribed-services.ts";
 import { createPrescriptionDraftStorage } from "../../records/prescription-draft.ts";
+import { addServicesToPrescriptionSearch } from "../../records/prescription-requests.ts";
 import type { PrescriptionSearch } from "../../records/prescription-search.ts";
 import { addPatientToRoute, openSearchForNewBooking } from "../../scheduling/booking-draft.ts";
 import type { CriteriaFields } from "../../scheduling/criteria.ts";

@@ -2,16 +2,16 @@ import { useEffect, useState } from "react";
 import type { Kiv } from "../../core/kiv.ts";
 import { useKiv } from "../../kit/index.ts";
 import { usePartRefresh } from "../../kit/use-app-event.ts";
-import { refreshPrescribedServices } from "../../records/fetch-prescribed-services.ts";
 import { findPrescriptionPatient } from "../../records/prescription-patient.ts";
+import { refetchPrescribedServices } from "../../records/prescription-requests.ts";
 import {
+  findEnteredPrescription,
   getPrescriptionSearch,
-  getSearchedOrFoundPrescription,
   isPrescribedServiceBooked,
   type PrescribedActivity,
   type PrescriptionSearch,
-  saveFoundPrescription,
   savePrescriptionSearch,
+  savePrescriptionWithoutService,
 } from "../../records/prescription-search.ts";
 import { openSearchForNewBooking } from "../../scheduling/booking-draft.ts";
 import type { CriteriaFields } from "../../scheduling/criteria.ts";
@@ -43,7 +43,7 @@ async function startPrescribedBooking(
 
 function Prescriptions({ person }: { person: CriteriaFields }) {
   const KIV = useKiv();
-  const [search, setSearch] = useState(() => getSearchedOrFoundPrescription(KIV));
+  const [search, setSearch] = useState(() => findEnteredPrescription(KIV));
   useEffect(() => void KIV.trigger("showBack", false), [KIV]);
 
   /**
@@ -52,12 +52,12 @@ function Prescriptions({ person }: { person: CriteriaFields }) {
    */
   const refreshPrescription = async (): Promise<boolean> => {
     if (!search) return true;
-    const previousPrescription = getSearchedOrFoundPrescription(KIV);
-    const newPrescription = await refreshPrescribedServices(KIV, search);
+    const previousPrescription = findEnteredPrescription(KIV);
+    const newPrescription = await refetchPrescribedServices(KIV, search);
     // Ignores the response if the user has discarded the prescription or chosen a service meanwhile.
-    if (newPrescription && getSearchedOrFoundPrescription(KIV) === previousPrescription) {
+    if (newPrescription && findEnteredPrescription(KIV) === previousPrescription) {
       if (getPrescriptionSearch(KIV)) savePrescriptionSearch(KIV, newPrescription);
-      else saveFoundPrescription(KIV, newPrescription);
+      else savePrescriptionWithoutService(KIV, newPrescription);
       setSearch((current) => (current === search ? newPrescription : current));
     }
     return newPrescription !== undefined;
@@ -72,7 +72,7 @@ function Prescriptions({ person }: { person: CriteriaFields }) {
       void startPrescribedBooking(KIV, person, prescription, firstActivity);
       return;
     }
-    saveFoundPrescription(KIV, prescription);
+    savePrescriptionWithoutService(KIV, prescription);
     setSearch(prescription);
   };
   const discardPrescription = () => {

@@ -1,14 +1,14 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { AlertOptions } from "../../core/page/commands.ts";
 import type { Id } from "../../core/platform-data.ts";
-import { addRoutes, type SubApp } from "../../screen/index.ts";
+import { addRoutes, type SubApp } from "../../framework/index.ts";
 import { getPageTitle, setDocumentTitle } from "../../shell/document-title.ts";
 import { t } from "../../translations/translator.ts";
-import { goBackToAnchorPageWithUserID } from "./anchor-page.ts";
 import { formatCommunicationData } from "./communication-channels.ts";
 import { type CreateScreen, openScreen } from "./open-screen.ts";
 import { guardProfile } from "./profile-guard.ts";
 import { goBackToProfile } from "./profile-navigation.ts";
+import { goBackToAnchorPageWithUserID } from "./return-page.ts";
 
 export interface ProfileApp extends SubApp {
   title: string;
@@ -23,7 +23,7 @@ interface FamilyOptions {
 }
 
 declare module "../../core/kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     "profile:new": [];
     "profile:edit": [];
     "profile:family:new": [options?: FamilyOptions];

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { createPageLeftCheck } from "../../core/page/page-left-check.ts";
 import type { PageRefreshMode } from "../../core/page/page-refresh.ts";
-import { history, type View } from "../../screen/index.ts";
+import { appRouter, type View } from "../../framework/index.ts";
 import { showLazyScreen } from "../../shell/lazy-screen.ts";
 
 /**
@@ -31,6 +31,6 @@ export async function openScreen<Parameters>(
     if (hasLeftPage()) return;
     if (typeof result !== "function") KIV.mainRegion.show(...result);
     // Does not redirect if the session has ended meanwhile, because the sign-in page then leads back to this page.
-    else if (KIV.isLoggedIn() === wasSignedIn) history.runWithRedirects(result);
+    else if (KIV.isLoggedIn() === wasSignedIn) appRouter.runWithRedirects(result);
   });
 }

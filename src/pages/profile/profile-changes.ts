@@ -89,13 +89,13 @@ export const familyMemberDataChange = createDataChange(
   "family",
 );
 
-const patientChangeWithDefaultAlert = createDataChange(
-  "patientChange",
+const patientDataChangeWithDefaultAlert = createDataChange(
+  "patientDataChange",
   () => t("User Update Unique Matching"),
   "patients",
 );
-export const patientChange: typeof patientChangeWithDefaultAlert = {
-  ...patientChangeWithDefaultAlert,
+export const patientDataChange: typeof patientDataChangeWithDefaultAlert = {
+  ...patientDataChangeWithDefaultAlert,
   getAlert(KIV, data, result, isStillOnPage) {
     const { state, response } = result;
     if (state === "made" && !response?.exception) {
@@ -103,7 +103,7 @@ export const patientChange: typeof patientChangeWithDefaultAlert = {
     }
     return response?.msg
       ? { msg: response.msg }
-      : (patientChangeWithDefaultAlert.getAlert?.(KIV, data, result, isStillOnPage) ?? {});
+      : (patientDataChangeWithDefaultAlert.getAlert?.(KIV, data, result, isStillOnPage) ?? {});
   },
 };
 

@@ -91,7 +91,7 @@ function getProfileAccessContext(KIV: Kiv): ProfileAccessContext {
     allowsFamilies: KIV.config.allowFamilies(),
     canCreatePatients: canOperatorCreatePatient(KIV),
     canUpdatePatients: canOperatorUpdatePatient(KIV),
-    isBooking: getBookingDraft(KIV, "selected") !== undefined,
+    isBooking: getBookingDraft(KIV, "interruptedBookingSlot") !== undefined,
   };
 }
 

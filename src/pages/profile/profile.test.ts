@@ -2,9 +2,9 @@ import { describe, expect, it, vi } from "vitest";
 import { fakeKiv } from "../../core/testing.ts";
 import type { UserFields } from "../../records/user-fields.ts";
 import { encodeQuery } from "../../utilities/query.ts";
-import { goBackToAnchorPageWithUserID } from "./anchor-page.ts";
 import { formatCommunicationData, getCommunicationChannels } from "./communication-channels.ts";
 import { getProfileAccess, type ProfileAccessContext } from "./profile-guard.ts";
+import { goBackToAnchorPageWithUserID } from "./return-page.ts";
 
 const createAccessContext = (fields: Partial<ProfileAccessContext>): ProfileAccessContext => ({
   route: "profile/edit",

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
-import { hasAppointmentListPage } from "../../records/appointment-list.ts";
-import { addRoutes, type SubApp } from "../../screen/index.ts";
+import { addRoutes, type SubApp } from "../../framework/index.ts";
+import { hasAppointmentListPage } from "../../records/appointment-list-page.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 import { decodeQuery } from "../../utilities/query.ts";
 import { showAppointment } from "./detail/view.tsx";
@@ -18,7 +18,7 @@ export interface ReservationsApp extends SubApp {
 type RouteParam = Id | null;
 
 declare module "../../core/kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     "reservations:index": [userid?: RouteParam];
     "reservations:cancel": [userid?: RouteParam];
     "reservations:print": [userid: RouteParam | undefined, resid: Id, fromPage?: string | null];

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { getClinicSignInRoute } from "../../core/session/insurer-portal.ts";
 import { canOpenAgenda } from "../../core/session/staff-rights.ts";
-import { hasAppointmentListPage } from "../../records/appointment-list.ts";
+import { hasAppointmentListPage } from "../../records/appointment-list-page.ts";
 import { isMobileApp } from "../../utilities/browser.ts";
 import { empty } from "../../utilities/emptiness.ts";
 

@@ -1,21 +1,21 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { createTestWindowStore, fakeKiv } from "../../core/testing.ts";
+import { appRouter } from "../../framework/index.ts";
 import { createNoteHtml } from "../../kit/clinic/create-note-html.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { getServiceDescription } from "../../records/reservation-notices.ts";
 import { applyRouteCriteria, updateBookingDraftCriteria } from "../../scheduling/booking-draft.ts";
-import { history } from "../../screen/index.ts";
 import { buildPaymentKey, savePendingPayment } from "../../services/pending-payments.ts";
 import { parseQueryString } from "../../utilities/query.ts";
 import { getSimilarSearchRoute, openSimilarSearch } from "./actions/book-again.ts";
-import { calendar } from "./actions/calendar.ts";
-import { pay } from "./actions/pay.ts";
-import { areaAddress, getServiceTitle } from "./detail/appointment-detail-texts.ts";
+import { calendarAction } from "./actions/calendar.ts";
+import { payAction } from "./actions/pay.ts";
+import { areaAddress, getVisibleServiceName } from "./detail/appointment-detail-texts.ts";
 import { getDocumentRights } from "./detail/documents-block.tsx";
 import { register } from "./index.ts";
 import { getListedReservations } from "./list/listed-reservations.ts";
 import { getPriceText } from "./list/reservation-card.tsx";
-import { getPaymentDeadlineText, getPaymentInstructions } from "./price/payment-instructions.ts";
+import { getPaymentInstructions, getVisibleDeadlineText } from "./price/payment-instructions.ts";
 import { reservationsGuard } from "./reservations-guard.ts";
 
 const showPage = vi.hoisted(() => vi.fn());
@@ -35,7 +35,7 @@ const yes = () => true;
 const no = () => false;
 
 beforeEach(() => void vi.clearAllMocks());
-afterEach(() => history.stop());
+afterEach(() => appRouter.stop());
 
 it("opens the right page for every URL, including old ones from emails", () => {
   const changePage = vi.fn();
@@ -47,22 +47,22 @@ it("opens the right page for every URL, including old ones from emails", () => {
     isAdminLoggedIn: no,
     getLoggedUserId: () => "1",
     isOneTimeUser: no,
-    getCurrentRoute: () => history.getCurrentFragment(),
+    getCurrentRoute: () => appRouter.getCurrentFragment(),
     TM: { isMenuPageVisibileForUserRole: (name: string) => visibleMenus.includes(name) },
-    navigate: (route: string, options: object) => history.navigate(route, options),
+    navigate: (route: string, options: object) => appRouter.navigate(route, options),
     executeAction: (_: string, action: (...given: unknown[]) => void, args: unknown[]) => action(...args),
   });
   register(KIV);
   KIV.start();
-  history.start("");
+  appRouter.start("");
   const reservationsApp = KIV.getSubApp("ReservationsApp") as { store?: object };
   const openRoute = (route: string) => {
     reservationsApp.store = {};
     showPage.mockClear();
     changePage.mockClear();
-    history.resetCurrentFragment();
-    history.navigate(route, { trigger: true });
-    return [showPage.mock.calls[0] ?? changePage.mock.calls[0], history.getCurrentFragment()];
+    appRouter.resetCurrentFragment();
+    appRouter.navigate(route, { trigger: true });
+    return [showPage.mock.calls[0] ?? changePage.mock.calls[0], appRouter.getCurrentFragment()];
   };
   const routeCases: [string, unknown[], string?][] = [
     ["reservations", ["list", "1", true]],
@@ -217,7 +217,7 @@ it.each([
     ...priceFields,
     ...fields,
   };
-  expect(pay.note?.(KIV, reservation, {} as never)).toBe(note);
+  expect(payAction.note?.(KIV, reservation, {} as never)).toBe(note);
 });
 
 it.each<[string, ReservationFields, boolean, string, string]>([
@@ -260,7 +260,7 @@ it.each<[string, ReservationFields, boolean, string, string]>([
     start_date: "28/03/2099",
   };
   const reservation = { ...priceFields, is_pending: 1, payment_required: 2, ...fields };
-  expect([getPaymentDeadlineText(KIV, reservation), getPaymentInstructions(KIV, reservation)]).toEqual([
+  expect([getVisibleDeadlineText(KIV, reservation), getPaymentInstructions(KIV, reservation)]).toEqual([
     expectedDeadline,
     expectedInstructions,
   ]);
@@ -334,7 +334,7 @@ it("searches for the family member when their appointment is booked again", asyn
     const [, query = ""] = String(changePage.mock.lastCall?.[1]).split("query/");
     searchedUserIds.push(applyRouteCriteria(KIV, parseQueryString(query)).userid);
     for (const userid of [memberid, ""])
-      updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid } });
+      updateBookingDraftCriteria(KIV, { type: "choose", group: "patient", fields: { userid } });
   }
   expect(searchedUserIds).toEqual([undefined, "6", "6"]);
 });
@@ -357,7 +357,7 @@ it.each([
   const phone = { bridge: { calendar: { createInteractively } }, getLoggedUserData: () => ({}) };
   const KIV = createClinicKiv({ alwaysShowAreaDetails: 1 }, phone);
   const reservation = { start_date: "09/02/2026", startTime: "09:00", address: "Via Roma 1", city: "Verona" };
-  await calendar.run?.({ KIV, reservation: { ...reservation, isHiddenArea } } as never);
+  await calendarAction.run?.({ KIV, reservation: { ...reservation, isHiddenArea } } as never);
   window.KIV_globals = undefined;
   expect(createInteractively.mock.lastCall?.[0].location).toBe(expectedLocation);
 });
@@ -420,7 +420,7 @@ it.each([
 it("shows no specialty on the clinic's own page", () => {
   const reservation = { typologyTitle: "Cardiology", activityTitle: "First visit" };
   const serviceTitles = [no, () => true].map((isFromKEZ111) =>
-    getServiceTitle(createClinicKiv({}, { isFromKEZ111 }), reservation),
+    getVisibleServiceName(createClinicKiv({}, { isFromKEZ111 }), reservation),
   );
   expect(serviceTitles).toEqual(["Cardiology: First visit", "First visit"]);
 });

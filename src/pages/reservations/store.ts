@@ -29,17 +29,17 @@ export interface ReservationsState {
   /** Id of the user whose appointments are listed. */
   userid: Id | null;
   checkinConfigs: SettingsByClinic<CheckinConfiguration>;
-  checkedInBanner: CheckedInBanner;
+  checkedInBanner: CheckedInBannerState;
 }
 
-interface CheckedInBanner {
+interface CheckedInBannerState {
   show: boolean;
   type: "success" | "danger" | null;
   /** A translation key, or a text from the platform. */
   msg: string;
 }
 
-const HIDDEN_CHECKED_IN_BANNER_STATE: CheckedInBanner = { show: false, type: null, msg: "" };
+const HIDDEN_CHECKED_IN_BANNER_STATE: CheckedInBannerState = { show: false, type: null, msg: "" };
 
 const initialState: ReservationsState = {
   additionalData: { kiv_configurations: {} },
@@ -96,7 +96,7 @@ const slice = createSlice({
     setCheckinConfigs(state, { payload }: PayloadAction<ReservationsState["checkinConfigs"] | undefined>) {
       state.checkinConfigs = { ...payload };
     },
-    setCheckedInBanner(state, { payload }: PayloadAction<CheckedInBanner>) {
+    setCheckedInBanner(state, { payload }: PayloadAction<CheckedInBannerState>) {
       state.checkedInBanner = payload;
     },
     closeCheckedInBanner(state) {

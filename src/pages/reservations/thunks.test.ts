@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import type { Kiv } from "../../core/kiv.ts";
-import * as pageProblem from "../../core/navigation/page-problem.ts";
+import * as pageProblem from "../../core/navigation/error-page.ts";
 import { createTestWindowStore, fakeKiv } from "../../core/testing.ts";
 import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { takePreloadedReservation } from "./detail/preloaded-reservation.ts";
@@ -101,7 +101,7 @@ it("fetches each person's list once, and ignores late responses for another pers
 
   dispatch(setListUser("3"));
   dispatch(loadReservationsIfNeeded(KIV));
-  const showFailedPage = vi.spyOn(pageProblem, "showFailedPage").mockImplementation(() => {});
+  const showFailedPage = vi.spyOn(pageProblem, "showErrorPage").mockImplementation(() => {});
   requests[2]?.respond({ result: "ERROR", msg: "Not allowed" });
   await waitForPromises();
   expect(showFailedPage).toHaveBeenCalledOnce();
@@ -118,7 +118,7 @@ it("shows an appointment from another page without a request, and fetches the li
   requests[0]?.respond({ result: "ERROR" });
   await waitForPromises();
   dispatch(loadReservationsIfNeeded(KIV));
-  const showFailedPage = vi.spyOn(pageProblem, "showFailedPage").mockImplementation(() => {});
+  const showFailedPage = vi.spyOn(pageProblem, "showErrorPage").mockImplementation(() => {});
   requests[1]?.respond({ result: "ERROR" });
   await waitForPromises();
   expect(showFailedPage).toHaveBeenCalledOnce();

@@ -1,10 +1,11 @@
 import { constants } from "../../core/constants.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { showFailedPage } from "../../core/navigation/page-problem.ts";
+import { showErrorPage } from "../../core/navigation/error-page.ts";
 import { type ChangeCallbacks, type ChangeKind, submitChange } from "../../core/page/change-tracker.ts";
 import { invalidateData, type RequestContext } from "../../core/page/request-context.ts";
 import type { Id, ResponseEnvelope } from "../../core/platform-data.ts";
 import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
+import { appRouter } from "../../framework/index.ts";
 import {
   cancellationChange,
   confirmationChange,
@@ -20,7 +21,6 @@ import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { getPatientId } from "../../records/reservation-patient.ts";
 import { cancelReservation, fetchReservations, fetchUncachedReservation } from "../../records/reservation-requests.ts";
 import { isReservationCancelled } from "../../records/reservation-status.ts";
-import { history } from "../../screen/index.ts";
 import { t } from "../../translations/translator.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 import type { ReservationsApp } from "./index.ts";
@@ -88,7 +88,7 @@ const fetchAndSelectReservation =
     }
     if (!response || response.result === "EXCEPTION" || response.exception === NO_RESPONSE_EXCEPTION) {
       // Shows an error page with a retry button, because the appointment may exist.
-      showFailedPage(KIV, "reservations", route ?? "reservations");
+      showErrorPage(KIV, "reservations", route ?? "reservations");
       return false;
     }
     if (response.result !== "OK" || !response.return) {
@@ -157,7 +157,7 @@ export const fetchReservationList =
         isStateOfCurrentPage(KIV, getState()) &&
         KIV.isLoggedIn() &&
         KIV.getCurrentPage() === "reservations";
-      if (isErrorPageNeeded) showFailedPage(KIV, "reservations", KIV.getCurrentRoute() ?? "reservations");
+      if (isErrorPageNeeded) showErrorPage(KIV, "reservations", KIV.getCurrentRoute() ?? "reservations");
       // Shows no alert if the error page already explains the connection problem. This keeps earlier alerts, such as a
       // payment confirmation.
       const isErrorExplained = isErrorPageNeeded && list?.response.exception === NO_RESPONSE_EXCEPTION;
@@ -214,7 +214,7 @@ export const clearSelectedReservation = (): ReservationsThunk<void> => (dispatch
 };
 
 /** Submits a change of an appointment and shows the result. */
-const change =
+const submitAppointmentChange =
   <Data extends object>(
     KIV: Kiv,
     kind: ChangeKind<Data, ReservationFields>,
@@ -253,7 +253,7 @@ export const cancelAppointment =
   (KIV: Kiv, reservation: ReservationFields, reason: Id): ReservationsThunk =>
   (dispatch, getState) =>
     dispatch(
-      change(
+      submitAppointmentChange(
         KIV,
         cancellationChange,
         reservation,
@@ -264,7 +264,7 @@ export const cancelAppointment =
     );
 
 export const confirmAppointment = (KIV: Kiv, reservation: ReservationFields): ReservationsThunk =>
-  change(
+  submitAppointmentChange(
     KIV,
     confirmationChange,
     reservation,
@@ -275,7 +275,7 @@ export const confirmAppointment = (KIV: Kiv, reservation: ReservationFields): Re
 
 /** Accepts the offered slot and cancels the later appointment that it replaces. */
 export const replaceAppointment = (KIV: Kiv, reservation: ReservationFields): ReservationsThunk =>
-  change(
+  submitAppointmentChange(
     KIV,
     offerAcceptanceChange,
     reservation,
@@ -294,7 +294,7 @@ export const refuseOffer =
     const userid = getState().userid ?? undefined;
     const { resid = "" } = offeredReservation;
     await dispatch(
-      change(
+      submitAppointmentChange(
         KIV,
         offerRefusalChange,
         offeredReservation,
@@ -307,7 +307,7 @@ export const refuseOffer =
         ({ state }, alert, requestContext) => {
           if (state !== "made") requestContext.notify(alert);
           else
-            history.runWithRedirects(() =>
+            appRouter.runWithRedirects(() =>
               laterReservation?.resid
                 ? KIV.goToPrintReservation(laterReservation.resid, userid, alert)
                 : KIV.goToMyReservations(userid, alert),

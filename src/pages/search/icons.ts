@@ -1,5 +1,5 @@
 import { faCalendarDays, faChevronDown, faLocationDot, faPlus, faTrashCan } from "@fortawesome/free-solid-svg-icons";
-import { registerIcons } from "../../shell/icons.ts";
+import { registerIcons } from "../../shell/icon-classes.ts";
 
 registerIcons({
   calendar: faCalendarDays,

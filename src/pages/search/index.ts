@@ -1,8 +1,8 @@
 import type { Kiv } from "../../core/kiv.ts";
+import { addRoutes } from "../../framework/index.ts";
 import { SearchObject } from "../../records/search-object.ts";
 import { removeAllLinkCriteria } from "../../scheduling/booking-draft.ts";
 import { sendSavedDeferredRequest } from "../../scheduling/deferred/send-saved-request.ts";
-import { addRoutes } from "../../screen/index.ts";
 import { showLazyScreen } from "../../shell/lazy-screen.ts";
 import { createSignInGuard } from "../../shell/sign-in-guard.ts";
 import { parseNestedQuery } from "../../utilities/nested-query.ts";
@@ -10,20 +10,20 @@ import { decodeQuery, encodeQuery, parseQueryString } from "../../utilities/quer
 import { registerCommonWidgetCommands } from "./engine/widget-commands.ts";
 import { WidgetUpdater } from "./engine/widget-updater.ts";
 import { clearAddedAppointments, type RestartSearch, registerMultipleBooking } from "./multiple-booking.ts";
-import { canStartSearchWith, type EntryEntity, type SearchApp } from "./page-state.ts";
+import { canStartSearchWith, type SearchApp, type StartEntity } from "./page-state.ts";
 import { isLinkOutdated, search } from "./start-search.ts";
 import { initWidgetFlow, resetWidgetsFlow } from "./widget-flow.ts";
 import { registerWidgetSpecificHandlers } from "./widgets/index.ts";
 
 declare module "../../core/kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     "search:query": [entity?: string | null, query?: string | null];
   }
 }
 
 const EMPTY_QUERY_PLACEHOLDER = "&";
 
-const isEntryEntity = (name: string | null | undefined): name is EntryEntity =>
+const isStartEntity = (name: string | null | undefined): name is StartEntity =>
   name === "activity" || name === "area" || name === "resource";
 
 const decodeSegment = (encoded: string | null | undefined) => decodeQuery(encoded ?? "");
@@ -63,9 +63,9 @@ export function register(KIV: Kiv): void {
   registerCommonWidgetCommands(KIV);
   registerWidgetSpecificHandlers(KIV);
 
-  const getValidEntity = (entity: string | null | undefined): EntryEntity => {
+  const getValidEntity = (entity: string | null | undefined): StartEntity => {
     const defaultEntity = KIV.config.getDefaultSearchEntity();
-    const searchEntity = isEntryEntity(entity) ? entity : isEntryEntity(defaultEntity) ? defaultEntity : "activity";
+    const searchEntity = isStartEntity(entity) ? entity : isStartEntity(defaultEntity) ? defaultEntity : "activity";
     return canStartSearchWith(KIV, searchEntity) ? searchEntity : "activity";
   };
 
@@ -115,7 +115,7 @@ export function register(KIV: Kiv): void {
       signInGuard,
     );
 
-  const entityRoutes = (entity: EntryEntity) => ({
+  const entityRoutes = (entity: StartEntity) => ({
     [`search_${entity}/query(/:encoded_querystring)`]: (query?: string | null) => open(entity, decodeSegment(query)),
     [`search_${entity}/preselectionQuery(/:encoded_querystring)`]: (query?: string | null) =>
       openPreselected(entity, query),

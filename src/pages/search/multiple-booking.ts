@@ -5,11 +5,11 @@ import { getBookingDraft, updateBookingDraft } from "../../scheduling/booking-dr
 import { fetchService } from "../../scheduling/deferred/catalogue-names.ts";
 import { omitEmptyInsuranceUnlessDeclined } from "../../scheduling/search-insurance.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { encodeFormData, encodeQuery } from "../../utilities/query.ts";
+import { encodePlatformQuery, encodeQuery } from "../../utilities/query.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 
 declare module "../../core/kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     "search:multiple:add": [search: SearchObject, keepsRunning?: boolean];
     "search:multiple:remove": [cid: string];
     "search:multiple:disableSearch": [];
@@ -39,7 +39,7 @@ export function registerMultipleBooking(KIV: Kiv, restart: RestartSearch): void 
    */
   const getCommonQuery = () =>
     KIV.searchObjects?.length
-      ? encodeFormData(omitEmptyInsuranceUnlessDeclined(KIV, KIV.searchObjects.getQuerystringParams()))
+      ? encodePlatformQuery(omitEmptyInsuranceUnlessDeclined(KIV, KIV.searchObjects.getQuerystringParams()))
       : undefined;
 
   const add = (search: SearchObject, keepsRunning = false) => {
@@ -62,7 +62,7 @@ export function registerMultipleBooking(KIV: Kiv, restart: RestartSearch): void 
 
   /** Returns the query for the slot list. It contains all services, so that a reload and a shared link keep them. */
   const getBookingQuery = (list: SearchObjectList) =>
-    encodeFormData({
+    encodePlatformQuery({
       ...omitEmptyInsuranceUnlessDeclined(KIV, list.getQuerystringParams()),
       all_activityids: list.pluck("activityid"),
       all_typologyids: list.pluck("typologyid"),
@@ -73,7 +73,7 @@ export function registerMultipleBooking(KIV: Kiv, restart: RestartSearch): void 
     const [first, second] = KIV.searchObjects?.models ?? [];
     if (first && !second) {
       // Treats a single appointment like an ordinary search, so that its criteria are selected when the user returns.
-      const route = `search/${KIV.SearchApp.entity}/query/${encodeQuery(encodeFormData(omitEmptyInsuranceUnlessDeclined(KIV, first.attributes)))}`;
+      const route = `search/${KIV.SearchApp.entity}/query/${encodeQuery(encodePlatformQuery(omitEmptyInsuranceUnlessDeclined(KIV, first.attributes)))}`;
       KIV.navigate(route, { replace: true, trigger: false }, true);
       clearAddedAppointments(KIV);
     }

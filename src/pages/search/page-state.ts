@@ -1,17 +1,17 @@
 import type { Kiv } from "../../core/kiv.ts";
+import type { SubApp } from "../../framework/index.ts";
 import type { SearchObject } from "../../records/search-object.ts";
 import type { SearchObjectList } from "../../records/search-object-list.ts";
-import type { SubApp } from "../../screen/index.ts";
 import type { DeferredRequest } from "../../services/deferred-requests.ts";
 import type { Base } from "./engine/base.ts";
 import type { WidgetUpdater } from "./engine/widget-updater.ts";
 import type { SearchAvailabilitiesLayout } from "./layout/search-layout.ts";
 
 /** The entity that starts the search: service, location or doctor. */
-export type EntryEntity = "activity" | "area" | "resource";
+export type StartEntity = "activity" | "area" | "resource";
 
 export interface SearchApp extends SubApp {
-  entity: EntryEntity | null;
+  entity: StartEntity | null;
 }
 
 /**
@@ -46,5 +46,5 @@ declare module "../../core/kiv.ts" {
 }
 
 /** False for doctors or locations if the clinic has turned that criterion off. */
-export const canStartSearchWith = ({ config }: Kiv, entity: EntryEntity): boolean =>
+export const canStartSearchWith = ({ config }: Kiv, entity: StartEntity): boolean =>
   entity === "activity" || config.isSearchWidgetEnabled(entity === "area" ? "areas" : "resources");

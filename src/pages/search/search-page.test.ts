@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import type { Kiv } from "../../core/kiv.ts";
+import { appRouter } from "../../framework/index.ts";
 import { SearchObject } from "../../records/search-object.ts";
-import { history } from "../../screen/index.ts";
 import { encodeQuery } from "../../utilities/query.ts";
 import { search } from "./start-search.ts";
 import { createSearchKiv } from "./testing.ts";
@@ -12,8 +12,8 @@ function openRoute(route: string, ...page: Parameters<typeof createSearchKiv>) {
   const openedPage = createSearchKiv(...page);
   openedPage.KIV.start();
   window.location.hash = route;
-  history.start(window.location.pathname);
-  history.stop();
+  appRouter.start(window.location.pathname);
+  appRouter.stop();
   return openedPage;
 }
 
@@ -55,8 +55,8 @@ test.each([
   KIV.config.getSecondSearchPage = () => secondPage;
   KIV.start();
   window.location.hash = `search/activity/query/${query}`;
-  history.start(window.location.pathname);
-  history.stop();
+  appRouter.start(window.location.pathname);
+  appRouter.stop();
   document.querySelector<HTMLElement>(tabSelector)?.click();
   expect(changePage).toHaveBeenCalledWith(page, `${routePrefix}query/${encodeQuery("userid=6")}`);
 });
@@ -196,8 +196,8 @@ test.each([
   openedPage.store.set("searchObjects", [{ activityid: "1", areaid: "2", insuranceid: "7" }]);
   openedPage.KIV.start();
   window.location.hash = route;
-  history.start(window.location.pathname);
-  history.stop();
+  appRouter.start(window.location.pathname);
+  appRouter.stop();
   expect(openedPage.KIV.searchObjects?.pluck("insuranceid")).toEqual(insurances);
   expect(openedPage.store.has("searchObjects")).toBe(insurances.length > 0);
 });
@@ -225,8 +225,8 @@ test.each([
   store.set({ deferredObject: { activityid: "12" }, ...createSavedFields() });
   KIV.start();
   window.location.hash = "search/activity/thanks/auto";
-  history.start(window.location.pathname);
-  history.stop();
+  appRouter.start(window.location.pathname);
+  appRouter.stop();
   expect(changePage.mock.calls).toEqual([["search", "activity/thanks", { replace: true }]]);
   expect([ajaxRest.mock.calls.length, store.has("deferredObject")]).toEqual([0, true]);
 });
@@ -246,8 +246,8 @@ test.each([
   KIV.start();
   const openRequestRoute = async () => {
     window.location.hash = route;
-    history.start(window.location.pathname);
-    history.stop();
+    appRouter.start(window.location.pathname);
+    appRouter.stop();
     await vi.waitFor(() => expect(changePage).toHaveBeenCalled());
   };
   await openRequestRoute();

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { getPrescriptionSearch } from "../../records/prescription-search.ts";
-import type { CriterionName } from "../../records/search-object.ts";
+import type { CriterionFieldName } from "../../records/search-object.ts";
 import { applyRouteCriteria, getBookingDraft } from "../../scheduling/booking-draft.ts";
 import { moveDayAndHoursFromLink } from "../../scheduling/link-days.ts";
 import { deletePreviousSearch } from "../../scheduling/previous-search.ts";
@@ -9,7 +9,7 @@ import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { parseQueryString } from "../../utilities/query.ts";
 import { omitKeys } from "../../utilities/record-keys.ts";
 
-type CriteriaValues = Partial<Record<CriterionName | "localization", unknown>>;
+type CriteriaValues = Partial<Record<CriterionFieldName | "localization", unknown>>;
 
 const SELECTABLE_CRITERIA = [
   "insuranceid",
@@ -46,7 +46,7 @@ const hasSelectedCriteria = (criteria: CriteriaValues, prefilters: CriteriaValue
  * list. Keeps a province that was already set when the user selected the location, for example by a link.
  */
 function omitHiddenProvince(KIV: Kiv, criteria: CriteriaValues): CriteriaValues {
-  const draftLocation = getBookingDraft(KIV, "criteria")?.place?.fields;
+  const draftLocation = getBookingDraft(KIV, "criteria")?.location?.fields;
   const isHiddenField = (name: "province" | "region") =>
     !realEmpty(criteria.areaid) &&
     draftLocation?.[name] !== criteria[name] &&

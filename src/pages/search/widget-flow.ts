@@ -2,18 +2,18 @@ import type { Kiv } from "../../core/kiv.ts";
 import { SearchObject } from "../../records/search-object.ts";
 import { SearchObjectList } from "../../records/search-object-list.ts";
 import { getBookingDraft } from "../../scheduling/booking-draft.ts";
-import { questions } from "../../scheduling/criteria.ts";
+import { CRITERIA_GROUPS } from "../../scheduling/criteria.ts";
 import { addLastInsuranceUnlessPrescribed } from "../../scheduling/search-insurance.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
 import { WidgetUpdater } from "./engine/widget-updater.ts";
 import { MultipleSearchContainer } from "./layout/multiple-search.ts";
 import { SearchAvailabilitiesLayout } from "./layout/search-layout.ts";
 import { clearAddedAppointments, refreshServiceTitle } from "./multiple-booking.ts";
-import type { EntryEntity } from "./page-state.ts";
+import type { StartEntity } from "./page-state.ts";
 import { createWidgetRules, type SearchWidgetSettings, type WidgetMode, type WidgetName } from "./widget-rules.ts";
 import { WIDGET_CLASSES, type WidgetClasses } from "./widgets/index.ts";
 
-const regions = {
+const REGION_NAMES_BY_WIDGET = {
   Insurance: "insuranceRegion",
   Province: "provinceRegion",
   TypologyActivity: "typologyActivityRegion",
@@ -24,7 +24,7 @@ const regions = {
   Time: "timeRegion",
 } as const satisfies Record<WidgetName, keyof SearchAvailabilitiesLayout>;
 
-function getSearchWidgetSettings({ config }: Kiv, entity: EntryEntity, hasNearbySearch: boolean): SearchWidgetSettings {
+function getSearchWidgetSettings({ config }: Kiv, entity: StartEntity, hasNearbySearch: boolean): SearchWidgetSettings {
   const getWidgetMode = (type: string): WidgetMode => {
     if (!config.isSearchWidgetEnabled(type)) return "off";
     return config.isSearchWidgetCompulsory(type) ? "compulsory" : "optional";
@@ -44,7 +44,7 @@ function getSearchWidgetSettings({ config }: Kiv, entity: EntryEntity, hasNearby
 function createWidgets(
   KIV: Kiv,
   layout: SearchAvailabilitiesLayout,
-  entity: EntryEntity,
+  entity: StartEntity,
   widgetClasses: WidgetClasses,
 ): void {
   const canSearchNearby =
@@ -56,7 +56,7 @@ function createWidgets(
     if (!WidgetClass) continue;
     const is_off = (name === "Area" && startsWithNearby) || (name === "AreaLocalization" && !startsWithNearby);
     const switch_enabled = entity === "activity" && canSearchNearby;
-    const region = layout[regions[name]];
+    const region = layout[REGION_NAMES_BY_WIDGET[name]];
     KIV.widgets[name] = new WidgetClass(KIV, { rules, region, is_off, switch_enabled }).initialize();
   }
 }
@@ -67,7 +67,7 @@ const toText = (value: unknown) => (realEmpty(value) ? "" : String(value));
  * Fields of the patient and the insurance. The URL sets them for all appointments of a booking, and they may have
  * changed since the first appointment was added.
  */
-const URL_FIELDS_FOR_ALL_APPOINTMENTS: readonly string[] = [...questions.patient, ...questions.insurance];
+const URL_FIELDS_FOR_ALL_APPOINTMENTS: readonly string[] = [...CRITERIA_GROUPS.patient, ...CRITERIA_GROUPS.insurance];
 
 /** True if the URL continues the current booking of several appointments. False for a link or a new search. */
 function isContinuingBooking(searchList: SearchObjectList, criteria: Record<string, unknown>): boolean {
@@ -99,7 +99,7 @@ function restoreAddedAppointments(KIV: Kiv, criteria: Record<string, unknown>): 
 /** Creates and shows the page for a search that starts with the given entity. */
 export function initWidgetFlow(
   KIV: Kiv,
-  entity: EntryEntity,
+  entity: StartEntity,
   widgetClasses: WidgetClasses = WIDGET_CLASSES,
   criteria: Record<string, unknown> = {},
 ): void {

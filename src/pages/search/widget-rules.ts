@@ -1,4 +1,4 @@
-import type { EntryEntity } from "./page-state.ts";
+import type { StartEntity } from "./page-state.ts";
 
 export const WIDGET_NAMES = [
   "Insurance",
@@ -17,7 +17,7 @@ export type WidgetMode = "off" | "optional" | "compulsory";
 
 export interface SearchWidgetSettings {
   /** The criterion that starts the search, after insurance and province. */
-  entity: EntryEntity;
+  entity: StartEntity;
   insurances: WidgetMode;
   province: boolean;
   areas: WidgetMode;

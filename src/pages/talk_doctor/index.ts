@@ -1,7 +1,7 @@
 import "../../shell/dialogs/index.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
-import { addRoutes, type SubApp } from "../../screen/index.ts";
+import { addRoutes, type SubApp } from "../../framework/index.ts";
 import { createFreeTextDraft, type FreeTextDraft } from "../../shell/free-text-draft.ts";
 import { openFromList } from "../../shell/list-position.ts";
 import { createSignInGuard } from "../../shell/sign-in-guard.ts";
@@ -25,7 +25,7 @@ export interface TalkDoctorApp extends SubApp {
 }
 
 declare module "../../core/kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     "talk_doctor:show": [];
     "talk_doctor:start_talk": [resourceid: Id, resourceName: string];
     "talk_doctor:issues_for_resource": [resourceid: Id];

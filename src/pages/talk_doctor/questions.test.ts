@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { constants } from "../../core/constants.ts";
-import type { View } from "../../screen/index.ts";
+import type { View } from "../../framework/index.ts";
 import { createFreeTextDraft } from "../../shell/free-text-draft.ts";
 import { fakeKivWithPageHelpers } from "../../shell/testing.ts";
 import { t } from "../../translations/translator.ts";

@@ -79,7 +79,7 @@ export const fetchIssues = (KIV: Kiv, requestContext?: RequestContext): Response
 export const fetchConversation = (KIV: Kiv, id: Id, requestContext?: RequestContext): ResponsePromise<Conversation> =>
   sendRequest(KIV, `${ISSUES_PATH}/${encodePathSegment(id)}`, "GET", undefined, requestContext);
 
-export const startIssue = (KIV: Kiv, question: NewQuestion, requestContext: RequestContext): ResponsePromise =>
+export const sendNewQuestion = (KIV: Kiv, question: NewQuestion, requestContext: RequestContext): ResponsePromise =>
   sendRequest(KIV, ISSUES_PATH, "POST", { ...question }, requestContext);
 
 export const sendNote = (KIV: Kiv, id: Id, note: string, requestContext: RequestContext): ResponsePromise =>

@@ -2,10 +2,10 @@ import type { Kiv } from "../../core/kiv.ts";
 import { notifyIfFailed, submitChange } from "../../core/page/change-tracker.ts";
 import type { RequestContext } from "../../core/page/request-context.ts";
 import type { Id, ResponseEnvelope } from "../../core/platform-data.ts";
-import { history } from "../../screen/index.ts";
+import { appRouter } from "../../framework/index.ts";
 import { restoreListPosition } from "../../shell/list-position.ts";
 import { showPageLoadError, showPageLoading } from "../../shell/page-loading.ts";
-import { createPageRefresh } from "../../shell/page-refresh.ts";
+import { createTemplatePageRefresh } from "../../shell/template-page-refresh.ts";
 import { closedIssueChange, hashText, newQuestionChange } from "./changes.ts";
 import {
   type DoctorContact,
@@ -16,7 +16,7 @@ import {
 } from "./doctor-contacts.ts";
 import type { TalkDoctorApp } from "./index.ts";
 import { createMessageDraft } from "./message-draft.ts";
-import { closeIssue, type NewQuestion, silentRequestContext, startIssue, type TalkIssue } from "./requests.ts";
+import { closeIssue, type NewQuestion, sendNewQuestion, silentRequestContext, type TalkIssue } from "./requests.ts";
 import { TalkDoctor } from "./views/contacts-view.ts";
 import { IssuesForResource } from "./views/issues-view.ts";
 import { StartTalk } from "./views/question-form-view.ts";
@@ -52,7 +52,7 @@ function renderContacts(KIV: Kiv, app: TalkDoctorApp, contacts: DoctorContact[])
   app.resources = contacts;
   const fetchContacts = async () => getLoadedValue(await loadDoctorContacts(KIV, silentRequestContext));
   const showNewContacts = (newContacts: DoctorContact[]) => renderContacts(KIV, app, newContacts);
-  KIV.mainRegion.show(view, createPageRefresh(KIV, view, contacts, fetchContacts, showNewContacts), true);
+  KIV.mainRegion.show(view, createTemplatePageRefresh(KIV, view, contacts, fetchContacts, showNewContacts), true);
 }
 
 const getIssueIds = (contacts: readonly DoctorContact[]): string[] =>
@@ -107,13 +107,13 @@ export function startTalk(KIV: Kiv, app: TalkDoctorApp, doctor: Doctor): void {
       subjectName: doctor.resourceName,
       data: { resourceid, subjectHash, knownIssueIds },
       send: async (requestContext, previousRecord) =>
-        previousRecord ? { result: "OK" } : startIssue(KIV, question, requestContext),
+        previousRecord ? { result: "OK" } : sendNewQuestion(KIV, question, requestContext),
       // Deletes the draft only if it is still this question, because the patient may have started another one
       // meanwhile.
       onOutcomeKnown: ({ state }) => state === "made" && app.question.deleteSent(createQuestionDraft(question)),
       show({ state }, alert, requestContext) {
         requestContext.notify(alert);
-        if (state === "made" && !app.question.load()) history.runWithRedirects(() => KIV.trigger("talk_doctor:show"));
+        if (state === "made" && !app.question.load()) appRouter.runWithRedirects(() => KIV.trigger("talk_doctor:show"));
       },
     });
     isSending = false;
@@ -193,5 +193,5 @@ function renderIssues(KIV: Kiv, app: TalkDoctorApp, resourceid: Id, record: Doct
     return getLoadedValue(await loadIssuesPageData(KIV, app, resourceid, isStillShown, silentRequestContext));
   };
   const showNewIssues = (newRecord: DoctorIssues) => renderIssues(KIV, app, resourceid, newRecord);
-  KIV.mainRegion.show(view, createPageRefresh(KIV, view, record, fetchIssuesAgain, showNewIssues), true);
+  KIV.mainRegion.show(view, createTemplatePageRefresh(KIV, view, record, fetchIssuesAgain, showNewIssues), true);
 }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createLazyWidgetMembers } from "../../core/page/widgets.ts";
 import { getPageGlobals } from "../../core/start/globals.ts";
 import { fakeKiv } from "../../core/testing.ts";
-import { canCallPatients } from "../../staff/voice-call.ts";
+import { canCallPatients } from "../../staff/voip-call.ts";
 import { createVoipStore } from "./store.ts";
 import { hangUpCall, restartCall, startCall, toggleMute } from "./voice-call.ts";
 import type { VoiceCall, VoiceConversation } from "./voice-client.ts";

@@ -1,6 +1,6 @@
 import { log } from "../../core/environment.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { Region } from "../../screen/index.ts";
+import { Region } from "../../framework/index.ts";
 import { type CallInfo, changeCallState, setMute, type VoipThunk } from "./store.ts";
 import { createVoiceSession, fetchCallToken, type VoiceCall, type VoiceConversation } from "./voice-client.ts";
 

@@ -3,7 +3,7 @@ import type { Id } from "../../core/platform-data.ts";
 import type { BaseCollection, BaseModel } from "../../core/requests/base-records.ts";
 import type { DeferredRequest } from "../../services/deferred-requests.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { toWholeNumberOrZero } from "../../utilities/numbers.ts";
+import { toIntegerOrZero } from "../../utilities/numbers.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 
 const CATALOGUE_REQUEST_NAMES = {
@@ -37,7 +37,7 @@ export async function fetchInsuranceIdByTitle(KIV: Kiv, title: unknown): Promise
 
 /** Returns 0 if the service takes place at a location, or if the service cannot be loaded. */
 export const fetchIsHiddenArea = async (KIV: Kiv, activityid: Id | undefined): Promise<number> =>
-  toWholeNumberOrZero((await fetchService(KIV, activityid).catch(KIV.log))?.isHiddenArea);
+  toIntegerOrZero((await fetchService(KIV, activityid).catch(KIV.log))?.isHiddenArea);
 
 const TITLE_FIELDS = {
   activityid: ["activityTitle", "typologyTitle"],

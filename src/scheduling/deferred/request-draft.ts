@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
 import type { DeferredRequest } from "../../services/deferred-requests.ts";
-import type { BookingOrRequestDraft } from "../../shell/confirm-draft-loss.ts";
+import type { BookingOrRequestDraft } from "../../shell/confirm-sign-out.ts";
 import { findUnsentForm } from "../unsent-forms.ts";
 import { findDraftPatientId } from "./request-patient.ts";
 

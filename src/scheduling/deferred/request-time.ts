@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { isSameVisitor } from "../../core/memory/same-visitor.ts";
+import { isRecentTimestamp } from "../../core/storage/recent-timestamp.ts";
 import { getTimestamp } from "../../utilities/clock.ts";
 
 /**
@@ -17,4 +17,4 @@ export const saveUnsentDeferredRequestTime = (KIV: Kiv): void =>
  * or after some time, because another person may have made the request.
  */
 export const isRequestedByCurrentUser = (KIV: Kiv): boolean =>
-  !KIV.isKioskKiv() && isSameVisitor(KIV.localStorage.get(REQUESTED_AT_STORAGE_KEY));
+  !KIV.isKioskKiv() && isRecentTimestamp(KIV.localStorage.get(REQUESTED_AT_STORAGE_KEY));

@@ -6,11 +6,11 @@ import type { RequestContext } from "../../core/page/request-context.ts";
 import type { Id, ResponseEnvelope } from "../../core/platform-data.ts";
 import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
 import { getExceptionMessage, HandledException } from "../../core/requests/response-check.ts";
+import { appRouter } from "../../framework/index.ts";
 import { requestToClinicAlerts, requestToClinicChange } from "../../records/appointment-changes.ts";
 import { User } from "../../records/user.ts";
 import { addBirthdayToName, getFullName } from "../../records/user-fields.ts";
 import { fetchUserInBackground } from "../../records/user-requests.ts";
-import { history } from "../../screen/index.ts";
 import { createDeferredForm, type DeferredRequest, makeDeferredRequest } from "../../services/deferred-requests.ts";
 import { createHiddenFormInput, handleFormRedirection } from "../../services/form-posting.ts";
 import { handleAppWideError } from "../../shell/response-errors.ts";
@@ -19,15 +19,15 @@ import { empty } from "../../utilities/emptiness.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 import { getServiceName } from "../../utilities/service-name.ts";
-import { escapeMarkup } from "../../utilities/text.ts";
+import { escapeHtml } from "../../utilities/text.ts";
 import { getBookingDraft, updateBookingDraft } from "../booking-draft.ts";
 import { LATEST_REQUEST_ALERT_KEY } from "./latest-request-alert.ts";
 import { findDeferredRequestPatientId, omitOtherPatientsPrescription } from "./request-patient.ts";
 
 /**
  * The result of a deferred request.
- * - "unanswered": the connection was lost, so the result is unknown.
- * - "told": no message is needed. The user has been notified already, for example that the session has expired, or
+ * - "unknown": the connection was lost, so the result is unknown.
+ * - "handled": no message is needed. The user has been notified already, for example that the session has expired, or
  * another user has signed in.
  *
  * `id` is the platform's id of the request, if there is one.
@@ -44,8 +44,8 @@ export type DeferredRequestResult = DeferredRequestStatus & {
 
 type DeferredRequestStatus =
   | { kind: "sent"; id?: Id; otherIds?: (Id | undefined)[] }
-  | ({ kind: "unanswered" } & PartialDelivery)
-  | ({ kind: "told" } & PartialDelivery)
+  | ({ kind: "unknown" } & PartialDelivery)
+  | ({ kind: "handled" } & PartialDelivery)
   | ({ kind: "refused"; msg?: string } & PartialDelivery);
 
 interface PartialDelivery {
@@ -64,8 +64,8 @@ export const isDeferredRequestSent = (
  */
 function handleDeferredRequestResponse(KIV: Kiv, response: ResponseEnvelope | undefined): DeferredRequestStatus {
   if (!response || response.result === "OK") return { kind: "sent", id: response?.return as Id | undefined };
-  if (response.exception === NO_RESPONSE_EXCEPTION) return { kind: "unanswered" };
-  if (handleAppWideError(KIV, response)) return { kind: "told" };
+  if (response.exception === NO_RESPONSE_EXCEPTION) return { kind: "unknown" };
+  if (handleAppWideError(KIV, response)) return { kind: "handled" };
   return { kind: "refused", msg: response.result === "EXCEPTION" ? getExceptionMessage(KIV, response) : response.msg };
 }
 
@@ -77,8 +77,8 @@ function getPartlySentAlert(
   result: Exclude<DeferredRequestResult, { kind: "sent" }>,
   missingPart: DeferredRequest,
 ): AlertOptions {
-  const services = [result.receivedServiceNames ?? "", formatServiceNames(missingPart)].map(escapeMarkup);
-  if (result.kind === "unanswered") {
+  const services = [result.receivedServiceNames ?? "", formatServiceNames(missingPart)].map(escapeHtml);
+  if (result.kind === "unknown") {
     return { type: "warning", msg: t("Kiv Request Partly Unanswered", services), ignoreTimeout: true };
   }
   const reason = (result.kind === "refused" && result.msg) || "";
@@ -91,9 +91,9 @@ export function getDeferredRequestAlert(result: DeferredRequestResult): AlertOpt
   // Adds the names of the services only while the request page is shown, because `notify` adds them on other pages.
   const needsSubjectName =
     result.kind === "sent" && !result.patient && result.subjectName && result.requestContext?.isStillOnPage();
-  if (alert && needsSubjectName) return { ...alert, msg: `${escapeMarkup(result.subjectName)}: ${alert.msg}` };
+  if (alert && needsSubjectName) return { ...alert, msg: `${escapeHtml(result.subjectName)}: ${alert.msg}` };
   if (!alert || !result.patient) return alert;
-  return { ...alert, msg: `${escapeMarkup(result.patient)}: ${alert.msg ?? ""}` };
+  return { ...alert, msg: `${escapeHtml(result.patient)}: ${alert.msg ?? ""}` };
 }
 
 function getStatusAlert(result: DeferredRequestResult): AlertOptions | undefined {
@@ -101,7 +101,7 @@ function getStatusAlert(result: DeferredRequestResult): AlertOptions | undefined
   switch (result.kind) {
     case "sent":
       return requestToClinicAlerts.made();
-    case "unanswered":
+    case "unknown":
       return requestToClinicAlerts.unknown();
     case "refused":
       return { type: "danger", msg: result.msg };
@@ -124,7 +124,7 @@ export function notifyUnknownRequestResult(
   { patientId, patient }: Partial<Pick<DeferredRequestFormValues, "patientId" | "patient">>,
 ): void {
   const subject = getRequestSubjectKey(KIV, request, patientId);
-  KIV.execute("KIV:alert", { ...getDeferredRequestAlert({ kind: "unanswered", patient }), subject });
+  KIV.execute("KIV:alert", { ...getDeferredRequestAlert({ kind: "unknown", patient }), subject });
 }
 
 export function notifyDeferredRequestResult(
@@ -160,7 +160,8 @@ export function leaveDeferredRequestPage(
     // `isFromPreviousPage` keeps the alert when the next page shows its own alert.
     const alertOnNextPage = alert && { ...alert, subject, isFromPreviousPage: true };
     const canOpenPatient = KIV.isAdminLoggedIn() && KIV.TM.isMenuPageVisibileForUserRole("patients");
-    if (patientId && canOpenPatient) history.runWithRedirects(() => KIV.goToMyReservations(patientId, alertOnNextPage));
+    if (patientId && canOpenPatient)
+      appRouter.runWithRedirects(() => KIV.goToMyReservations(patientId, alertOnNextPage));
     else KIV.changePage("search", null, { alert: alertOnNextPage, replace: true });
   }
 }
@@ -195,7 +196,7 @@ const sendServiceRequest = (
         handlesNoResponse: true,
         bypassCheckResponse: true,
         requestContext,
-        onResponseDiscarded: () => resolve({ kind: "told" }),
+        onResponseDiscarded: () => resolve({ kind: "handled" }),
       },
     ),
   );
@@ -204,16 +205,16 @@ const SERVICE_NAME_FIELDS = ["activityid", "activityTitle", "typologyTitle"] as 
 
 const RESPONSES_BY_STATUS: Record<DeferredRequestStatus["kind"], ResponseEnvelope | undefined> = {
   sent: { result: "OK" },
-  unanswered: { result: "ERROR", exception: NO_RESPONSE_EXCEPTION },
+  unknown: { result: "ERROR", exception: NO_RESPONSE_EXCEPTION },
   refused: { result: "ERROR" },
-  told: undefined,
+  handled: undefined,
 };
 
 /**
  * Sends one request for each service until a request fails, and returns the result. Sends nothing if another user has
  * signed in.
  */
-export async function sendDeferredRequestToClinic(
+export async function sendDeferredRequestToPlatform(
   KIV: Kiv,
   deferredRequest: DeferredRequest,
   formValues?: DeferredRequestFormValues,
@@ -226,10 +227,10 @@ export async function sendDeferredRequestToClinic(
   // Loads the patient's name before sending, because the connection may be lost afterwards.
   const patient = formValues?.patient ?? (await fetchPatientNameForStaff(KIV, patientId));
   // Sends nothing if another user has signed in meanwhile.
-  if (KIV.getLoggedUserId() !== ownerId) return { kind: "told" };
+  if (KIV.getLoggedUserId() !== ownerId) return { kind: "handled" };
   const subjectName = [findFamilyMemberName(KIV, patientId), formatServiceNames(request)].filter(Boolean).join(", ");
   const subject = getRequestSubjectKey(KIV, request, patientId);
-  let result = { kind: "told" } as DeferredRequestResult;
+  let result = { kind: "handled" } as DeferredRequestResult;
   await submitChange(KIV, requestToClinicChange, {
     subject,
     subjectName,
@@ -246,7 +247,7 @@ export async function sendDeferredRequestToClinic(
     continueWithResult: () => true,
   });
   // Stops tracking the request, because its form stays open and shows that the result is unknown, also after a reload.
-  if (formValues && result.kind === "unanswered") untrackChange(KIV, subject);
+  if (formValues && result.kind === "unknown") untrackChange(KIV, subject);
   return { ...result, patient, patientId, subjectName };
 }
 

@@ -8,7 +8,7 @@ import {
   isDeferredRequestSent,
   leaveDeferredRequestPage,
   notifyDeferredRequestResult,
-  sendDeferredRequestToClinic,
+  sendDeferredRequestToPlatform,
   submitDeferredRequest,
 } from "./send-request.ts";
 import { getDeferredRequestPage, hasClinicForm } from "./start-request.ts";
@@ -34,15 +34,15 @@ export async function sendSavedDeferredRequest(KIV: Kiv, summaryRoute?: string):
     return showRequest();
   }
   const ownerId = KIV.getLoggedUserId();
-  const result = await sendDeferredRequestToClinic(KIV, request);
+  const result = await sendDeferredRequestToPlatform(KIV, request);
   if (isDeferredRequestSent(result))
     return leaveDeferredRequestPage(KIV, getDeferredRequestAlert(result), result.requestContext, result.patientId);
   // If the result is unknown, the request is not saved again, because it may have arrived.
-  if (result.kind !== "unanswered") {
+  if (result.kind !== "unknown") {
     updateBookingDraft(KIV, { request: result.missingPart ?? request, requestRoute: searchRoute }, ownerId);
   }
   // The user has been notified already. If the session has expired, the sign-in returns to this page.
-  if (result.kind === "told") return;
+  if (result.kind === "handled") return;
   if (result.requestContext?.isStillOnPage()) returnToSearch(getDeferredRequestAlert(result));
   else notifyDeferredRequestResult(KIV, result);
 }

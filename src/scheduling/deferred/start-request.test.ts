@@ -8,7 +8,7 @@ import { pickKeys } from "../../utilities/record-keys.ts";
 import { getBookingDraft, updateBookingDraftCriteria } from "../booking-draft.ts";
 import { buildFallbackDeferredObject } from "../store/deferred-request.ts";
 import { findUnsentForm, saveUnsentForm } from "../unsent-forms.ts";
-import { getDeferredRequestAlert, sendDeferredRequestToClinic } from "./send-request.ts";
+import { getDeferredRequestAlert, sendDeferredRequestToPlatform } from "./send-request.ts";
 import { startDeferredRequest } from "./start-request.ts";
 
 const submittedUrls: string[] = [];
@@ -115,7 +115,7 @@ test.each([
   ["is deleted for staff, because it may belong to an earlier caller", true],
 ])("when a request starts, a draft that names no patient %s", async (_, isStaff) => {
   const { KIV } = createRequestKiv({ isAdminLoggedIn: () => isStaff });
-  if (isStaff) KIV.localStorage.set("call", "1");
+  if (isStaff) KIV.localStorage.set("phoneCallId", "1");
   KIV.phoneCallForms = createPhoneCallForms(KIV);
   saveUnsentForm(KIV, "request", undefined, { activityid: "303", patientId: undefined, values: {} }, []);
   await startDeferredRequest(KIV, { deferredObject: request, showSummary: 1 });
@@ -136,7 +136,7 @@ test("opens the clinic's own form with the patient's data, and only if these cou
   });
   vi.spyOn(window, "open").mockReturnValue({} as Window);
   const { KIV } = createRequestKiv({ getLoggedUserData: () => ({ fname: "Anna", parents: { 8: "Leo" } }) });
-  updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "8" } });
+  updateBookingDraftCriteria(KIV, { type: "choose", group: "patient", fields: { userid: "8" } });
   const responses = [{ result: "ERROR", msg: "Busy" }, { result: "OK" }];
   const familyMember = { get: (name: string) => (name === "fname" ? "Leo" : ""), fetch: async () => responses.shift() };
   KIV.reqres.setHandlers({ "user:entity:new": () => familyMember as never });
@@ -190,7 +190,7 @@ test("sends one request for each service, and retries only those that have faile
     return { result: "OK", return: sentRequests.length };
   };
   const { KIV } = createRequestKiv({ ajaxRest, isAdminLoggedIn: () => true });
-  updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "1001" } });
+  updateBookingDraftCriteria(KIV, { type: "choose", group: "patient", fields: { userid: "1001" } });
   const requestForServices = {
     activityid: "303",
     activityTitle: "Visit",
@@ -202,17 +202,17 @@ test("sends one request for each service, and retries only those that have faile
   };
   const formValues = { activityTitle: "Visit", custom_0: "Yes" };
   const filledForm = { formValues, patientId: "1001" };
-  const result = await sendDeferredRequestToClinic(KIV, requestForServices, filledForm);
+  const result = await sendDeferredRequestToPlatform(KIV, requestForServices, filledForm);
   expect(result).toMatchObject({ kind: "refused", msg: "Busy" });
   // The message names both services. Otherwise the user might request the first one again.
   expect(getDeferredRequestAlert(result)?.msg).toBe("Ugo Sartori (14/02/1983): Kiv Request Partly Sent Busy");
-  expect(getDeferredRequestAlert({ ...result, kind: "unanswered" })).toMatchObject({
+  expect(getDeferredRequestAlert({ ...result, kind: "unknown" })).toMatchObject({
     msg: "Ugo Sartori (14/02/1983): Kiv Request Partly Unanswered",
   });
   expect(getBookingDraft(KIV, "receivedServiceIds")).toEqual(["303"]);
   isBusy = false;
   const { missingPart } = result as { missingPart: typeof requestForServices };
-  expect(await sendDeferredRequestToClinic(KIV, missingPart, filledForm)).toMatchObject({
+  expect(await sendDeferredRequestToPlatform(KIV, missingPart, filledForm)).toMatchObject({
     kind: "sent",
     id: 2,
     otherIds: [3],
@@ -256,8 +256,8 @@ test("sends a prescription only for its own patient", async () => {
     },
   });
   const requestWithPrescription = { ...request, prescription_code: "050A1", user_idnumber: "LEO" };
-  await sendDeferredRequestToClinic(KIV, requestWithPrescription);
-  await sendDeferredRequestToClinic(KIV, requestWithPrescription, { formValues: {}, patientId: "5" });
+  await sendDeferredRequestToPlatform(KIV, requestWithPrescription);
+  await sendDeferredRequestToPlatform(KIV, requestWithPrescription, { formValues: {}, patientId: "5" });
   expect(sentRequests).toEqual([
     ["8", "050A1"],
     ["5", undefined],
@@ -270,8 +270,8 @@ test("reports that the user has left while the patient was loading, so that no o
     return { result: "OK" };
   };
   const { KIV } = createRequestKiv({ ajaxRest, isAdminLoggedIn: () => true });
-  updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "1001" } });
-  const { kind, requestContext } = await sendDeferredRequestToClinic(KIV, request);
+  updateBookingDraftCriteria(KIV, { type: "choose", group: "patient", fields: { userid: "1001" } });
+  const { kind, requestContext } = await sendDeferredRequestToPlatform(KIV, request);
   expect([kind, requestContext?.isStillOnPage()]).toEqual(["sent", false]);
 });
 
@@ -284,8 +284,12 @@ test("sends no request if another user has signed in meanwhile", async () => {
     return { result: "OK" };
   };
   const { KIV, alerts } = createRequestKiv({ ajaxRest, isAdminLoggedIn: () => true, getLoggedUserId: () => userid });
-  updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid: "1001" } });
-  expect([await sendDeferredRequestToClinic(KIV, request), sentRequests, alerts]).toEqual([{ kind: "told" }, [], []]);
+  updateBookingDraftCriteria(KIV, { type: "choose", group: "patient", fields: { userid: "1001" } });
+  expect([await sendDeferredRequestToPlatform(KIV, request), sentRequests, alerts]).toEqual([
+    { kind: "handled" },
+    [],
+    [],
+  ]);
 });
 
 test("uses a separate subject for the same request for another patient", async () => {
@@ -293,6 +297,6 @@ test("uses a separate subject for the same request for another patient", async (
   const changeSubjects: string[] = [];
   KIV.on("change:begins", (subject) => void changeSubjects.push(subject));
   for (const patientId of ["5", "8", "5"])
-    await sendDeferredRequestToClinic(KIV, request, { formValues: {}, patientId });
+    await sendDeferredRequestToPlatform(KIV, request, { formValues: {}, patientId });
   expect(new Set(changeSubjects).size).toBe(2);
 });

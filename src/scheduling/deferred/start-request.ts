@@ -1,7 +1,7 @@
+import { appConstants } from "../../core/app-constants.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { sharedConstants } from "../../core/shared-constants.ts";
 import type { DeferredRequest } from "../../services/deferred-requests.ts";
-import { toWholeNumber } from "../../utilities/numbers.ts";
+import { toInteger } from "../../utilities/numbers.ts";
 import { updateBookingDraft } from "../booking-draft.ts";
 import { clearLatestRequestAlert } from "./latest-request-alert.ts";
 import { isDeferredRequestPatientMissing } from "./request-patient.ts";
@@ -11,7 +11,7 @@ import {
   isDeferredRequestSent,
   leaveDeferredRequestPage,
   notifyDeferredRequestResult,
-  sendDeferredRequestToClinic,
+  sendDeferredRequestToPlatform,
   submitDeferredRequest,
 } from "./send-request.ts";
 
@@ -36,7 +36,7 @@ export interface DeferredRequestOptions {
 }
 
 export const hasClinicForm = ({ kivBookability }: DeferredRequest): boolean =>
-  toWholeNumber(kivBookability) === sharedConstants.BOOKABILITY_FORM_REDIRECT;
+  toInteger(kivBookability) === appConstants.BOOKABILITY_FORM_REDIRECT;
 
 function openSignInOrRegistration(KIV: Kiv, page: string, route: string): void {
   if (KIV.config.isOtuPost(KIV)) KIV.changePage("profile", "profile/ot_registration", { anchor: { page, route } });
@@ -62,7 +62,7 @@ export async function startDeferredRequest(KIV: Kiv, start: DeferredRequestOptio
   clearLatestRequestAlert(KIV);
   const deferredObject = { ...start.deferredObject, lang: KIV.config.get("lang") };
   const previousRoute = KIV.getCurrentRoute();
-  const needsSummary = toWholeNumber(showSummary) !== 0 || (await isDeferredRequestPatientMissing(KIV, deferredObject));
+  const needsSummary = toInteger(showSummary) !== 0 || (await isDeferredRequestPatientMissing(KIV, deferredObject));
   // Does nothing if the user has opened another page meanwhile.
   if (KIV.getCurrentRoute() !== previousRoute) return false;
   if (needsSummary) {
@@ -82,7 +82,7 @@ export async function startDeferredRequest(KIV: Kiv, start: DeferredRequestOptio
     return false;
   }
   if (hasClinicForm(deferredObject)) return submitDeferredRequest(KIV, deferredObject);
-  const result = await sendDeferredRequestToClinic(KIV, deferredObject);
+  const result = await sendDeferredRequestToPlatform(KIV, deferredObject);
   if (isDeferredRequestSent(result) && (KIV.isKioskKiv() || endsSearch))
     leaveDeferredRequestPage(KIV, getDeferredRequestAlert(result), result.requestContext, result.patientId);
   else notifyDeferredRequestResult(KIV, result);

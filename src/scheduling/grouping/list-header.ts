@@ -1,4 +1,4 @@
-import { formatPrice, isFreeOfCharge } from "../../core/formats/money.ts";
+import { formatPrice, isZeroOrMissingPrice } from "../../core/formats/money.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { pickKeys } from "../../utilities/record-keys.ts";
 import type { Availability } from "../slot.ts";
@@ -12,6 +12,6 @@ export function buildAvailabilitiesHeader(KIV: Kiv, [slot]: readonly Availabilit
     ...pickKeys(slot, ["insurance_title", "insuranceid", "activityTitle", "typologyTitle", "start_date"]),
     insurance_isHiddenResource: slot.insurance_isHiddenResource ?? false,
     insurance_isHiddenPrice: slot.insurance_isHiddenPrice,
-    activityPrice: isFreeOfCharge(activityPrice) ? null : formatPrice(KIV, activityPrice),
+    activityPrice: isZeroOrMissingPrice(activityPrice) ? null : formatPrice(KIV, activityPrice),
   };
 }

@@ -1,5 +1,5 @@
 import { addDays, getWeekDay } from "../../core/formats/calendar-days.ts";
-import { dateObjToHumanDate, formatDayWithShortMonth } from "../../core/formats/human-dates.ts";
+import { dateObjToHumanDate, formatInstanceDayMonth } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { type DayColumnKey, type DayColumns, type DayLabel, dayColumnKeys } from "./row-types.ts";
 
@@ -12,7 +12,7 @@ export function buildWeekDays(KIV: Kiv, firstDay: Date = new Date()): DayColumns
   const fulldays: DayColumns["fulldays"] = {};
   dayColumnKeys.forEach((key, position) => {
     const date = addDays(firstDay, position);
-    days[key] = { name: getDayName(date, true), date: formatDayWithShortMonth(KIV, date) };
+    days[key] = { name: getDayName(date, true), date: formatInstanceDayMonth(KIV, date) };
     fulldays[dateObjToHumanDate(KIV, date)] = key;
   });
   return { days, fulldays, currentDate: addDays(firstDay, dayColumnKeys.length) };

@@ -1,8 +1,8 @@
-import { formatDayWithYear, humanDateToDateObj } from "../../core/formats/human-dates.ts";
+import { formatWeekdayDayMonthYear, humanDateToDateObj } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import { formatDistanceToPrint } from "../../utilities/distance.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../utilities/numbers.ts";
+import { toInteger } from "../../utilities/numbers.ts";
 import { getAreaConfiguration } from "../area-configuration.ts";
 import { type Availability, getSlotGroupingField, isHiddenResource } from "../slot.ts";
 import { getOrCreateGroup, sortGroupsByKey } from "./group-by-key.ts";
@@ -127,12 +127,14 @@ export function groupAvailabilitiesByMergerKey(
   if (!earliest || !slots[0]) return [];
   const week = buildWeekDays(KIV, humanDateToDateObj(KIV, earliest.start_date));
   const dates = Object.fromEntries(Object.entries(week.fulldays).map(([text, key]) => [key, text]));
-  const longDates = Object.fromEntries(Object.entries(dates).map(([key, text]) => [key, formatDayWithYear(KIV, text)]));
+  const longDates = Object.fromEntries(
+    Object.entries(dates).map(([key, text]) => [key, formatWeekdayDayMonthYear(KIV, text)]),
+  );
   const groupKey = mergerType
     ? KIV.config.getAvailabilitiesGroupByKey(mergerType)
     : getSlotGroupingField(KIV, slots[0]);
   const showResource = !hideResource && !KIV.isFromKEZ111() && !isHiddenResource(KIV, slots[0]);
-  const isTwelveHourClock = toWholeNumber(KIV.config.getInstanceConfig("timeFormat")) === 12;
+  const isTwelveHourClock = toInteger(KIV.config.getInstanceConfig("timeFormat")) === 12;
 
   const createDay = (
     key: DayColumnKey,

@@ -2,7 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { fetchMissingTitlesForCriteria } from "../deferred/catalogue-names.ts";
 import type { StoreThunk } from "./hooks.ts";
-import { setStoreQuery } from "./list-fields.ts";
+import { setStoreQuery } from "./list-reducers.ts";
 
 /**
  * Adds the names of the searched service, location and doctor. A link may contain only their ids, and without slots no

@@ -10,7 +10,7 @@ export interface BookingField<Value = unknown> {
   prefilledValue?: unknown;
   /** Id of the request from the clinic's website that contained this value. */
   prefilledByRequest?: string | undefined;
-  /** Type of a question that the clinic has added, see `sharedConstants`. */
+  /** Type of a question that the clinic has added, see `appConstants`. */
   type?: number | null;
   /** Id of the form element, and of the document that was uploaded there. */
   id: string;

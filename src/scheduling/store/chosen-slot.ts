@@ -108,7 +108,7 @@ function saveBookingBeforeDetour(KIV: Kiv, state: AvailabilitiesState, id: Id | 
   if (chosenSlot) {
     store.set("last_availabilities_searched", chosenSlot.responses);
     updateBookingDraft(KIV, {
-      selected: chosenSlot.entry,
+      interruptedBookingSlot: chosenSlot.entry,
       selectedSlotCriteria: KIV.AvailabilitiesApp.searchObject?.toJSON() ?? {},
     });
   }

@@ -11,7 +11,7 @@ import { getAreaSearchStates, isSearchFailure } from "../search-responses.ts";
 import { type Availability, getSlots, isHiddenResource, limitToFirstWeek, type SlotResponse } from "../slot.ts";
 import { fetchSlotsOfWeek } from "./fetch-slots.ts";
 import type { StoreThunk } from "./hooks.ts";
-import { updateComparedSlots } from "./list-fields.ts";
+import { updateComparedSlots } from "./list-reducers.ts";
 import { getShownSearch } from "./selectors.ts";
 import { COMPARED_VIEW, DEFAULT_VIEW, type SearchResultSlice } from "./state.ts";
 import { goToDateResults, setView } from "./views.ts";
@@ -91,17 +91,19 @@ export const initComparedSlot =
   (KIV: Kiv): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const state = getState();
-    const { availabilities: ownSearch, comparedAvailabilities: otherSearch } = state;
-    const [ownSlots, otherSlots] = [ownSearch, otherSearch].map(({ rawResponse }) => rawResponse.flatMap(getSlots));
+    const { availabilities: currentSearch, comparedAvailabilities: comparedSearch } = state;
+    const [currentSlots, comparedSlots] = [currentSearch, comparedSearch].map(({ rawResponse }) =>
+      rawResponse.flatMap(getSlots),
+    );
     const header = {
       ...compareFirstSlots(KIV, state),
-      currentInsuranceName: ownSlots?.[0]?.insurance_title || String(state.querystring.insurance_title ?? ""),
-      comparedInsuranceName: otherSlots?.[0]?.insurance_title ?? "",
+      currentInsuranceName: currentSlots?.[0]?.insurance_title || String(state.querystring.insurance_title ?? ""),
+      comparedInsuranceName: comparedSlots?.[0]?.insurance_title ?? "",
     };
     dispatch(updateComparedSlots({ currentData: [], comparedData: [], header, isFetching: true }));
     const [current, compared] = await Promise.all([
-      fetchFirstSlotGroups(KIV, ownSearch),
-      fetchFirstSlotGroups(KIV, otherSearch),
+      fetchFirstSlotGroups(KIV, currentSearch),
+      fetchFirstSlotGroups(KIV, comparedSearch),
     ]);
     dispatch(
       updateComparedSlots({

@@ -1,8 +1,8 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { setOwnerOrReplaceHistoryEntry } from "../../core/navigation/page-url.ts";
-import { toWholeNumber } from "../../utilities/numbers.ts";
+import { toInteger } from "../../utilities/numbers.ts";
 import type { StoreThunk } from "./hooks.ts";
-import { searchActions, setInsuranceComparisonBannerShown, setRequestOnlyInsurance } from "./list-fields.ts";
+import { searchActions, setInsuranceComparisonBannerShown, setRequestOnlyInsurance } from "./list-reducers.ts";
 import { COMPARED_SIDE_BY_SIDE_VIEW, COMPARED_VIEW, createEmptySearch, DEFAULT_VIEW } from "./state.ts";
 import { isOtherInsuranceHistoryEntry, setView } from "./views.ts";
 
@@ -13,7 +13,7 @@ import { isOtherInsuranceHistoryEntry, setView } from "./views.ts";
 export const setComparedView =
   (KIV: Kiv): StoreThunk =>
   (dispatch) => {
-    const hasColumns = toWholeNumber(KIV.config.getInstanceConfig("kivInsuranceComparisonMode")) === 1;
+    const hasColumns = toInteger(KIV.config.getInstanceConfig("kivInsuranceComparisonMode")) === 1;
     if (!isOtherInsuranceHistoryEntry()) {
       window.history.pushState({ isCompared: true }, "");
       setOwnerOrReplaceHistoryEntry(KIV);

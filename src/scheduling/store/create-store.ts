@@ -14,7 +14,7 @@ import { buildSlotListCriteria } from "../slot-list-criteria.ts";
 import type { BookableUser, BookingState } from "./booking-state.ts";
 import { clearInsuranceComparison } from "./compared-view.ts";
 import type { StoreThunk } from "./hooks.ts";
-import { availabilitiesReducers, searchActions, updateSlotList } from "./list-fields.ts";
+import { availabilitiesReducers, searchActions, updateSlotList } from "./list-reducers.ts";
 import { isRescheduling } from "./selectors.ts";
 import {
   type AvailabilitiesState,

@@ -1,19 +1,19 @@
+import { appConstants } from "../../core/app-constants.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { sharedConstants } from "../../core/shared-constants.ts";
 import type { DeferredRequest } from "../../services/deferred-requests.ts";
-import { toWholeNumber } from "../../utilities/numbers.ts";
+import { toInteger } from "../../utilities/numbers.ts";
 import { buildDeferredRequest } from "../deferred/build-request.ts";
 import { startDeferredRequest } from "../deferred/start-request.ts";
 import type { SlotResponse } from "../slot.ts";
 import type { StoreThunk } from "./hooks.ts";
-import { setDeferredRequestBannerShown } from "./list-fields.ts";
+import { setDeferredRequestBannerShown } from "./list-reducers.ts";
 import { getShownSearch } from "./selectors.ts";
 import type { SearchCriteria } from "./state.ts";
 
 /**
  * The `kivBookability` of services for which the clinic arranges appointments itself, by email or with its own form.
  */
-const DEFERRED_REQUEST_BOOKABILITIES = [2, 4, sharedConstants.BOOKABILITY_FORM_REDIRECT];
+const DEFERRED_REQUEST_BOOKABILITIES = [2, 4, appConstants.BOOKABILITY_FORM_REDIRECT];
 
 interface DeferredRequestSettings {
   kivBookability?: unknown;
@@ -26,7 +26,7 @@ interface DeferredRequestSettings {
 const findDeferredRequestSettings = (responses: readonly SlotResponse[]): DeferredRequestSettings | undefined =>
   responses
     .map(({ additional_data }): DeferredRequestSettings => additional_data ?? {})
-    .find(({ kivBookability }) => DEFERRED_REQUEST_BOOKABILITIES.includes(toWholeNumber(kivBookability)));
+    .find(({ kivBookability }) => DEFERRED_REQUEST_BOOKABILITIES.includes(toInteger(kivBookability)));
 
 export const canRequestAppointment = (responses: readonly SlotResponse[]): boolean =>
   findDeferredRequestSettings(responses) !== undefined;

@@ -2,7 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import type { StoreThunk } from "./hooks.ts";
-import { searchActions, setCurrentView, updateDoctorNextSlotsState } from "./list-fields.ts";
+import { searchActions, setViewWithoutRows, updateDoctorNextSlotsState } from "./list-reducers.ts";
 import { searchWeek } from "./search-slots.ts";
 import { createEmptySearch, isMultipleAppointmentsSearch, RESOURCE_NEXT_AVAILABILITIES_VIEW } from "./state.ts";
 
@@ -10,7 +10,7 @@ import { createEmptySearch, isMultipleAppointmentsSearch, RESOURCE_NEXT_AVAILABI
 const NEXT_SLOTS_SEARCH_DELAY_MS = 500;
 
 /** Searches in the background for the next slots of the service's other doctors. */
-export const loadDoctorNextSlotsAfterDelay =
+export const fetchDoctorNextSlotsAfterDelay =
   (KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
     const { resourceNextAvailabilities, availabilities } = getState();
@@ -19,15 +19,15 @@ export const loadDoctorNextSlotsAfterDelay =
     if (resourceNextAvailabilities.timer) clearTimeout(resourceNextAvailabilities.timer);
     const timer = setTimeout(() => {
       dispatch(updateDoctorNextSlotsState({ timer: null }));
-      import("./load-doctor-next-slots.ts")
-        .then(({ loadDoctorNextSlots }) => dispatch(loadDoctorNextSlots(KIV)))
+      import("./fetch-doctor-next-slots.ts")
+        .then(({ fetchDoctorNextSlots }) => dispatch(fetchDoctorNextSlots(KIV)))
         .catch(KIV.log);
     }, NEXT_SLOTS_SEARCH_DELAY_MS);
     dispatch(updateDoctorNextSlotsState({ previews: [], week, timer }));
   };
 
 /** Call this when the user leaves the list, to avoid needless searches. */
-export const cancelLoadingDoctorNextSlots =
+export const cancelDoctorNextSlotsFetch =
   (_KIV: Kiv): StoreThunk =>
   (dispatch, getState) => {
     const { timer } = getState().resourceNextAvailabilities;
@@ -44,6 +44,6 @@ export const selectResourceNextAvailabilities =
     if (!searchParams || isMultipleAppointmentsSearch(searchParams)) return;
     const criteria = { ...searchParams, resourceid, ...(!empty(areaid) && { areaid }) };
     dispatch(searchActions.singleDoctor.change(createEmptySearch(criteria)));
-    dispatch(setCurrentView(RESOURCE_NEXT_AVAILABILITIES_VIEW));
+    dispatch(setViewWithoutRows(RESOURCE_NEXT_AVAILABILITIES_VIEW));
     await dispatch(searchWeek(KIV, { page: 1 }));
   };

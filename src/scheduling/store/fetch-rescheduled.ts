@@ -7,7 +7,7 @@ import { isReservationCancelled } from "../../records/reservation-status.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
-import { updateRescheduling } from "./list-fields.ts";
+import { updateRescheduling } from "./list-reducers.ts";
 import { isRescheduledAppointmentInStorage } from "./rescheduling.ts";
 
 export type ReschedulingStatus = "movable" | "ended" | "unknown";

@@ -26,13 +26,13 @@ const getInsuranceIds = (responses: readonly SlotResponse[]): string[] =>
  * slot. If a search contains no insurance, some platforms return each slot once for each insurance. The list names only
  * one, so the patient would book another insurance with another price.
  */
-function keepSlotsOfOneInsurance(
+function limitToOneInsurance(
   shownResponses: readonly SlotResponse[],
   responses: readonly SlotResponse[],
 ): SlotResponse[] {
-  const [[shownId = ""], foundIds] = [getInsuranceIds(shownResponses), getInsuranceIds(responses)];
-  const keptId = foundIds.includes(shownId) ? shownId : foundIds[0];
-  return filterSlotsInResponses(responses, (entry) => ["", keptId].includes(getInsuranceId(entry)));
+  const [[shownInsuranceId = ""], foundInsuranceIds] = [getInsuranceIds(shownResponses), getInsuranceIds(responses)];
+  const remainingInsuranceId = foundInsuranceIds.includes(shownInsuranceId) ? shownInsuranceId : foundInsuranceIds[0];
+  return filterSlotsInResponses(responses, (entry) => ["", remainingInsuranceId].includes(getInsuranceId(entry)));
 }
 
 /**
@@ -56,22 +56,25 @@ export async function fetchSlotsOfWeek(
 ): Promise<SlotResponse[]> {
   const { searchParams, multipleData, rawResponse } = search;
   const areaStates = continuesSearch ? multipleData : {};
-  const day = start_date ? { start_date } : {};
+  const dateCriterion = start_date ? { start_date } : {};
   const shownSlot = rawResponse.flatMap(getSlots)[0];
   const isHiddenAreaRequest = shownSlot ? shownSlot.isHiddenArea : requestIsHiddenArea(KIV, searchParams);
   const responses = isMultipleAppointmentsSearch(searchParams)
     ? await searchMultipleAvailabilitiesByArea(
         KIV,
-        { ...searchParams, querystring: { ...searchParams.querystring, ...day } },
+        { ...searchParams, querystring: { ...searchParams.querystring, ...dateCriterion } },
         areaStates,
         true,
         isBackground,
       )
-    : await searchAvailabilitiesByArea(KIV, { ...searchParams, ...day }, areaStates, true, isBackground);
+    : await searchAvailabilitiesByArea(KIV, { ...searchParams, ...dateCriterion }, areaStates, true, isBackground);
   // Does not wait for the service. If its response arrives later, `hideLocationsOfRemoteService` adds the field.
   const isHiddenArea = await Promise.race([isHiddenAreaRequest, undefined]);
   for (const slot of responses.flatMap(getSlots)) slot.isHiddenArea ??= isHiddenArea;
   // In clinics with this setting, the platform itself chooses an insurance for each slot.
-  const isMerged = KIV.config.getInstanceConfig("availabilitiesMergerType") === KIV.constants.MERGER_TYPE_INSURANCES;
-  return isMerged || hasSearchInsurance(search) ? responses : keepSlotsOfOneInsurance(rawResponse, responses);
+  const isInsuranceChosenByPlatform =
+    KIV.config.getInstanceConfig("availabilitiesMergerType") === KIV.constants.MERGER_TYPE_INSURANCES;
+  return isInsuranceChosenByPlatform || hasSearchInsurance(search)
+    ? responses
+    : limitToOneInsurance(rawResponse, responses);
 }

@@ -27,7 +27,7 @@
  * nothing, other locations are searched in the background and offered in the neighbour dialog.
  */
 
-export * from "./booking-fields.ts";
+export * from "./booking-reducers.ts";
 export * from "./booking-state.ts";
 export * from "./chosen-slot.ts";
 export * from "./compared-view.ts";
@@ -35,15 +35,15 @@ export * from "./create-store.ts";
 export * from "./deferred-request.ts";
 export * from "./doctor-next-slots.ts";
 export * from "./hooks.ts";
-export * from "./list-fields.ts";
+export * from "./list-reducers.ts";
 export * from "./rescheduling.ts";
 export {
+  fetchAvailabilities,
   fetchSlotResponses,
   fetchTranslatedSlots,
-  repeatSearch as fetchAvailabilities,
   searchWeek,
 } from "./search-slots.ts";
-export * from "./select-slot.ts";
+export * from "./select-availability.ts";
 export * from "./selectors.ts";
 export * from "./state.ts";
 export * from "./views.ts";

@@ -5,7 +5,7 @@ import { getAreaSearchStates } from "../search-responses.ts";
 import { getSlots, type SlotResponse } from "../slot.ts";
 import { fetchSlotsOfWeek } from "./fetch-slots.ts";
 import type { StoreThunk } from "./hooks.ts";
-import { searchActions, setNeighbourLocationsDialogShown } from "./list-fields.ts";
+import { searchActions, setNeighbourLocationsDialogShown } from "./list-reducers.ts";
 import { isRescheduling } from "./selectors.ts";
 import {
   type AvailabilitiesState,

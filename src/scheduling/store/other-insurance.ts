@@ -1,8 +1,8 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../utilities/numbers.ts";
+import { toInteger } from "../../utilities/numbers.ts";
 import { omitKeys } from "../../utilities/record-keys.ts";
-import { questions } from "../criteria.ts";
+import { CRITERIA_GROUPS } from "../criteria.ts";
 import { fetchInsuranceIdByTitle } from "../deferred/catalogue-names.ts";
 import { findEarliestSlot } from "../grouping/week-table.ts";
 import { getSuggestedInsurance } from "../insurance-comparison.ts";
@@ -10,7 +10,7 @@ import { searchAvailabilitiesByArea } from "../search-requests.ts";
 import { classifyAvailabilitiesFallback, getAreaSearchStates } from "../search-responses.ts";
 import { getSlots } from "../slot.ts";
 import type { StoreThunk } from "./hooks.ts";
-import { searchActions, setInsuranceComparisonBannerShown, setRequestOnlyInsurance } from "./list-fields.ts";
+import { searchActions, setInsuranceComparisonBannerShown, setRequestOnlyInsurance } from "./list-reducers.ts";
 import { isRescheduling } from "./selectors.ts";
 import { createEmptySearch, isMultipleAppointmentsSearch } from "./state.ts";
 
@@ -30,7 +30,7 @@ export const searchWithOtherInsurance =
       suggestedInsurance.insurance_comparison_insuranceid ?? (await fetchInsuranceIdByTitle(KIV, title));
     if (getState().availabilities.searchParams !== searchParams) return;
     const otherInsurance = { ...suggestedInsurance, insurance_comparison_insuranceid: insuranceid };
-    if (toWholeNumber(otherInsurance.insurance_comparison_is_deferred) === 1) {
+    if (toInteger(otherInsurance.insurance_comparison_is_deferred) === 1) {
       // Staff do not see the offer to send a request.
       if (KIV.isAdminLoggedIn()) return;
       dispatch(setRequestOnlyInsurance(otherInsurance));
@@ -39,7 +39,7 @@ export const searchWithOtherInsurance =
     }
     if (empty(insuranceid) || getState().comparedAvailabilities.searchParams) return;
 
-    const criteria = { ...omitKeys(searchParams, questions.insurance), insuranceid, insurance_title: title };
+    const criteria = { ...omitKeys(searchParams, CRITERIA_GROUPS.insurance), insuranceid, insurance_title: title };
     dispatch(searchActions.compared.change(createEmptySearch(criteria)));
     const responses = await searchAvailabilitiesByArea(KIV, criteria, {}, true);
     const { availabilities: ownSearch, comparedAvailabilities: comparedSearch } = getState();

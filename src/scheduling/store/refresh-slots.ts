@@ -4,7 +4,7 @@ import { classifyAvailabilitiesFallback, getAreaSearchStates, isSearchFailure } 
 import { clearInsuranceComparison } from "./compared-view.ts";
 import { fetchSlotsOfWeek } from "./fetch-slots.ts";
 import type { StoreThunk } from "./hooks.ts";
-import { type SearchName, searchActions } from "./list-fields.ts";
+import { type SearchName, searchActions } from "./list-reducers.ts";
 import { buildSlotListRows } from "./rows.ts";
 import { searchWeek, showSlotListRows } from "./search-slots.ts";
 import { getSearch, getSearchName, isStateOfCurrentStore } from "./selectors.ts";

@@ -3,7 +3,7 @@ import { empty } from "../../utilities/emptiness.ts";
 import { fetchIsHiddenArea } from "../deferred/catalogue-names.ts";
 import { type Availability, getSlots, type SlotResponse } from "../slot.ts";
 import type { StoreThunk } from "./hooks.ts";
-import { searchActions, updateSlotList } from "./list-fields.ts";
+import { searchActions, updateSlotList } from "./list-reducers.ts";
 import { areDoctorsHiddenBySearch, getSearchName, getShownSearch, getWeekRows } from "./selectors.ts";
 import { setView } from "./views.ts";
 

@@ -2,7 +2,7 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
 import type { ReschedulingStatus } from "./fetch-rescheduled.ts";
 import type { StoreThunk } from "./hooks.ts";
-import { updateRescheduling } from "./list-fields.ts";
+import { updateRescheduling } from "./list-reducers.ts";
 
 /** Whether the appointment that is being moved is already stored, so that the list can show it at once. */
 export const isRescheduledAppointmentInStorage = (KIV: Kiv, resid: Id): boolean =>

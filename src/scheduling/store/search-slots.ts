@@ -35,7 +35,7 @@ import {
   updateSlotList,
   updateSponsoredDoctorsFilter,
   updateWeekNavigationVisibility,
-} from "./list-fields.ts";
+} from "./list-reducers.ts";
 import { offerSlotsAtNeighbourLocations, searchNeighbourLocations } from "./neighbour-locations.ts";
 import { buildSlotListRows, type SlotListRows } from "./rows.ts";
 import { getSearch, getSearchName, getShownSearch, isRescheduling, isStateOfCurrentStore } from "./selectors.ts";
@@ -306,7 +306,7 @@ export const searchWeek =
   };
 
 /** Repeats the search for the shown week, or searches the first week. */
-export const repeatSearch =
+export const fetchAvailabilities =
   (KIV: Kiv, isInsurancePrefilled?: boolean): StoreThunk<Promise<void>> =>
   (dispatch, getState) => {
     const { pageCounter: page, startDatePages } = getShownSearch(getState());

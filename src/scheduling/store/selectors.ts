@@ -2,12 +2,12 @@ import { usesNewerPage } from "../../core/config/newer-pages.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { questions } from "../criteria.ts";
+import { CRITERIA_GROUPS } from "../criteria.ts";
 import type { StaffListDay, WeekRow } from "../grouping/row-types.ts";
 import { hasInsuranceCriterion } from "../search-insurance.ts";
 import { isSearchFailure } from "../search-responses.ts";
 import { type Availability, getSlots, getSolutions, type SlotResponse, type Solution } from "../slot.ts";
-import type { SearchName } from "./list-fields.ts";
+import type { SearchName } from "./list-reducers.ts";
 import {
   type AvailabilitiesState,
   COMPARED_VIEW,
@@ -58,7 +58,7 @@ export const hasSearchInsurance = ({ searchParams }: SearchResultSlice): boolean
 /** Whether the search for the shown slots contains an insurance. Otherwise the platform assumes one. */
 export const isSearchWithInsurance = (state: State): boolean => hasSearchInsurance(getShownSearch(state));
 
-export const currentPage = (state: State): number => getShownSearch(state).pageCounter;
+export const getShownPageNumber = (state: State): number => getShownSearch(state).pageCounter;
 
 /** Whether this search is for moving an appointment to another slot. */
 export function isRescheduling({ rescheduling, querystring }: Pick<State, "rescheduling" | "querystring">): boolean {
@@ -72,7 +72,7 @@ export function isRescheduling({ rescheduling, querystring }: Pick<State, "resch
  * The list then has one row for each location.
  */
 export const areDoctorsHiddenBySearch = (KIV: Kiv, { isMultipleArea, querystring }: State): boolean =>
-  isMultipleArea && usesNewerPage(KIV, "search") && questions.doctor.every((name) => empty(querystring[name]));
+  isMultipleArea && usesNewerPage(KIV, "search") && CRITERIA_GROUPS.doctor.every((name) => empty(querystring[name]));
 
 // These functions only change the type. The list contains weeks for patients, days for staff, or solutions if several
 // appointments are booked together.

@@ -7,13 +7,13 @@ import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { updateReservation } from "../../records/reservation-requests.ts";
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/emptiness.ts";
-import { escapeMarkup } from "../../utilities/text.ts";
+import { escapeHtml } from "../../utilities/text.ts";
 import { createRescheduleData, type RescheduleResponse, rescheduleChange } from "../reschedule-change.ts";
 import { type Availability, getSlotFieldsToSend, isSlotForSameService, SLOT_TAKEN_EXCEPTIONS } from "../slot.ts";
 import { openAppointmentAfterRescheduling, refreshOrAbortRescheduling } from "./fetch-rescheduled.ts";
 import type { StoreThunk } from "./hooks.ts";
-import { updateRescheduling } from "./list-fields.ts";
-import { repeatSearch } from "./search-slots.ts";
+import { updateRescheduling } from "./list-reducers.ts";
+import { fetchAvailabilities } from "./search-slots.ts";
 
 /** Moves the appointment to the chosen slot. */
 export const confirmUpdate =
@@ -44,7 +44,7 @@ const SLOW_RESCHEDULING_ALERT_DELAY_MS = 300;
 function notifyReschedulingInProgress(KIV: Kiv, reservation: ReservationFields): void {
   if (!KIV.isLoggedIn()) return;
   const { subject, subjectName } = getAppointmentChangeTrackerFields(KIV, reservation);
-  const msg = `${escapeMarkup(subjectName)}: ${t("Kiv Move Under Way")}`;
+  const msg = `${escapeHtml(subjectName)}: ${t("Kiv Move Under Way")}`;
   KIV.execute("KIV:alert", { type: "info", msg, subject, isFromPreviousPage: true });
 }
 
@@ -96,7 +96,7 @@ const sendReschedule =
           (await refreshOrAbortRescheduling(KIV, resid, userid)) !== "ended"
         ) {
           requestContext.notify(alert);
-          if (isTaken) await dispatch(repeatSearch(KIV));
+          if (isTaken) await dispatch(fetchAvailabilities(KIV));
         }
       },
     });

@@ -263,7 +263,7 @@ describe("paging", () => {
     };
     page.run(store.fetchAvailabilities);
     await respondWithSlots(...times);
-    return { ...page, respondWithSlots, getPage: () => store.currentPage(page.getState()) };
+    return { ...page, respondWithSlots, getPage: () => store.getShownPageNumber(page.getState()) };
   }
 
   it("continues on the day after the last slot, and returns to the same page", async () => {
@@ -363,11 +363,11 @@ describe("paging", () => {
       expect(request.query.start_date).toBe(expectedStartDate);
       await request.respond(createWeekResponse(`${expectedStartDate.split("/").reverse().join("-")} 10:00`));
     }
-    expect(pageStore && store.currentPage(pageStore.getState())).toBe(1);
+    expect(pageStore && store.getShownPageNumber(pageStore.getState())).toBe(1);
 
     // The date of a follow-up appointment can be later than all slots.
     const storeWithEarlySlots = await startSearch(["18/03/2026"], [undefined, "2026-03-03 09:00"]);
-    expect(storeWithEarlySlots && store.currentPage(storeWithEarlySlots.getState())).toBe(1);
+    expect(storeWithEarlySlots && store.getShownPageNumber(storeWithEarlySlots.getState())).toBe(1);
   });
 });
 

@@ -1,18 +1,18 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { goBackToList } from "../../core/navigation/return-route.ts";
-import type { CriterionName, SearchObject } from "../../records/search-object.ts";
+import type { CriterionFieldName, SearchObject } from "../../records/search-object.ts";
 import { empty, realEmpty } from "../../utilities/emptiness.ts";
-import { encodeFormData, encodeQuery } from "../../utilities/query.ts";
+import { encodePlatformQuery, encodeQuery } from "../../utilities/query.ts";
 import { getBookingDraft } from "../booking-draft.ts";
 import { omitEmptyInsuranceUnlessDeclined } from "../search-insurance.ts";
 import type { StoreThunk } from "./hooks.ts";
 import {
   searchActions,
   setAllListPartViews,
-  setCurrentView,
   setNeighbourLocationsDialogShown,
+  setViewWithoutRows,
   updateSponsoredDoctorsFilter,
-} from "./list-fields.ts";
+} from "./list-reducers.ts";
 import { buildSlotListRows } from "./rows.ts";
 import { hasSlots, searchWeek, showSlotListRows } from "./search-slots.ts";
 import { getSearchName, getShownSearch } from "./selectors.ts";
@@ -43,7 +43,7 @@ const rebuildRows =
 export const setView =
   (KIV: Kiv, view: ShownSearchView): StoreThunk =>
   (dispatch) => {
-    dispatch(setCurrentView(view));
+    dispatch(setViewWithoutRows(view));
     // Shows all doctors, because the first slot of this search may be with a doctor who has no score.
     if (view !== DEFAULT_VIEW) dispatch(updateSponsoredDoctorsFilter({ enabled: SPONSORED_FILTER_DISABLED }));
     dispatch(rebuildRows(KIV));
@@ -115,7 +115,7 @@ export const setToggle =
  */
 const getDeclinedCriteria = (search: SearchObject): string[] =>
   ["insuranceid", "areaid", "resourceid"]
-    .filter((name) => search.originalQuery[name] === "" && realEmpty(search.get(name as CriterionName)))
+    .filter((name) => search.originalQuery[name] === "" && realEmpty(search.get(name as CriterionFieldName)))
     .map((name) => `${name}=`);
 
 /**
@@ -128,7 +128,7 @@ function encodeSearchCriteria(KIV: Kiv): string {
     return [search.toQuerystringNotEmpty(), ...getDeclinedCriteria(search)].filter(Boolean).join("&");
   }
   search?.set({ all_activityids: [], all_typologyids: [], all_resourceids: [] });
-  return search ? encodeFormData(omitEmptyInsuranceUnlessDeclined(KIV, search.attributes)) : "";
+  return search ? encodePlatformQuery(omitEmptyInsuranceUnlessDeclined(KIV, search.attributes)) : "";
 }
 
 /** Returns the route of the search page with the chosen criteria. */

@@ -1,6 +1,6 @@
 import { useId } from "react";
 import { UiButton, UiDialog } from "../../kit/index.ts";
-import { sanitizeMarkup } from "../../kit/sanitize-markup.ts";
+import { sanitizeHtml } from "../../kit/sanitize-html.ts";
 
 interface ConfirmActionDialogProps {
   open: boolean;
@@ -29,7 +29,7 @@ export function ConfirmActionDialog(props: ConfirmActionDialogProps) {
       e2eid="document-delete-dialog"
     >
       {/* biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized */}
-      {description && <div id={textId} dangerouslySetInnerHTML={sanitizeMarkup(description)} />}
+      {description && <div id={textId} dangerouslySetInnerHTML={sanitizeHtml(description)} />}
       <UiDialog.Footer>
         {cancelButtonLabel && (
           <UiButton

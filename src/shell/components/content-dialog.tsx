@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef } from "react";
+import { appConstants } from "../../core/app-constants.ts";
 import type { Kiv } from "../../core/kiv.ts";
-import { sharedConstants } from "../../core/shared-constants.ts";
 import { UiDialog } from "../../kit/index.ts";
 
 interface ContentDialogProps {
@@ -31,7 +31,7 @@ const DIALOG_FADE_MS = 300;
 export function ContentDialog(props: ContentDialogProps) {
   const { KIV, open, children, fullScreen = false, showFullClasses = true, onClose } = props;
   // Converts pixels to rem, so that the dialog grows with the text size.
-  const maxHeight = `${(props.customMaxHeight ?? sharedConstants.DIALOG_MAX_HEIGHT) / 16}rem`;
+  const maxHeight = `${(props.customMaxHeight ?? appConstants.DIALOG_MAX_HEIGHT) / 16}rem`;
   useHideLauncherCloseButton(KIV, open && fullScreen);
   useCallAfterFadeOut(open, props.onExited);
   const frameless = { padding: 0, maxWidth: fullScreen ? "none" : "100%", maxHeight: fullScreen ? "none" : maxHeight };

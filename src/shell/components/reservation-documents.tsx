@@ -23,7 +23,7 @@ import type { ReservationFields } from "../../records/reservation-fields.ts";
 import { getDownloadDocumentUrl } from "../../services/download-urls.ts";
 import { openUrlWhenReady } from "../../services/open-url-when-ready.ts";
 import { t } from "../../translations/translator.ts";
-import { toWholeNumber } from "../../utilities/numbers.ts";
+import { toInteger } from "../../utilities/numbers.ts";
 import "./reservation-documents.css";
 
 /** Type of documents that the clinic uploads. Patients cannot delete them. */
@@ -68,7 +68,7 @@ function DocumentsSection(props: ReservationDocumentsWidgetProps) {
   const hasFailed = showDocuments && apiStatus === ApiStatus.rejected;
   // Without a list, shows the number of documents that came with the appointment, and those that were just uploaded.
   const isListOffered = !hasFailed || error !== NOT_OFFERED_EXCEPTION;
-  const documentCount = toWholeNumber(reservation.documents_number);
+  const documentCount = toInteger(reservation.documents_number);
   const isEmpty = data.length === 0 && (isListOffered ? apiStatus === ApiStatus.fulfilled : documentCount === 0);
   const filenames = getDistinctFilenames(data);
   const [uploadFieldKey, setUploadFieldKey] = useState(0);
@@ -173,7 +173,7 @@ function DocumentsSection(props: ReservationDocumentsWidgetProps) {
 
 /** Patients can delete only their own documents, which always have the general type. */
 const canDeleteDocument = (KIV: Kiv, { type }: UploadedDocument): boolean =>
-  KIV.isAdminLoggedIn() || toWholeNumber(type) === KIV.constants.DOCUMENT_GENERIC;
+  KIV.isAdminLoggedIn() || toInteger(type) === KIV.constants.DOCUMENT_GENERIC;
 
 interface DocumentRowProps {
   document: UploadedDocument;

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import * as leavePageModule from "../../core/navigation/leave-page.ts";
-import { Region } from "../../screen/index.ts";
+import { Region } from "../../framework/index.ts";
 import { type FakeKivOptions, fakeKivWithPageHelpers } from "../testing.ts";
 import { getFooterData, registerFooter } from "./index.ts";
 

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { openUrlInThisWindow } from "../../core/navigation/leave-page.ts";
 import type { Flag } from "../../core/platform-data.ts";
-import { type SubApp, View } from "../../screen/index.ts";
+import { type SubApp, View } from "../../framework/index.ts";
 import { t } from "../../translations/translator.ts";
 import { empty, updateQuerystringUrlParameter } from "../../utilities/index.ts";
 import { parseUrl } from "../../utilities/parse-url.ts";
@@ -25,7 +25,7 @@ declare module "../../core/config/instance-settings.ts" {
  * Returns the URL of the clinic's website, or undefined if there is none. Ignores `javascript:` and other schemes,
  * which would run code in the app.
  */
-function getReturnUrl(KIV: Kiv): string | undefined {
+function findClinicWebsiteUrl(KIV: Kiv): string | undefined {
   const url = KIV.querystring.kivIframeReturnPage ?? "";
   return isWebUrl(url) ? url : undefined;
 }
@@ -38,7 +38,7 @@ export function getFooterData(KIV: Kiv) {
     isSet("firstAvailLastSearchTimestamp") &&
     config.isSettingOn("showActivitiesFirstAvailability") &&
     (KIV.isSearchPage(page) || page.includes("availabilities"));
-  const kivIframeReturnPage = config.isMobile() ? getReturnUrl(KIV) : undefined;
+  const kivIframeReturnPage = config.isMobile() ? findClinicWebsiteUrl(KIV) : undefined;
   return {
     ...(config.getInstanceConfig("legacyName") === "drusk" && { druskFooter: true }),
     ...(isSet("showFooterLogo") && { show_footer_logo: config.getInstanceConfig("showFooterLogo") }),
@@ -80,7 +80,7 @@ class Footer extends View {
       },
       "click #iFrameReturnPageBtn": (event: Event) => {
         event.preventDefault();
-        const returnUrl = getReturnUrl(KIV);
+        const returnUrl = findClinicWebsiteUrl(KIV);
         if (returnUrl)
           openUrlInThisWindow(updateQuerystringUrlParameter(returnUrl, "dontLetKivIframeBecomeParentOnMobile", 1));
       },

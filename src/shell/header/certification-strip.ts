@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { type Template, View } from "../../screen/index.ts";
+import { type Template, View } from "../../framework/index.ts";
 import { t } from "../../translations/translator.ts";
 import certificationStripTemplate from "./certification-strip.hbs";
 

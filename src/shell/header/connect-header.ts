@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { goBack } from "../../core/navigation/navigation.ts";
-import { history, type View } from "../../screen/index.ts";
+import { appRouter, type View } from "../../framework/index.ts";
 import type { HeaderStore } from "./header-store.ts";
 import { getSignedInUser, type HeaderStoreActions, isHeaderInitiallyHidden } from "./header-store-actions.ts";
 
@@ -79,7 +79,7 @@ export function connectHeader(KIV: Kiv, view: View, store: HeaderStore, actions:
   view.listenTo(KIV, "page:opening", () => actions.setShowSideMenu(false));
   const handleUrlChange = () => {
     // Closes the side menu if the user goes back or follows a link, but not if the app only updates the URL.
-    if (history.hasUnhandledUrl()) actions.setShowSideMenu(false);
+    if (appRouter.hasUnhandledUrl()) actions.setShowSideMenu(false);
     // Waits until the router has updated the current route.
     setTimeout(() => !signal.aborted && actions.setRightPage());
   };

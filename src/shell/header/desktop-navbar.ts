@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { isFlagOn } from "../../core/platform-data.ts";
 import { getPendingVerification } from "../../core/session/pending-verification.ts";
-import { View } from "../../screen/index.ts";
+import { View } from "../../framework/index.ts";
 import { empty } from "../../utilities/index.ts";
 import { showCertification } from "./certification.ts";
 import desktopNavbarTemplate from "./desktop-navbar.hbs";

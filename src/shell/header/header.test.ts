@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Kiv } from "../../core/kiv.ts";
 import { BaseModel } from "../../core/requests/base-records.ts";
+import { appRouter, Region } from "../../framework/index.ts";
 import { pages } from "../../pages/index.ts";
-import { history, Region } from "../../screen/index.ts";
 import { type FakeKivOptions, fakeKivWithPageHelpers } from "../testing.ts";
 import { registerHeader } from "./index.ts";
 
@@ -277,10 +277,10 @@ test("an open menu stays open when the app opens a page, and closes when the use
   const isMenuOpen = () => find(".js-menu")?.getAttribute("aria-expanded");
   const waitForUrlChange = () =>
     new Promise((resolve) => window.addEventListener("hashchange", resolve, { once: true }));
-  history.start("/");
+  appRouter.start("/");
   find(".js-menu")?.click();
   const urlChangeByApp = waitForUrlChange();
-  history.navigate("reservations", { trigger: true });
+  appRouter.navigate("reservations", { trigger: true });
   await urlChangeByApp;
   expect(isMenuOpen()).toBe("true");
   const urlChangeByUser = waitForUrlChange();
@@ -293,7 +293,7 @@ test("an open menu stays open when the app opens a page, and closes when the use
   expect(isMenuOpen()).toBe("true");
   KIV.trigger("page:opening");
   expect(isMenuOpen()).toBe("false");
-  history.stop();
+  appRouter.stop();
 });
 
 test("a new header replaces the previous one and its back actions", () => {

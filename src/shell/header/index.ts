@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { type SubApp, templateEngine, View } from "../../screen/index.ts";
+import { type SubApp, templateEngine, View } from "../../framework/index.ts";
 import { empty } from "../../utilities/index.ts";
 import { connectHeader } from "./connect-header.ts";
 import { DesktopNavbar } from "./desktop-navbar.ts";
@@ -7,7 +7,7 @@ import { createHeaderStoreActions, createHeaderStoreFromKiv } from "./header-sto
 import "./header.css";
 import "./phone-menu.css";
 import "./certification.css";
-import "./icons.ts";
+import "./menu-icons.ts";
 import { MobileBars } from "./mobile-bars.ts";
 
 export interface HeaderApp extends SubApp {

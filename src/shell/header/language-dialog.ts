@@ -1,5 +1,5 @@
 import type { Kiv } from "../../core/kiv.ts";
-import { View } from "../../screen/index.ts";
+import { View } from "../../framework/index.ts";
 import template from "./language-dialog.hbs";
 import { getLanguageChoices, switchLanguage } from "./languages.ts";
 

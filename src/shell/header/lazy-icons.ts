@@ -9,8 +9,8 @@ import {
   faUsers,
   type IconDefinition,
 } from "@fortawesome/free-solid-svg-icons";
-import { registerIcons } from "../icons.ts";
-import type { LazyIconName } from "./icons.ts";
+import { registerIcons } from "../icon-classes.ts";
+import type { LazyIconName } from "./menu-icons.ts";
 
 registerIcons({
   "arrow-circle-down": faCircleArrowDown,

@@ -15,7 +15,7 @@ export function hasAdditionalMenu(KIV: Kiv): boolean {
   return isLargeScreen && INFORMATION_PAGE_KEYS.filter((key) => KIV.TM.isMenuPageVisibileForUserRole(key)).length > 1;
 }
 
-function logout(KIV: Kiv): MenuItem | false {
+function findLogoutItem(KIV: Kiv): MenuItem | false {
   if (!KIV.isLoggedIn()) return false;
   if (KIV.isOneTimeUser()) {
     return createMenuItem({
@@ -51,7 +51,7 @@ const getLanguageAndSignOutItems = (KIV: Kiv): MenuItem[] =>
         icon: "qv-icon-globe-light qv-customer-icon-language",
         e2eid: "side-menu-language",
       }),
-    logout(KIV),
+    findLogoutItem(KIV),
   ]);
 
 /** Returns the items of the desktop navbar, or all items of the phone's bottom bar and side menu. */

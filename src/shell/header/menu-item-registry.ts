@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { formatPageRoute } from "../../core/navigation/page-route.ts";
-import type { ViewEventHandler } from "../../screen/index.ts";
+import type { ViewEventHandler } from "../../framework/index.ts";
 import { isNewWindowClick } from "../../utilities/page-elements.ts";
 import { type ActivePage, isActiveMenuItem } from "./active-page.ts";
 import { type MenuItem, openMenuItem } from "./menu-item.ts";

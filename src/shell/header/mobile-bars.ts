@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { isFlagOn } from "../../core/platform-data.ts";
-import { View } from "../../screen/index.ts";
+import { View } from "../../framework/index.ts";
 import { isActiveMenuItem } from "./active-page.ts";
 import backBarTemplate from "./back-bar.hbs";
 import barActionsTemplate from "./bar-actions.hbs";

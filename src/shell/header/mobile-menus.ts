@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { type Flag, isFlagOn } from "../../core/platform-data.ts";
 import { empty } from "../../utilities/index.ts";
-import { isIconMissing } from "../icons.ts";
+import { isIconMissing } from "../icon-classes.ts";
 import { buildMainMenu } from "./main-menu.ts";
 import type { MenuItem } from "./menu-item.ts";
 
@@ -28,17 +28,17 @@ declare module "../../core/config/instance-settings.ts" {
   }
 }
 
-const getBottomBarSettings = (KIV: Kiv) => KIV.config.getInstanceConfig("kivPatientBottomBar") ?? [];
+const getRawBottomBarSettings = (KIV: Kiv) => KIV.config.getInstanceConfig("kivPatientBottomBar") ?? [];
 
 /** Returns the icon that the clinic has chosen, or the default icon if the app does not have the clinic's. */
 const getAvailableIcon = (icon: string | undefined, defaultIcon: string): string =>
   icon && !isIconMissing(icon) ? icon : defaultIcon;
 
 export const getMenuButtonIcon = (KIV: Kiv): string =>
-  getAvailableIcon(getBottomBarSettings(KIV).at(-1)?.icon, "qv-icon-ellipsis-v");
+  getAvailableIcon(getRawBottomBarSettings(KIV).at(-1)?.icon, "qv-icon-ellipsis-v");
 
 export function getBottomBarConfig(KIV: Kiv): BottomBarSetting[] {
-  const entries = getBottomBarSettings(KIV).slice(0, -1);
+  const entries = getRawBottomBarSettings(KIV).slice(0, -1);
   const isPhoneBrowser = KIV.config.isMobile() && !KIV.config.isMobileApp();
   // Removes the home page in phone browsers, because only the phone app has one. The URL parameter `forceHomeBottomBar`
   // keeps the home page.

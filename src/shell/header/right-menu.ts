@@ -17,7 +17,7 @@ export interface RightMenu {
 /** Whether the app runs inside the clinic's back office, which has its own menu. */
 export const isInsideBackOffice = (KIV: Kiv): boolean => KIV.isAdminLoggedIn() && KIV.config.isInternalKiv();
 
-const logout = (KIV: Kiv, e2eid: string) =>
+const createLogoutItem = (KIV: Kiv, e2eid: string) =>
   createMenuItem({
     config: "logout",
     label: KIV.TM.getMenuPageTitle("logout", "Log Out"),
@@ -27,16 +27,18 @@ const logout = (KIV: Kiv, e2eid: string) =>
 
 const getAccountMenu = (KIV: Kiv): MenuItem[] => [
   ...getPageMenuItems(KIV, "account"),
-  ...(!KIV.isKioskKiv() && KIV.TM.isMenuPageVisibileForUserRole("logout") ? [logout(KIV, "logout-button")] : []),
+  ...(!KIV.isKioskKiv() && KIV.TM.isMenuPageVisibileForUserRole("logout")
+    ? [createLogoutItem(KIV, "logout-button")]
+    : []),
 ];
 
-function profile(KIV: Kiv, canOnlySignOut: boolean): RightMenu["profile"] {
+function getSignInOrAccountMenu(KIV: Kiv, canOnlySignOut: boolean): RightMenu["profile"] {
   if (!KIV.isLoggedIn()) {
     if (KIV.config.isSettingOn("disableLogin", true)) return null;
     return createMenuItem({ config: "login", page: "login", label: t("Start Session"), e2eid: "goto-login" });
   }
-  if (KIV.getCurrentRoute() === "login/otp") return logout(KIV, "logout-button");
-  if (canOnlySignOut && !KIV.isOneTimeUser()) return logout(KIV, "logout-button");
+  if (KIV.getCurrentRoute() === "login/otp") return createLogoutItem(KIV, "logout-button");
+  if (canOnlySignOut && !KIV.isOneTimeUser()) return createLogoutItem(KIV, "logout-button");
   if (KIV.isOneTimeUser()) {
     return createMenuItem({
       config: "logout",
@@ -44,7 +46,7 @@ function profile(KIV: Kiv, canOnlySignOut: boolean): RightMenu["profile"] {
       onClick: () => KIV.killOneTimeSession(),
     });
   }
-  return KIV.isSamlUser() ? logout(KIV, "logout-sso-button") : getAccountMenu(KIV);
+  return KIV.isSamlUser() ? createLogoutItem(KIV, "logout-sso-button") : getAccountMenu(KIV);
 }
 
 /**
@@ -56,10 +58,10 @@ export function buildRightMenu(KIV: Kiv, canOnlySignOut = false): RightMenu | nu
   const isLanguageFixed = KIV.config.isSettingOn("disableKivLanguageChoice");
   // Hides the support page from visitors who have to register as one-time users first.
   const isOneTimeRegistration = !KIV.isLoggedIn() && KIV.config.isOtuFirst(KIV);
-  const profileMenu = profile(KIV, canOnlySignOut);
+  const profileMenu = getSignInOrAccountMenu(KIV, canOnlySignOut);
   return {
     profile: profileMenu,
-    leave: KIV.isKioskKiv() && Array.isArray(profileMenu) ? logout(KIV, "logout-button") : null,
+    leave: KIV.isKioskKiv() && Array.isArray(profileMenu) ? createLogoutItem(KIV, "logout-button") : null,
     support:
       KIV.TM.isMenuPageVisibileForUserRole("support") && !isOneTimeRegistration
         ? createMenuItem({ config: "support", page: "contactus", icon: "qv-icon-question-circle", resetsPage: true })

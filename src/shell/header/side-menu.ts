@@ -1,7 +1,7 @@
 import type { Kiv } from "../../core/kiv.ts";
 import { isUnverified } from "../../core/session/pending-verification.ts";
 import { getPageGlobals } from "../../core/start/globals.ts";
-import { fadeIn, fadeOut, View } from "../../screen/index.ts";
+import { fadeIn, fadeOut, View } from "../../framework/index.ts";
 import { t } from "../../translations/translator.ts";
 import { closeOnPhoneBack } from "../../utilities/phone-back-button.ts";
 import type { HeaderStore } from "./header-store.ts";
@@ -17,7 +17,7 @@ import { getUserSummary } from "./user-summary.ts";
 const SIDE_MENU_FADE_MS = 300;
 
 /** Returns the texts below the menu, such as the app's version. */
-function notes(KIV: Kiv): string[] {
+function getAppInfoTexts(KIV: Kiv): string[] {
   const { appVersion } = getPageGlobals().customerConfig ?? {};
   return [
     KIV.config.isSettingOn("whiteKiv") ? "" : t("Powered by Velquin"),
@@ -103,7 +103,7 @@ export class SideMenu extends View {
     return {
       user: loggedUser && !isUnverified(KIV) && getUserSummary(KIV, loggedUser),
       items: getMobileMenus(KIV).sideMenu.map((item) => menu.add(item, activePage, unreadNotifications)),
-      notes: notes(KIV),
+      notes: getAppInfoTexts(KIV),
     };
   }
 

@@ -5,7 +5,7 @@ import { getSecondSurname, type UserFields } from "../../records/user-fields.ts"
 import { t } from "../../translations/translator.ts";
 import { empty } from "../../utilities/index.ts";
 
-function details(KIV: Kiv, { gender, birthday, city }: UserFields): string {
+function formatUserDetails(KIV: Kiv, { gender, birthday, city }: UserFields): string {
   const age = birthday ? getAgeFromDate(KIV, birthday) : Number.NaN;
   return [
     !empty(gender) && (gender === "M" ? t("KIV Gender Male") : t("KIV Gender Female")),
@@ -22,5 +22,5 @@ export const getSignedInName = (KIV: Kiv): string =>
 
 export const getUserSummary = (KIV: Kiv, user: UserFields) => ({
   name: [user.social_name || user.fname, user.lname, getSecondSurname(user)].filter(Boolean).join(" "),
-  details: details(KIV, user),
+  details: formatUserDetails(KIV, user),
 });

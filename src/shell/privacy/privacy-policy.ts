@@ -1,6 +1,6 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { NumericValue } from "../../core/platform-data.ts";
-import { toWholeNumber } from "../../utilities/numbers.ts";
+import { toInteger } from "../../utilities/numbers.ts";
 
 declare module "../../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -29,7 +29,7 @@ function getPrivacyPolicySettings(
 }
 
 export const isExternalPrivacyType = (KIV: Kiv, type: unknown): boolean =>
-  toWholeNumber(type) === KIV.constants.KIV_PRIVACY_TYPE_EXTERNAL;
+  toInteger(type) === KIV.constants.KIV_PRIVACY_TYPE_EXTERNAL;
 
 export const getPrivacyLanguage = (KIV: Kiv): string => KIV.checkUserLanguage() ?? String(KIV.config.get("lang"));
 

@@ -5,7 +5,7 @@ import { getSessionEndAlert } from "../../core/session/link-session.ts";
 import { t } from "../../translations/translator.ts";
 import { createLimitTimers } from "./limit-timers.ts";
 import { createSessionEndHandler } from "./session-end.ts";
-import { loadTimeouts, saveTimeouts, secondsToMilliseconds } from "./session-timeouts.ts";
+import { loadTimeouts, saveTimeouts, secondsToMilliseconds } from "./stored-timeouts.ts";
 
 type ExpireSession = (isIdle: boolean) => void;
 

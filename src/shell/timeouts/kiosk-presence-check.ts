@@ -2,9 +2,9 @@ import type { Kiv } from "../../core/kiv.ts";
 import { getPendingChanges } from "../../core/page/pending-change-storage.ts";
 import { endKioskSession, endKioskSessionAtStart } from "../end-kiosk-session.ts";
 import { getKioskUserText } from "./kiosk-user-text.ts";
-import { loadTimeouts } from "./session-timeouts.ts";
+import { loadTimeouts } from "./stored-timeouts.ts";
 import { scheduleAt } from "./timers.ts";
-import { showDialog } from "./warning.ts";
+import { showModalWarning } from "./warning.ts";
 import "./kiosk-presence-check.css";
 
 /** After this time without a touch, the app asks whether the user is still there. */
@@ -39,7 +39,7 @@ function showPresenceDialog(KIV: Kiv, onStay: () => void, onLeave: () => void): 
   const onConfirm = () => {
     if (Date.now() < end) onStay();
   };
-  const close = showDialog(KIV, { reason: "KIOSK_VISITOR", end, onConfirm, onLeave });
+  const close = showModalWarning(KIV, { reason: "KIOSK_VISITOR", end, onConfirm, onLeave });
   const cancel = scheduleAt(end, onLeave);
   return () => {
     cancel();

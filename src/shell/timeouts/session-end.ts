@@ -1,13 +1,13 @@
 import type { Kiv } from "../../core/kiv.ts";
-import type { SharedValues } from "../../core/memory/stored-values.ts";
-import { parseStoredRecord } from "../../core/memory/web-storage.ts";
-import { toOwnerId } from "../../core/memory/window-store.ts";
 import { hasReturnRoute } from "../../core/navigation/return-route.ts";
 import { type AlertOptions, createNextPageAlert } from "../../core/page/commands.ts";
 import { createPageLeftCheck } from "../../core/page/page-left-check.ts";
 import { getOneTimeSessionEndAlert, redirectAfterOneTimeSession } from "../../core/session/one-time-user.ts";
 import { isStoredSessionUnverified } from "../../core/session/pending-verification.ts";
 import { expireSession, getDeviceUserid } from "../../core/session/switch-user.ts";
+import type { SharedValues } from "../../core/storage/stored-values.ts";
+import { parseStoredRecord } from "../../core/storage/web-storage.ts";
+import { toOwnerId } from "../../core/storage/window-store.ts";
 
 function signOutThisWindow(KIV: Kiv, alert: AlertOptions, isExpired = true): void {
   const isOneTimeUser = KIV.isOneTimeUser();

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import { type FreeTextInfo, loadDraft, saveDraft } from "../../core/memory/drafts.ts";
-import type { SharedValues } from "../../core/memory/stored-values.ts";
 import * as leavePageModule from "../../core/navigation/leave-page.ts";
 import type { SessionTimeLimits } from "../../core/platform-data.ts";
 import { fakeKivWithSession } from "../../core/session/session-testing.ts";
+import { type FreeTextInfo, loadDraft, saveDraft } from "../../core/storage/drafts.ts";
+import type { SharedValues } from "../../core/storage/stored-values.ts";
 import { sleep } from "../../utilities/promises.ts";
 import { startSessionTimeouts } from "./index.ts";
 import type { Warning } from "./warning.ts";

@@ -35,22 +35,22 @@ function getWarningTexts(KIV: Kiv, reason: WarningReason): { lines: string[]; bu
   }
 }
 
-function element<Name extends keyof HTMLElementTagNameMap>(name: Name, className: string, text = "") {
+function createTextElement<Name extends keyof HTMLElementTagNameMap>(name: Name, className: string, text = "") {
   return Object.assign(document.createElement(name), { className, textContent: text });
 }
 
 /** Creates the dialog, its text for screen readers, and a function that closes it. */
 function createWarningDialog(KIV: Kiv, { reason, end, onConfirm, onLeave }: Warning) {
   const { lines, button: confirmLabel } = getWarningTexts(KIV, reason);
-  const dialog = element("dialog", "qv-dialog");
+  const dialog = createTextElement("dialog", "qv-dialog");
   // Keeps this dialog usable while a dialog of the kit is open, which blocks other elements.
   dialog.dataset.reactAriaTopLayer = "true";
-  const content = element("div", "qv-dialog__content qv-stack");
-  const countdownElement = element("strong", "qv-card__title");
+  const content = createTextElement("div", "qv-dialog__content qv-stack");
+  const countdownElement = createTextElement("strong", "qv-card__title");
   countdownElement.setAttribute("role", "timer");
-  const footer = element("div", "qv-flexend-container");
+  const footer = createTextElement("div", "qv-flexend-container");
   const addButton = (look: string, text: string, run: () => void) => {
-    const button = element("button", `qv-button ${look}`, text);
+    const button = createTextElement("button", `qv-button ${look}`, text);
     button.type = "button";
     button.addEventListener("click", () => {
       if (button.hasAttribute("aria-busy")) return;
@@ -61,7 +61,7 @@ function createWarningDialog(KIV: Kiv, { reason, end, onConfirm, onLeave }: Warn
   };
   if (onLeave) addButton("", t("Kiosk Somebody Else"), onLeave);
   addButton("qv-button--primary", confirmLabel, onConfirm);
-  content.append(...lines.map((line) => element("span", "", line)), countdownElement, footer);
+  content.append(...lines.map((line) => createTextElement("span", "", line)), countdownElement, footer);
   dialog.append(content);
 
   const stopCountdown = startCountdown(end, (seconds) => {
@@ -83,7 +83,7 @@ function createWarningDialog(KIV: Kiv, { reason, end, onConfirm, onLeave }: Warn
   return { dialog, label, close };
 }
 
-function showModalWarning(KIV: Kiv, dialog: HTMLDialogElement): void {
+function openModalDialog(KIV: Kiv, dialog: HTMLDialogElement): void {
   dialog.classList.toggle("qv-dialog--alone", Boolean(KIV.isKioskKiv()));
   document.body.append(dialog);
   showModalInVisibleArea(dialog);
@@ -91,9 +91,9 @@ function showModalWarning(KIV: Kiv, dialog: HTMLDialogElement): void {
 }
 
 /** Shows the warning as a modal dialog. Returns a function that closes it. */
-export function showDialog(KIV: Kiv, warning: Warning): () => void {
+export function showModalWarning(KIV: Kiv, warning: Warning): () => void {
   const { dialog, close } = createWarningDialog(KIV, warning);
-  showModalWarning(KIV, dialog);
+  openModalDialog(KIV, dialog);
   return close;
 }
 
@@ -112,12 +112,12 @@ const findFocusedTextField = () => {
  */
 export function showWarning(KIV: Kiv, warning: Warning): () => void {
   const field = findFocusedTextField();
-  if (!field) return showDialog(KIV, warning);
+  if (!field) return showModalWarning(KIV, warning);
   const { dialog, label, close } = createWarningDialog(KIV, warning);
   dialog.classList.add("qv-dialog--beside");
   // Keeps the focus in the field when the dialog is clicked.
   dialog.addEventListener("mousedown", (event) => event.preventDefault());
-  const announcement = element("span", "qv-visually-hidden");
+  const announcement = createTextElement("span", "qv-visually-hidden");
   announcement.setAttribute("role", "alert");
   dialog.append(announcement);
   // Adds the warning to an open dialog, because keyboards and screen readers ignore other elements.
@@ -135,7 +135,7 @@ export function showWarning(KIV: Kiv, warning: Warning): () => void {
     announcement.remove();
     dialog.classList.remove("qv-dialog--beside", "qv-dialog--above");
     dialog.close();
-    showModalWarning(KIV, dialog);
+    openModalDialog(KIV, dialog);
   }, FIELD_FOCUS_CHECK_INTERVAL_MS);
   return () => {
     clearInterval(timer);

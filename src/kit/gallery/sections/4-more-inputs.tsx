@@ -1,6 +1,13 @@
 import { useState } from "react";
 import { getMonthsArray, getWeekDaysAbbreviatedArray } from "../../../core/formats/human-dates.ts";
 import { Datepicker } from "../../calendar/datepicker.ts";
+import {
+  ClickableInputField,
+  NumericTextField,
+  RadioButton,
+  SimpleButton,
+  TextField,
+} from "../../classic-inputs/classic-inputs.tsx";
 import { UiDocumentUpload } from "../../clinic/document-upload.tsx";
 import {
   type PasswordRule,
@@ -18,13 +25,6 @@ import {
   UiText,
   UiToggle,
 } from "../../index.ts";
-import {
-  ClickableInputField,
-  NumericTextField,
-  RadioButton,
-  SimpleButton,
-  TextField,
-} from "../../page-inputs/page-inputs.tsx";
 import { Example } from "../example.tsx";
 import { galleryKiv } from "../gallery-kiv.ts";
 

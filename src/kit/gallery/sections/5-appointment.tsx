@@ -37,7 +37,7 @@ const qrCodeMarkup = Array.from({ length: 100 }, (_, at) =>
 const badge = (width: number, text: string) =>
   createSvgUrl(width, 44, `<rect width="${width}" height="44" rx="6"/><text x="14" y="27" fill="#fff">${text}</text>`);
 /** Simulates the platform's response: the image's URL as text. */
-const answer = (url: string) => `data:text/plain,${encodeURIComponent(url)}`;
+const createResponseUrl = (url: string) => `data:text/plain,${encodeURIComponent(url)}`;
 
 const store = StoreFactory(undefined, { searchPatient: searchPatientReducer });
 
@@ -67,14 +67,14 @@ export default function Appointment() {
         <UiCheckinCode
           type={0}
           code="K7 42"
-          imgUrl={answer(createSvgUrl(10, 10, qrCodeMarkup))}
+          imgUrl={createResponseUrl(createSvgUrl(10, 10, qrCodeMarkup))}
           message="Show this code."
         />
         <UiCheckinCode
           type={1}
           code="0042 1337"
           fontSize="1.5rem"
-          imgUrl={answer(createSvgUrl(120, 40, barcodeMarkup))}
+          imgUrl={createResponseUrl(createSvgUrl(120, 40, barcodeMarkup))}
           message="Hold this code under the reader at the entrance."
         />
         <UiCheckinCode type={2} code="A 17" message="You are called up by this number." />

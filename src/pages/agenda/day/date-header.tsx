@@ -20,7 +20,7 @@ import {
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { AgendaApp } from "../index.ts";
-import { toggleMyAppointments, updateQueryStringWithParam } from "./agenda-operations.ts";
+import { toggleMyAppointments, updateQueryStringWithParam } from "./agenda-thunks.ts";
 import { useAgendaDispatch, useAgendaState } from "./store.ts";
 
 interface DateHeaderProps extends DropdownStateProps {

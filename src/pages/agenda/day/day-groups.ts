@@ -1,9 +1,9 @@
-import { formatInstanceDate, parseInstanceDate, toInstanceClock } from "../../../core/formats/date-helpers.ts";
+import { formatInstanceDate, parseInstanceDate, shiftToInstanceTimeZone } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isPatientExpected, isReservationCompleted } from "../../../records/reservation-status.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { getStartMinutes } from "./agenda-operations.ts";
+import { getStartMinutes } from "./agenda-thunks.ts";
 
 export interface DayGroup {
   date: string;
@@ -70,7 +70,7 @@ function estimateLatestFinishedStartMinutes(
  * even if the doctor is very late, unless staff probably forgot to mark the appointment as finished.
  */
 export function findNextAppointment(KIV: Kiv, items: readonly ReservationFields[], now: number) {
-  const clinicTime = toInstanceClock(KIV, new Date(now));
+  const clinicTime = shiftToInstanceTimeZone(KIV, new Date(now));
   const today = formatInstanceDate(KIV, clinicTime);
   const currentMinutes = clinicTime.getHours() * 60 + clinicTime.getMinutes();
   const todaysReservations = items.filter(

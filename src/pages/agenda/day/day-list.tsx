@@ -2,7 +2,7 @@ import { faPaperclip } from "@fortawesome/free-solid-svg-icons";
 import { Fragment, useCallback, useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { formatClockTime, formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { getOwnUnsavedTextInfos } from "../../../core/memory/drafts.ts";
+import { getOwnUnsavedTextInfos } from "../../../core/storage/drafts.ts";
 import { joinClasses } from "../../../kit/element-props.ts";
 import { UiIcon, UiSpinner, UiText, useKiv } from "../../../kit/index.ts";
 import { useAppEvent } from "../../../kit/use-app-event.ts";
@@ -17,12 +17,12 @@ import {
 import { EmptyStateCard, ErrorCard } from "../../../shell/components/index.ts";
 import { getSavedListPosition, openLazyPageFromList, useRestoredListPosition } from "../../../shell/list-position.ts";
 import { getDoctorAppointmentRoute } from "../../../staff/ongoing-appointment.ts";
-import { PatientLine } from "../../../staff/patient-line.tsx";
+import { PatientNameAndAge } from "../../../staff/patient-name-and-age.tsx";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import { getServiceName } from "../../../utilities/service-name.ts";
-import { fetchReservationsIfNeeded, isLimitedToOwnBookings } from "./agenda-operations.ts";
+import { fetchReservationsIfNeeded, isLimitedToOwnBookings } from "./agenda-thunks.ts";
 import {
   canSeeColleagues,
   countHiddenAppointments,
@@ -213,7 +213,7 @@ function AppointmentRow({ reservation, isNext, hasUnsavedNote }: AppointmentRowP
       </span>
       <span className="qv-agenda-row__about">
         <span className="qv-staff-who">
-          <PatientLine name={name} birthday={reservation.birthday} />
+          <PatientNameAndAge name={name} birthday={reservation.birthday} />
         </span>
         <span className="qv-agenda-row__details">{details.join(" · ")}</span>
       </span>
@@ -227,7 +227,7 @@ function AppointmentRow({ reservation, isNext, hasUnsavedNote }: AppointmentRowP
             <UiIcon name="VideoLight" size="small" /> {t("Online")}
           </span>
         )}
-        {toWholeNumber(documents_number) > 0 && (
+        {toInteger(documents_number) > 0 && (
           <span className="qv-staff-status">
             <UiIcon name={faPaperclip} size="small" />
             <span className="qv-visually-hidden">{t("Kiv Agenda Documents", [""])}</span> {documents_number}

@@ -7,7 +7,7 @@ import {
   getAgendaRequestParams,
   sortByStart,
   updateQueryStringWithParam,
-} from "./agenda-operations.ts";
+} from "./agenda-thunks.ts";
 import { countHiddenAppointments, findNextAppointment, groupByDay } from "./day-groups.ts";
 import { getEmptyListText } from "./day-list.tsx";
 import { createAgendaStore } from "./store.ts";

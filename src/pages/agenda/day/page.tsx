@@ -14,7 +14,7 @@ import {
   isLimitedToOwnBookings,
   updateAgendaUrl,
   updateQueryStringWithParam,
-} from "./agenda-operations.ts";
+} from "./agenda-thunks.ts";
 import { AgendaDateHeader } from "./date-header.tsx";
 import { countHiddenAppointments } from "./day-groups.ts";
 import { AgendaDayList, getEmptyListText } from "./day-list.tsx";

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
-import { sanitizeClinicMarkup } from "../../../kit/sanitize-markup.ts";
+import { sanitizeClinicHtml } from "../../../kit/sanitize-html.ts";
 import { useRerenderOnPendingChange } from "../../../kit/use-rerender.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getReservationStatusTag, isReservationCancelled } from "../../../records/reservation-status.ts";
@@ -50,7 +50,7 @@ export function AgendaSummaryCard() {
       {information && !empty(information) && (
         <div className="qv-alert qv-customer-alert">
           {/* biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized */}
-          <div className="qv-alert__content" dangerouslySetInnerHTML={sanitizeClinicMarkup(information)} />
+          <div className="qv-alert__content" dangerouslySetInnerHTML={sanitizeClinicHtml(information)} />
         </div>
       )}
       <article className="qv-agenda-visit__card qv-js-open-dialog-summary">

@@ -5,7 +5,7 @@ import {
   isReservationCancelled,
   isReservationNoShow,
 } from "../../../records/reservation-status.ts";
-import { canCallPatients, useVoiceCall } from "../../../staff/voice-call.ts";
+import { canCallPatients, useVoipCall } from "../../../staff/voip-call.ts";
 import { t } from "../../../translations/translator.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -41,7 +41,7 @@ export function PatientContactRows() {
 function PhoneRow({ isNumberVisible }: { isNumberVisible: boolean }) {
   const KIV = useKiv();
   const reservation = useReservation();
-  const { call, isBusy } = useVoiceCall();
+  const { call, isBusy } = useVoipCall();
   const { resid, phone, memberid, portal_memberid } = reservation;
   const isPortal = KIV.config.isPortalInstance();
   const calledMemberId = isPortal ? portal_memberid : memberid;

@@ -2,7 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { ChangeCheckResult, ChangeKind } from "../../../core/page/change-tracker.ts";
 import { getResponseItems, type Id } from "../../../core/platform-data.ts";
 import { t } from "../../../translations/translator.ts";
-import { escapeMarkup } from "../../../utilities/text.ts";
+import { escapeHtml } from "../../../utilities/text.ts";
 import { getNotePlainText, isSameText, type Observation } from "./note.ts";
 import { fetchNotes } from "./requests.ts";
 
@@ -41,7 +41,7 @@ const getNoteChangeAlert: ChangeKind<AppointmentAndPatientIds & { text?: string 
   if (state !== "made") return {};
   // Quotes the saved text in the alert if the result arrives late, because the editor may contain another text by then.
   return {
-    msg: text && !response ? t("KIV Note Text Stored", [escapeMarkup(getNotePlainText(text))]) : t("KIV Note Stored"),
+    msg: text && !response ? t("KIV Note Text Stored", [escapeHtml(getNotePlainText(text))]) : t("KIV Note Stored"),
   };
 };
 

@@ -3,7 +3,7 @@ import type { RequestContext } from "../../../core/page/request-context.ts";
 import { getResponseItems, type Id, type ResponseEnvelope } from "../../../core/platform-data.ts";
 import { NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
 import { t } from "../../../translations/translator.ts";
-import { escapeMarkup } from "../../../utilities/text.ts";
+import { escapeHtml } from "../../../utilities/text.ts";
 import {
   createNoteFromObservation,
   getBookingNotes,
@@ -127,7 +127,7 @@ export function createNoteOperations({
       return false;
     notifiedTexts.set(String(id), savedNote.body);
     dispatch({ type: "UPDATE_NOTE", state: createNoteFromObservation(KIV, savedNote) });
-    const msg = t("KIV Note Changed Meanwhile", [escapeMarkup(getNotePlainText(savedNote.body))]);
+    const msg = t("KIV Note Changed Meanwhile", [escapeHtml(getNotePlainText(savedNote.body))]);
     if (isPageLeft()) requestContext.notify({ type: "warning", msg });
     return true;
   };

@@ -4,7 +4,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { Id, NumericValue } from "../../../core/platform-data.ts";
 import { createNoteHtml } from "../../../kit/clinic/create-note-html.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 
 export interface ResourceNote {
   /** May contain HTML. */
@@ -42,7 +42,7 @@ export function getBookingNotes(KIV: Kiv, reservation: ReservationFields, id: Id
   if (!summary) return [];
   const isPatient = Number.parseInt(String(creator_profile), 10) === constants.EXTERNAL_USER;
   const owner = isPatient ? constants.NOTE_OWNER_PATIENT : constants.NOTE_OWNER_OPERATOR;
-  return [buildResourceNote(KIV, summary, toWholeNumber(created), id, owner)];
+  return [buildResourceNote(KIV, summary, toInteger(created), id, owner)];
 }
 
 /** Compares two texts, ignoring white space, because the platform may change it. */

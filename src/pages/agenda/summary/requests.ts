@@ -8,7 +8,7 @@ import { fetchReservations } from "../../../records/reservation-requests.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import type { Observation } from "./note.ts";
 
-const background = { background: true } as const;
+const BACKGROUND_OPTIONS = { background: true } as const;
 
 const send = <Value = unknown>(
   KIV: Kiv,
@@ -24,13 +24,13 @@ export const fetchAppointment = (KIV: Kiv, resid: Id, silent: boolean) =>
   fetchReservations(
     KIV,
     { ...new ReservationFilter().getFiltersToSearch(KIV), resid, return_documents_number: true },
-    silent ? background : ALWAYS_SETTLE_OPTIONS,
+    silent ? BACKGROUND_OPTIONS : ALWAYS_SETTLE_OPTIONS,
   );
 
 /** Fetches the patient's upcoming appointments that the doctor may see. */
 export const fetchUpcomingReservations = (KIV: Kiv, userid: Id) => {
   const filters = { userid, exclude_relatives: 1, futureRes: true, pager_limit: 0 };
-  return fetchReservations(KIV, { ...new ReservationFilter().getFiltersToSearch(KIV), ...filters }, background);
+  return fetchReservations(KIV, { ...new ReservationFilter().getFiltersToSearch(KIV), ...filters }, BACKGROUND_OPTIONS);
 };
 
 export const fetchNotes = (
@@ -40,7 +40,7 @@ export const fetchNotes = (
   silent: boolean,
 ): Promise<ResponseEnvelope<ResponseList<Observation>>> =>
   KIV.ajaxRest({
-    ...(silent ? background : ALWAYS_SETTLE_OPTIONS),
+    ...(silent ? BACKGROUND_OPTIONS : ALWAYS_SETTLE_OPTIONS),
     searchPath: "observations",
     querystring: { resid, memberid },
     ajax: { options: { method: "GET" } },

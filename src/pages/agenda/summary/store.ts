@@ -48,7 +48,7 @@ export interface SummaryState {
   callPatientLoader: boolean;
 }
 
-const flag =
+const createFlagReducer =
   (type: LoaderOrDialogActionType): Reducer<boolean, SummaryAction> =>
   (value = false, action) =>
     action.type === type ? action.state : value;
@@ -93,16 +93,16 @@ const reducers: { [Field in keyof SummaryState]: Reducer<SummaryState[Field], Su
   reservation,
   others: (others = [], action) => (action.type === "RECEIVE_OTHERS" ? action.reservations : others),
   memberid: (id = null, action) => (action.type === "SET_MEMBER_ID" ? action.id : id),
-  sendingLinkRequesting: flag("SEND_LINK_REQUEST"),
-  dialogSendLinkVisibility: flag("TOGGLE_DIALOG_SENDLINK"),
-  cancelReservationRequest: flag("SEND_CANCEL_RES_REQUEST"),
-  dialogCancelReservationVisibility: flag("TOGGLE_DIALOG_CANCEL_RES"),
-  noShowupDialogVisibility: flag("TOGGLE_DIALOG_NO_SHOWUP"),
-  updateReservationRequest: flag("SEND_NO_SHOWUP_REQUEST"),
-  prescriptionButtonLoader: flag("PRESCRIPTION_LOADER"),
-  ehrButtonLoader: flag("EHR_LOADER"),
+  sendingLinkRequesting: createFlagReducer("SEND_LINK_REQUEST"),
+  dialogSendLinkVisibility: createFlagReducer("TOGGLE_DIALOG_SENDLINK"),
+  cancelReservationRequest: createFlagReducer("SEND_CANCEL_RES_REQUEST"),
+  dialogCancelReservationVisibility: createFlagReducer("TOGGLE_DIALOG_CANCEL_RES"),
+  noShowupDialogVisibility: createFlagReducer("TOGGLE_DIALOG_NO_SHOWUP"),
+  updateReservationRequest: createFlagReducer("SEND_NO_SHOWUP_REQUEST"),
+  prescriptionButtonLoader: createFlagReducer("PRESCRIPTION_LOADER"),
+  ehrButtonLoader: createFlagReducer("EHR_LOADER"),
   resourceNotes,
-  callPatientLoader: flag("SET_CALL_PATIENT_LOADER"),
+  callPatientLoader: createFlagReducer("SET_CALL_PATIENT_LOADER"),
 };
 
 export const createSummaryStore = (reservationid: Id): AgendaSummaryStore =>

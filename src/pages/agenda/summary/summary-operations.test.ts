@@ -1,10 +1,10 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import type { Kiv } from "../../../core/kiv.ts";
-import { StorageModel } from "../../../core/memory/storage.ts";
 import { pendingChanges } from "../../../core/page/pending-changes.ts";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
 import { NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
 import { getPageGlobals } from "../../../core/start/globals.ts";
+import { StorageModel } from "../../../core/storage/key-value-store.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { fakeKivWithPageHelpers } from "../../../shell/testing.ts";
 import { createNoteFromObservation } from "./note.ts";

@@ -12,7 +12,7 @@ import {
 } from "../../../records/reservation-status.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import { getPatientNameAndBirthday } from "./appointment-patient.ts";
 import { useReservation, useSummaryOperations } from "./context.ts";
 
@@ -28,14 +28,14 @@ const hasStartedOrStartsSoon = (KIV: Kiv, reservation: ReservationFields): boole
 export const isInVideoWindow = (KIV: Kiv, reservation: ReservationFields): boolean =>
   isRemoteMeetingReservation(reservation) &&
   !isReservationCancelled(reservation) &&
-  toWholeNumber(reservation.meeting_status) !== constants.MEETING_STATUS_ENDED &&
+  toInteger(reservation.meeting_status) !== constants.MEETING_STATUS_ENDED &&
   !empty(KIV.config.getInstanceConfig("defaultMeetingGateway")) &&
   hasStartedOrStartsSoon(KIV, reservation);
 
 export function PatientPresenceText() {
   const KIV = useKiv();
   const reservation = useReservation();
-  const status = toWholeNumber(reservation.meeting_status);
+  const status = toInteger(reservation.meeting_status);
   if (!isInVideoWindow(KIV, reservation) || status === constants.MEETING_STATUS_STARTED) return null;
   return status === constants.MEETING_STATUS_WAITING_FOR_RESOURCE ? (
     <p className="qv-agenda-visit__video-note" role="status">
@@ -58,7 +58,7 @@ export const mustDoctorEnterOutcome = (KIV: Kiv): boolean =>
  * have the status "started".
  */
 export function isVideoOutcomeDue(KIV: Kiv, reservation: ReservationFields, hasStarted: boolean): boolean {
-  const status = toWholeNumber(reservation.meeting_status);
+  const status = toInteger(reservation.meeting_status);
   const { MEETING_STATUS_STARTED, MEETING_STATUS_ENDED } = constants;
   const hasMeetingStarted = status === MEETING_STATUS_STARTED || status === MEETING_STATUS_ENDED;
   return (

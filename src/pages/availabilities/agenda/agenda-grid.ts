@@ -1,13 +1,13 @@
+import { appConstants } from "../../../core/app-constants.ts";
 import { formatDurationBetweenTimes, timeToMinutes } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Id, NumericValue } from "../../../core/platform-data.ts";
-import { sharedConstants } from "../../../core/shared-constants.ts";
-import type { CustomReservationField } from "../../../shell/custom-fields/field-settings.ts";
+import type { CustomReservationField } from "../../../shell/booking-form-fields/field-settings.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 
 /** A doctor's working hours on a weekday. Both times are minutes after midnight. */
-export interface WorkingTime {
+export interface WorkingHours {
   weekday: NumericValue;
   startTime: NumericValue;
   endTime: NumericValue;
@@ -55,16 +55,16 @@ const GRID_STEP_MINUTES = 15;
  */
 export function buildAgendaGrid(
   KIV: Kiv,
-  workingTimes: readonly WorkingTime[],
+  workingTimes: readonly WorkingHours[],
   bookings: readonly AgendaBooking[],
   weekday: unknown,
 ): AgendaGrid {
-  const day = workingTimes.filter((row) => toWholeNumber(row.weekday) === toWholeNumber(weekday));
+  const day = workingTimes.filter((row) => toInteger(row.weekday) === toInteger(weekday));
   const opening = Math.min(
-    ...day.map((row) => Math.floor(toWholeNumber(row.startTime) / MINUTES_PER_HOUR) * MINUTES_PER_HOUR),
+    ...day.map((row) => Math.floor(toInteger(row.startTime) / MINUTES_PER_HOUR) * MINUTES_PER_HOUR),
   );
   const closing = Math.max(
-    ...day.map((row) => Math.ceil(toWholeNumber(row.endTime) / MINUTES_PER_HOUR) * MINUTES_PER_HOUR),
+    ...day.map((row) => Math.ceil(toInteger(row.endTime) / MINUTES_PER_HOUR) * MINUTES_PER_HOUR),
   );
   const stepCount = closing >= opening ? (closing - opening) / GRID_STEP_MINUTES + 1 : 0;
   const hours = Array.from({ length: stepCount }, (_, index) => opening + index * GRID_STEP_MINUTES);
@@ -95,10 +95,7 @@ export const isOutsideWorkingHours = ({ topUnits, infos }: GridBooking): boolean
 const getNonEmptyTexts = (parts: readonly unknown[]): string[] => parts.filter((part) => !empty(part)).map(String);
 
 /** Fields for files and questionnaires, whose values cannot be shown as text. */
-const FILE_AND_SURVEY_FIELD_TYPES: number[] = [
-  sharedConstants.CUSTOM_FIELD_UPLOAD,
-  sharedConstants.CUSTOM_FIELD_SURVEY,
-];
+const FILE_AND_SURVEY_FIELD_TYPES: number[] = [appConstants.CUSTOM_FIELD_UPLOAD, appConstants.CUSTOM_FIELD_SURVEY];
 
 /**
  * Returns the service and duration of an appointment, the values that were entered when booking it, and its number in
@@ -111,8 +108,7 @@ export function formatAppointmentText(
   const { typologyTitle, activityTitle, elapsedTime, prescription_doctor, legacyid } = infos;
   const title = getNonEmptyTexts([typologyTitle, activityTitle]).join(", ");
   const customFieldNames = CUSTOM_FIELD_NAMES.filter(
-    (key) =>
-      customFields[key] && !FILE_AND_SURVEY_FIELD_TYPES.includes(toWholeNumber(customFields[key]?.properties?.type)),
+    (key) => customFields[key] && !FILE_AND_SURVEY_FIELD_TYPES.includes(toInteger(customFields[key]?.properties?.type)),
   );
   return getNonEmptyTexts([
     title && `${title}: ${elapsedTime}`,

@@ -4,11 +4,11 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { UiDialog } from "../../../kit/overlays/dialog.tsx";
 import { t } from "../../../translations/translator.ts";
-import type { AgendaQuery } from "./resource-agenda-dialog.tsx";
+import type { DoctorDay } from "./resource-agenda-dialog.tsx";
 import "./agenda.css";
 
 /** Returns the URL of the platform's page with a doctor's week. */
-function getPrintableCalendarUrl(KIV: Kiv, { start_date, machid, areaid }: AgendaQuery): string {
+function getPrintableCalendarUrl(KIV: Kiv, { start_date, machid, areaid }: DoctorDay): string {
   const day = humanDateToDateObj(KIV, start_date);
   const query = {
     pg: "printableResCalendar",
@@ -25,7 +25,7 @@ function getPrintableCalendarUrl(KIV: Kiv, { start_date, machid, areaid }: Agend
 }
 
 interface PrintableResourceCalendarDialogProps {
-  agenda: AgendaQuery;
+  agenda: DoctorDay;
   isShown: boolean;
   onClose: () => void;
 }

@@ -1,9 +1,9 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { getNestedItems, type Id, type ResponseEnvelope } from "../../../core/platform-data.ts";
-import { type AgendaBooking, type AgendaGrid, buildAgendaGrid, type WorkingTime } from "./agenda-grid.ts";
+import { type AgendaBooking, type AgendaGrid, buildAgendaGrid, type WorkingHours } from "./agenda-grid.ts";
 
 interface AgendaResponse {
-  workingtimes?: WorkingTime[];
+  workingtimes?: WorkingHours[];
   reservations?: AgendaBooking[];
 }
 

@@ -15,7 +15,7 @@ import {
 import { loadResourceAgenda } from "./requests.ts";
 import "./agenda.css";
 
-export interface AgendaQuery {
+export interface DoctorDay {
   resourceid: Id;
   resourceName?: string;
   areaid: Id;
@@ -26,7 +26,7 @@ export interface AgendaQuery {
 }
 
 interface ResourceAgendaDialogProps {
-  agenda: AgendaQuery;
+  agenda: DoctorDay;
   open: boolean;
   close: () => void;
 }
@@ -38,7 +38,7 @@ interface ResourceAgendaDialogProps {
 const DIALOG_STYLE = { width: "600px", maxWidth: "100%", maxHeight: "calc(var(--screen-height, 100vh) - 2rem)" };
 
 /** Loads the doctor's day while the dialog is open. Returns its grid, or "loading" or "failed". */
-function useAgenda(open: boolean, { resourceid, areaid, start_date, start_date_num_week }: AgendaQuery) {
+function useAgenda(open: boolean, { resourceid, areaid, start_date, start_date_num_week }: DoctorDay) {
   const KIV = useKiv();
   const [grid, setGrid] = useState<AgendaGrid | "loading" | "failed">("loading");
   useEffect(() => {

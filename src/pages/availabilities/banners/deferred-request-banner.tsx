@@ -1,4 +1,4 @@
-import { SimpleButton } from "../../../kit/page-inputs/page-inputs.tsx";
+import { SimpleButton } from "../../../kit/classic-inputs/classic-inputs.tsx";
 import { sendDeferredRequest, useAvailabilities, useStoreAction } from "../../../scheduling/store/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { getServiceName } from "../../../utilities/service-name.ts";

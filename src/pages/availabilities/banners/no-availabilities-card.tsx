@@ -4,7 +4,7 @@ import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { getExceptionMessage } from "../../../core/requests/response-check.ts";
 import { useKiv } from "../../../kit/index.ts";
-import { questions } from "../../../scheduling/criteria.ts";
+import { CRITERIA_GROUPS } from "../../../scheduling/criteria.ts";
 import { THROUGHPUT_LIMIT_EXCEPTION } from "../../../scheduling/search-responses.ts";
 import {
   type AvailabilitiesState,
@@ -38,7 +38,7 @@ function getEmptyListTexts(KIV: Kiv, state: AvailabilitiesState): [title: string
     // search page uses the hours of the first appointment for all of them, so the patient cannot change them for a
     // later one.
     const hasHourLimits =
-      usesNewerPage(KIV, "search") && questions.hours.some((name) => !empty(state.querystring[name]));
+      usesNewerPage(KIV, "search") && CRITERIA_GROUPS.hours.some((name) => !empty(state.querystring[name]));
     const tip = hasHourLimits ? t("Kiv Multiple None Then") : "";
     return [t("Kiv No Availabilities Title"), `${reason} ${tip}`.trim()];
   }
@@ -46,7 +46,7 @@ function getEmptyListTexts(KIV: Kiv, state: AvailabilitiesState): [title: string
   const criteria = isMultipleAppointmentsSearch(searchParams) || !searchParams ? {} : searchParams;
   const { areaid, resourceid, insuranceid, activityid, start_date } = criteria;
   // Suggests other hours before any other change, because patients can change the hours most easily.
-  if (questions.hours.some((name) => !empty(criteria[name]))) {
+  if (CRITERIA_GROUPS.hours.some((name) => !empty(criteria[name]))) {
     return [t("Kiv No Availabilities Title"), t("Kiv No Availabilities Subtitle: hours")];
   }
   const hasOnlyServiceAndInsurance = empty(areaid) && empty(resourceid) && !empty(insuranceid) && !empty(activityid);
@@ -89,7 +89,7 @@ export function NoAvailabilitiesCard() {
           {t("Kiv Request Retry")}
         </button>
       )}
-      {!canTryAgain && questions.doctor.some((name) => !empty(KIV.querystring[name])) && (
+      {!canTryAgain && CRITERIA_GROUPS.doctor.some((name) => !empty(KIV.querystring[name])) && (
         <button type="button" className="qv-button qv-button--primary" onClick={searchOtherDoctors}>
           {t("Kiv See Other Doctors")}
         </button>

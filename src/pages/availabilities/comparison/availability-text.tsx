@@ -1,7 +1,7 @@
 import { UiText, useKiv } from "../../../kit/index.ts";
 import type { FirstSlotComparison } from "../../../scheduling/insurance-comparison.ts";
 import { t } from "../../../translations/translator.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 
 const formatDays = (days: number) =>
   days < 2 ? t(days === 0 ? "today" : "tomorrow").toLowerCase() : `${days} ${t("days")}`;
@@ -59,7 +59,7 @@ function WaitingTimeComparison(comparedDates: FirstSlotComparison) {
  */
 export function ComparisonAvailabilityText(comparedDates: FirstSlotComparison) {
   const KIV = useKiv();
-  const comparisonMode = toWholeNumber(KIV.config.getInstanceConfig("kivInsuranceComparisonMode"));
+  const comparisonMode = toInteger(KIV.config.getInstanceConfig("kivInsuranceComparisonMode"));
   if (comparisonMode === 0) return <WaitingTimeComparison {...comparedDates} />;
   if (comparisonMode !== 1) return null;
   return (

@@ -13,7 +13,7 @@ import {
 } from "../../../scheduling/store/index.ts";
 import { EmptyStateCard, PageBackButton } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
-import { escapeMarkup } from "../../../utilities/text.ts";
+import { escapeHtml } from "../../../utilities/text.ts";
 import { ComparisonBannerPlaceholder, useHasComparisonBannerPlaceholder } from "./comparison-banner-placeholder.tsx";
 import { DeferredComparisonBanner, InsuranceComparisonBanner } from "./comparison-banners.tsx";
 import "./comparison.css";
@@ -62,7 +62,7 @@ function formatComparedSlotHtml(KIV: Kiv, slot: Availability | undefined): strin
   const date = [slot?.start_date_day_week, dayNum, slot?.start_date_month, year].filter(Boolean).join(" ");
   const values = [slot?.typologyTitle, slot?.activityTitle, slot?.insurance_title, date];
   return values.reduce<string>(
-    (text, value, index) => text.replace(`[KEZ${index}]`, () => (value ? `<b>${escapeMarkup(value)}</b>` : "")),
+    (text, value, index) => text.replace(`[KEZ${index}]`, () => (value ? `<b>${escapeHtml(value)}</b>` : "")),
     t("Kiv No Availabilities Text Insurance Comparison Current"),
   );
 }

@@ -1,4 +1,4 @@
-import { canShowPrice, formatPrice, isFreeOfCharge } from "../../../core/formats/money.ts";
+import { canShowPrice, formatPrice, isZeroOrMissingPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 
@@ -18,7 +18,7 @@ export function AvailabilityPrice({
   insurance_isHiddenPrice,
 }: AvailabilityPriceProps) {
   const KIV = useKiv();
-  if (isFreeOfCharge(activityPrice) || !canShowPriceInList(KIV, { insurance_isHiddenPrice })) return null;
+  if (isZeroOrMissingPrice(activityPrice) || !canShowPriceInList(KIV, { insurance_isHiddenPrice })) return null;
   return (
     <div className="qv-slot-detail">
       <UiIcon name="MoneyBillLight" size="medium" />
@@ -36,6 +36,6 @@ export function AvailabilityPrice({
 /** Shows the price to operators, even if it is hidden from patients. */
 export function ActivityPriceLine({ activityPrice }: Pick<AvailabilityPriceProps, "activityPrice">) {
   const KIV = useKiv();
-  if (isFreeOfCharge(activityPrice)) return null;
+  if (isZeroOrMissingPrice(activityPrice)) return null;
   return <div className="qv-slot-price">{formatPrice(KIV, activityPrice)}</div>;
 }

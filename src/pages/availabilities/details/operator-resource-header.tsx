@@ -5,7 +5,7 @@ import type { DayListSlot } from "../../../scheduling/grouping/row-types.ts";
 import { useAvailabilities } from "../../../scheduling/store/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import type { AgendaQuery } from "../agenda/resource-agenda-dialog.tsx";
+import type { DoctorDay } from "../agenda/resource-agenda-dialog.tsx";
 import { useIsMobileList } from "../list/mobile-list-context.ts";
 
 interface OperatorResourceHeaderProps {
@@ -28,7 +28,7 @@ export function OperatorResourceHeader({ slot, hidesAgendaLink = false }: Operat
   );
 }
 
-function getAgendaQuery(KIV: Kiv, slot: DayListSlot, isMobile: boolean): AgendaQuery | undefined {
+function getDoctorDay(KIV: Kiv, slot: DayListSlot, isMobile: boolean): DoctorDay | undefined {
   const { start_date, machid, areaid } = slot;
   const isAllowed =
     !empty(KIV.getLoggedUserDataField("is_operator_allowed_view_resource_agenda")) &&
@@ -39,7 +39,7 @@ function getAgendaQuery(KIV: Kiv, slot: DayListSlot, isMobile: boolean): AgendaQ
 }
 
 interface AgendaDialogProps {
-  agenda: AgendaQuery;
+  agenda: DoctorDay;
   onClose: () => void;
 }
 
@@ -57,7 +57,7 @@ async function importAgendaDialog(KIV: Kiv): Promise<ComponentType<AgendaDialogP
 
 function AgendaLink({ slot }: { slot: DayListSlot }) {
   const KIV = useKiv();
-  const agenda = getAgendaQuery(KIV, slot, useIsMobileList());
+  const agenda = getDoctorDay(KIV, slot, useIsMobileList());
   const [openDialog, setOpenDialog] = useState<{ Dialog: ComponentType<AgendaDialogProps> }>();
   if (!agenda) return null;
   const openerClass = `qv-js-open-dialog-resource-agenda-${agenda.start_date}${agenda.machid}${agenda.areaid}`;

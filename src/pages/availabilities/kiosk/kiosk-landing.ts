@@ -1,6 +1,7 @@
 import { formatAppointmentDateTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Id } from "../../../core/platform-data.ts";
+import { View, type ViewEvents } from "../../../framework/index.ts";
 import { getAppointmentName } from "../../../records/appointment-name.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isAddressVisible } from "../../../records/reservation-notices.ts";
@@ -13,7 +14,6 @@ import {
   isReservationCancelled,
 } from "../../../records/reservation-status.ts";
 import { fetchBookingPaymentStatus, hasPendingPayment } from "../../../scheduling/booking-payment-status.ts";
-import { View, type ViewEvents } from "../../../screen/index.ts";
 import { savePaymentResultFromUrl } from "../../../services/payment-result.ts";
 import { buildPaymentKey, deleteProviderAttempts } from "../../../services/pending-payments.ts";
 import { scheduleKioskSessionEnd } from "../../../shell/end-kiosk-session.ts";
@@ -46,7 +46,7 @@ function getAppointmentTexts(KIV: Kiv, appointment: ReservationFields) {
   };
 }
 
-class KioskResultPage extends View {
+class KioskEndPage extends View {
   override template = "availabilities-kiosk";
   private bookingStatus: Awaited<ReturnType<typeof fetchBookingPaymentStatus>> = {
     payment: "unknown",
@@ -177,5 +177,5 @@ export function showKioskLanding(KIV: Kiv, { done, id }: KioskLandingOptions): v
   const extendKioskSession = scheduleKioskSessionEnd(KIV, READING_TIME_MS);
   const isRequest = done === "request";
   const ids = isRequest ? [] : getBookedIds(KIV, id);
-  KIV.mainRegion.show(new KioskResultPage(KIV, isRequest, ids, id, extendKioskSession), "never ages");
+  KIV.mainRegion.show(new KioskEndPage(KIV, isRequest, ids, id, extendKioskSession), "never ages");
 }

@@ -15,7 +15,7 @@ import {
 } from "../../../scheduling/store/index.ts";
 import { useHeaderBackButton, useHideBottomBar } from "../../../shell/components/index.ts";
 import { useRestoredListPosition } from "../../../shell/list-position.ts";
-import { IsMobileListProvider, useShouldShowMobileList } from "./mobile-list-context.ts";
+import { IsMobileListProvider, useDetectMobileList } from "./mobile-list-context.ts";
 import { useBackText } from "./search-titles.tsx";
 import { useSaveShownWeek } from "./shown-week.ts";
 import { SlotListPlaceholder } from "./slot-list-placeholder.tsx";
@@ -106,7 +106,7 @@ export function AvailabilitiesPage() {
   useSlotRefresh();
   useRestoredListPosition(KIV, !isLoading);
   useSaveShownWeek();
-  const isMobile = useShouldShowMobileList();
+  const isMobile = useDetectMobileList();
   return (
     <IsMobileListProvider value={isMobile}>
       {isLoading ? <SlotListPlaceholder /> : <ListComponent />}

@@ -11,7 +11,7 @@ export const useIsMobileList = (): boolean => useContext(IsMobileListContext);
 /**
  * True if the window is too narrow for the columns of a week, even if the rest of the page keeps the desktop layout.
  */
-export function useShouldShowMobileList(): boolean {
+export function useDetectMobileList(): boolean {
   const { config } = useKiv();
   const isNarrow = useIsNarrowWindow();
   return useIsMobilePage() || (config.isLayoutLocked && isNarrow);

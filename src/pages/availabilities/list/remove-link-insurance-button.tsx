@@ -1,5 +1,5 @@
 import { useKiv } from "../../../kit/index.ts";
-import { questions } from "../../../scheduling/criteria.ts";
+import { CRITERIA_GROUPS } from "../../../scheduling/criteria.ts";
 import { t } from "../../../translations/translator.ts";
 import { getRouteWithCriterion } from "../../../utilities/query.ts";
 
@@ -10,7 +10,7 @@ import { getRouteWithCriterion } from "../../../utilities/query.ts";
 export function RemoveLinkInsuranceButton() {
   const KIV = useKiv();
   const removeInsurance = () => {
-    const route = questions.insurance.reduce(
+    const route = CRITERIA_GROUPS.insurance.reduce(
       (remainingRoute, name) => getRouteWithCriterion(remainingRoute, name, null),
       KIV.getCurrentRoute() ?? "",
     );

@@ -72,7 +72,7 @@ export const useBackText = (): string | undefined =>
   useAvailabilities(shouldReturnToSearchedSlots) ? t("Kiv Compare Insurance Back") : undefined;
 
 /** Shown above the list. On phones the header has the back button instead. */
-export function BackToSearchButton() {
+export function PatientListBackButton() {
   const KIV = useKiv();
   const text = useBackText();
   const goBack = useStoreAction(handleBackButton);

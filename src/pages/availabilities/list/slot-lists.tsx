@@ -32,7 +32,7 @@ import { useIsMobileList } from "./mobile-list-context.ts";
 import { RescheduledAppointment } from "./rescheduled-appointment.tsx";
 import { SearchAgainButton } from "./search-again-button.tsx";
 import { SearchLimits } from "./search-limits.tsx";
-import { BackToSearchButton } from "./search-titles.tsx";
+import { PatientListBackButton } from "./search-titles.tsx";
 
 const useListHeaderData = () => useAvailabilities((state) => state.slots.header);
 const useHasSlotRows = () => useAvailabilities((state) => state.slots.data.length > 0);
@@ -82,7 +82,7 @@ export function PatientSlotList() {
       <LazyRescheduleDialog />
       <SlotLockedDialog />
       <AvailabilitiesFeedbackSurvey />
-      <BackToSearchButton />
+      <PatientListBackButton />
       <SlotConflictWarning />
       {KIV.isOneTimeUser() && <LazyPaymentCardWarning />}
       <SlotTips />

@@ -3,10 +3,10 @@ import { ApiStatus } from "../../../core/requests/api-status.ts";
 import { UiIcon } from "../../../kit/index.ts";
 import { dayColumnKeys } from "../../../scheduling/grouping/row-types.ts";
 import {
-  cancelLoadingDoctorNextSlots,
+  cancelDoctorNextSlotsFetch,
   DEFAULT_VIEW,
   type DoctorNextSlot,
-  loadDoctorNextSlotsAfterDelay,
+  fetchDoctorNextSlotsAfterDelay,
   selectResourceNextAvailabilities,
   useAvailabilities,
   useStoreAction,
@@ -22,8 +22,8 @@ import "./resource-next-availabilities.css";
 export function ResourceNextAvailabilitiesList() {
   const previews = useAvailabilities((state) => state.resourceNextAvailabilities.previews);
   const isShown = useAvailabilities((state) => state.currentAvailabilitiesView === DEFAULT_VIEW);
-  const loadPreviews = useStoreAction(loadDoctorNextSlotsAfterDelay);
-  const stopPreviews = useStoreAction(cancelLoadingDoctorNextSlots);
+  const loadPreviews = useStoreAction(fetchDoctorNextSlotsAfterDelay);
+  const stopPreviews = useStoreAction(cancelDoctorNextSlotsFetch);
   useEffect(() => {
     loadPreviews();
     return () => stopPreviews();

@@ -1,8 +1,8 @@
 import { useLayoutEffect, useRef } from "react";
 import { registerTemplateHelpers } from "../../../core/templates/template-helpers.ts";
 import { fakeKiv } from "../../../core/testing.ts";
+import { loadRightTemplate } from "../../../framework/templates.ts";
 import { Example } from "../../../kit/gallery/example.tsx";
-import { loadRightTemplate } from "../../../screen/templates.ts";
 import baseStyles from "../../../styles/base.css?inline";
 import { loadPageTranslations } from "../../../translations/translator.ts";
 import { createTemplateExamples } from "./examples.ts";

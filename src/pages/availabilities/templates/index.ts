@@ -22,10 +22,10 @@ import {
   faUserPlus,
 } from "@fortawesome/free-solid-svg-icons";
 import type { Kiv } from "../../../core/kiv.ts";
-import { templateEngine } from "../../../screen/templates.ts";
-import "../../../shell/custom-fields/index.ts";
+import { templateEngine } from "../../../framework/templates.ts";
+import "../../../shell/booking-form-fields/index.ts";
 import "../../../shell/dialogs/index.ts";
-import { registerIcons } from "../../../shell/icons.ts";
+import { registerIcons } from "../../../shell/icon-classes.ts";
 import "../../../scheduling/deferred/contact-fields.hbs";
 import "../../../scheduling/deferred/patient-options.css";
 import "../../../scheduling/deferred/patient-options.hbs";

@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from "vitest";
 import { registerTemplateHelpers } from "../../../core/templates/template-helpers.ts";
 import { fakeKiv } from "../../../core/testing.ts";
-import { loadRightTemplate } from "../../../screen/templates.ts";
+import { loadRightTemplate } from "../../../framework/templates.ts";
 import { createExampleSlots, createTemplateExamples } from "./examples.ts";
 import "./index.ts";
 

@@ -2,11 +2,17 @@ import { memo, useLayoutEffect, useRef } from "react";
 import { formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { dayColumnKeys, type RowDay, type WeekRow } from "../../../scheduling/grouping/row-types.ts";
-import { currentPage, nextWeek, prevWeek, useAvailabilities, useStoreAction } from "../../../scheduling/store/index.ts";
+import {
+  getShownPageNumber,
+  nextWeek,
+  prevWeek,
+  useAvailabilities,
+  useStoreAction,
+} from "../../../scheduling/store/index.ts";
 import { keepElementPosition } from "../../../shell/list-position.ts";
 import { t } from "../../../translations/translator.ts";
 import { RowAvatar, RowDetails, useRowName } from "../details/index.ts";
-import { SlotGrid, SlotRows } from "./slot-grid.tsx";
+import { ControlledSlotGrid, SlotGrid } from "./slot-grid.tsx";
 import { useListPartView } from "./use-list-part-view.ts";
 
 const getDaysWithSlots = (days: WeekRow["days"]): RowDay[] =>
@@ -39,7 +45,7 @@ const MobileDayList = ({ row: { days, groupKey }, rowName }: DaysProps) =>
  */
 function MobileDayPager({ row, rowName }: DaysProps) {
   const KIV = useKiv();
-  const isFirstPage = useAvailabilities(currentPage) === 1;
+  const isFirstPage = useAvailabilities(getShownPageNumber) === 1;
   const showPreviousWeek = useStoreAction(prevWeek);
   const showNextWeek = useStoreAction(nextWeek);
   const [partView, setPartView] = useListPartView(row.groupKey);
@@ -107,7 +113,7 @@ function MobileDayPager({ row, rowName }: DaysProps) {
           <UiIcon name="ChevronRightSolid" size="medium" />
         </button>
       </div>
-      <SlotRows
+      <ControlledSlotGrid
         slots={day?.slots ?? []}
         slotsPerRow={4}
         hideRowsIndex={1}

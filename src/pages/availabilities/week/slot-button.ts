@@ -8,7 +8,7 @@ import { useKiv } from "../../../kit/index.ts";
 import { selectAvailability, useAvailabilities, useStoreAction } from "../../../scheduling/store/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { escapeMarkup } from "../../../utilities/text.ts";
+import { escapeHtml } from "../../../utilities/text.ts";
 
 export interface SlotButtonData {
   id: Id;
@@ -18,7 +18,7 @@ export interface SlotButtonData {
 }
 
 function renderTime(KIV: Kiv, { startTime, startTimeFormat = "" }: SlotButtonData): string {
-  const time = escapeMarkup(formatClockTime(KIV, startTime + startTimeFormat));
+  const time = escapeHtml(formatClockTime(KIV, startTime + startTimeFormat));
   return time.replace(/ ([ap]m)$/, ' <small class="qv-button__format">$1</small>');
 }
 
@@ -46,10 +46,10 @@ export function useRenderSlotButton(): SlotButton {
     );
     // Describes the slot's colour for screen readers.
     const screenReaderTexts = [isReserved && t("Slot Reserved"), hasConflict && t("Kiv Slot In Conflict")]
-      .map((note) => note && ` <span class="qv-visually-hidden">${escapeMarkup(note)}</span>`)
+      .map((note) => note && ` <span class="qv-visually-hidden">${escapeHtml(note)}</span>`)
       .filter(Boolean)
       .join("");
-    const attributes = `type="button" class="${className}" value="${escapeMarkup(String(slot.id))}"`;
+    const attributes = `type="button" class="${className}" value="${escapeHtml(String(slot.id))}"`;
     return `<button ${attributes} data-e2eid="availabilities-slot-btn">${renderTime(KIV, slot)}${screenReaderTexts}</button>`;
   };
 }

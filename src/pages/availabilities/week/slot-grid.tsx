@@ -2,11 +2,11 @@ import { type CSSProperties, type MouseEvent, useRef } from "react";
 import { flushSync } from "react-dom";
 import { runAfterDoubleTap } from "../../../core/page/double-tap-blocker.ts";
 import { t } from "../../../translations/translator.ts";
-import { escapeMarkup } from "../../../utilities/text.ts";
+import { escapeHtml } from "../../../utilities/text.ts";
 import { type SlotButtonData, useRenderSlotButton } from "./slot-button.ts";
 import { useListPartView } from "./use-list-part-view.ts";
 
-interface SlotRowsProps {
+interface ControlledSlotGridProps {
   slots: readonly SlotButtonData[];
   slotsPerRow: number;
   /** Number of rows that are shown before a click on "More". */
@@ -15,15 +15,20 @@ interface SlotRowsProps {
   onExpand: () => void;
 }
 
-export function SlotRows({ slots, slotsPerRow, hideRowsIndex, isExpanded, onExpand }: SlotRowsProps) {
+export function ControlledSlotGrid({
+  slots,
+  slotsPerRow,
+  hideRowsIndex,
+  isExpanded,
+  onExpand,
+}: ControlledSlotGridProps) {
   const renderSlotButton = useRenderSlotButton();
   const gridElement = useRef<HTMLDivElement>(null);
   if (slots.length === 0) return null;
   const maxVisibleSlots = slotsPerRow * hideRowsIndex;
   const isShortened = !isExpanded && slots.length >= maxVisibleSlots;
   const shown = (isShortened ? slots.slice(0, maxVisibleSlots - 1) : slots).map((slot) => renderSlotButton(slot));
-  if (isShortened)
-    shown.push(`<button type="button" class="qv-slot qv-slot--more">${escapeMarkup(t("More"))}</button>`);
+  if (isShortened) shown.push(`<button type="button" class="qv-slot qv-slot--more">${escapeHtml(t("More"))}</button>`);
 
   const expand = (event: MouseEvent) => {
     const clickedButton = (event.target as Element).closest("button");
@@ -62,5 +67,5 @@ interface SlotGridProps {
 export function SlotGrid({ partKey, slots = [], slotsPerRow = 4, hideRowsIndex = 1 }: SlotGridProps) {
   const [{ isExpanded }, setPartView] = useListPartView(partKey);
   const onExpand = () => setPartView({ isExpanded: true });
-  return <SlotRows {...{ slots, slotsPerRow, hideRowsIndex, isExpanded, onExpand }} />;
+  return <ControlledSlotGrid {...{ slots, slotsPerRow, hideRowsIndex, isExpanded, onExpand }} />;
 }

@@ -1,7 +1,7 @@
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import {
-  currentPage,
   formatShownDays,
+  getShownPageNumber,
   getShownSearch,
   nextWeek,
   prevWeek,
@@ -11,7 +11,7 @@ import {
 import { t } from "../../../translations/translator.ts";
 
 export function PreviousWeekArrow() {
-  const isFirst = useAvailabilities(currentPage) === 1;
+  const isFirst = useAvailabilities(getShownPageNumber) === 1;
   const showPreviousWeek = useStoreAction(prevWeek);
   return (
     <button
@@ -51,7 +51,7 @@ export function WeekChooser() {
 
 export function WeekNavigationButtons() {
   const isShown = useAvailabilities((state) => state.weekNavigation.bottom);
-  const isFirst = useAvailabilities(currentPage) === 1;
+  const isFirst = useAvailabilities(getShownPageNumber) === 1;
   const showPreviousWeek = useStoreAction(prevWeek);
   const showNextWeek = useStoreAction(nextWeek);
   if (!isShown) return null;

@@ -1,10 +1,10 @@
 import { type ReactNode, useId, useState } from "react";
 import { UiButton, UiDialog, UiIcon, UiTextArea, useKiv } from "../../../kit/index.ts";
-import { FieldError } from "../../../kit/inputs/field.tsx";
+import { FieldError } from "../../../kit/inputs/use-field.tsx";
 import type { BookingField } from "../../../scheduling/store/index.ts";
 import { ContentDialog } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
-import { FieldTitle, getErrorText } from "../summary/field-texts.tsx";
+import { FieldHeading, getErrorText } from "../summary/field-texts.tsx";
 
 interface TextDialogFieldProps {
   field: BookingField;
@@ -42,9 +42,9 @@ export function TextDialogField({
   };
   return (
     <div id={field.id} className="qv-summary__field">
-      <FieldTitle id={`${id}title`} isRequired={field.required}>
+      <FieldHeading id={`${id}title`} isRequired={field.required}>
         {title}
-      </FieldTitle>
+      </FieldHeading>
       <button
         type="button"
         className={`qv-summary__row ${error ? "qv-summary__row--error " : ""}${rowClass}`}

@@ -6,7 +6,7 @@ import {
   useAvailabilitiesDispatch,
 } from "../../../scheduling/store/index.ts";
 import { t } from "../../../translations/translator.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import { InsurancePolicyPicker } from "./insurance-policy-picker.tsx";
 
 /** Fills in the number of the insurance card that the user has selected or changed. */
@@ -29,7 +29,7 @@ export function InsuranceCardNumber() {
   const digitNumber = useAvailabilities((state) => state.selectedAvailabilities[0]?.insurance_card_auth_digit_number);
   useCopyCardNumberToForm();
   if (!field) return null;
-  const digitCount = toWholeNumber(digitNumber) > 0 ? toWholeNumber(digitNumber) : undefined;
+  const digitCount = toInteger(digitNumber) > 0 ? toInteger(digitNumber) : undefined;
   const missingText = digitCount ? t("Kiv Insurance Policy Number Required", [digitCount]) : t("Kiv Field Mandatory");
   const error = field.error ? missingText : undefined;
   const hasCardPicker = KIV.config.isSettingOn("kivAllowPatientsManagePolicySubscriptions");

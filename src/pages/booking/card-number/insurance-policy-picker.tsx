@@ -13,7 +13,7 @@ import {
 } from "../../../scheduling/store/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import type { InsurancePolicyDialog } from "../policies/dialog.tsx";
 import { FieldButton } from "../policies/field-button.tsx";
 
@@ -58,7 +58,7 @@ export function InsurancePolicyPicker({ error }: { error?: string }) {
     dispatch(setInsuranceCardView(POLICY_VIEW_LIST, null, null));
     dispatch(setDialogFrameVisible(true));
   };
-  const digitCount = toWholeNumber(slot.insurance_card_auth_digit_number);
+  const digitCount = toInteger(slot.insurance_card_auth_digit_number);
   const placeholder =
     digitCount > 0 ? t("KIV Enter Policy Number", [digitCount]) : t("KIV Enter Policy Number No Max Chars");
   return (

@@ -12,7 +12,7 @@ import {
 import { SvgSpinner } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import { hasOnlinePriceDetails, isPaymentCompulsory } from "../rules.ts";
 import { deleteCoupon, validateCoupon } from "./coupon.ts";
 import "./coupon-box.css";
@@ -81,7 +81,7 @@ function AppliedCoupon() {
   const removeCoupon = useStoreAction(deleteCoupon);
   if (!slot) return null;
   const { discounted_label: label, discounted_type, discounted_amount: amount } = slot;
-  const isPercentage = toWholeNumber(discounted_type) === 0;
+  const isPercentage = toInteger(discounted_type) === 0;
   return (
     <>
       <div className="qv-coupon__row">

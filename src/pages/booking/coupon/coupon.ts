@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { createRequestContext } from "../../../core/page/request-context.ts";
-import { checkResponseOrUndefined } from "../../../core/requests/checked-response.ts";
+import { checkResponseOrUndefined } from "../../../core/requests/unchecked-response.ts";
 import { restoreClinicIds } from "../../../scheduling/slot.ts";
 import {
   type StoreThunk,

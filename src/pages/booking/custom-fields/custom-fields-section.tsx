@@ -8,7 +8,7 @@ import {
   useAvailabilities,
   useAvailabilitiesDispatch,
 } from "../../../scheduling/store/index.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import { fieldComponentsByType } from "./fields.tsx";
 
 interface CustomFieldsProps {
@@ -26,7 +26,7 @@ export function CustomFields({ clinicLocation, fields, userid, onChange }: Custo
     {};
   return Object.entries(fields).map(([name, field]) => {
     const definition = definitions[name];
-    const Field = fieldComponentsByType[toWholeNumber(definition?.properties?.type)];
+    const Field = fieldComponentsByType[toInteger(definition?.properties?.type)];
     if (!definition || !Field) return null;
     return (
       <div key={field.id} id={field.id}>

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { fakeKiv } from "../../../core/testing.ts";
-import type { CustomFieldProperties } from "../../../shell/custom-fields/field-settings.ts";
+import type { CustomFieldProperties } from "../../../shell/booking-form-fields/field-settings.ts";
 import { dateFieldProps, inputFieldProps, policyFieldProps, selectFieldProps } from "./field-props.ts";
 
 const createFieldSetting = (properties: CustomFieldProperties) => ({ enabled: "1", policy: "2", properties });

@@ -1,16 +1,16 @@
+import { appConstants } from "../../../core/app-constants.ts";
 import { dateType } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Id } from "../../../core/platform-data.ts";
-import { sharedConstants } from "../../../core/shared-constants.ts";
-import { type CustomReservationField, parseChoices } from "../../../shell/custom-fields/field-settings.ts";
+import { type CustomReservationField, parseOptions } from "../../../shell/booking-form-fields/field-settings.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 
 /** Functions that turn the settings of the clinic's own fields into props. Descriptions contain HTML. */
 
 const getCommonProps = ({ policy, properties }: CustomReservationField) => ({
   title: properties?.description_title,
-  required: toWholeNumber(policy) === 2,
+  required: toInteger(policy) === 2,
 });
 
 export function inputFieldProps(field: CustomReservationField) {
@@ -35,7 +35,7 @@ export const selectFieldProps = (field: CustomReservationField) => ({
   ...getCommonProps(field),
   descriptionContent: field.properties?.description,
   ...(!empty(field.properties?.options) && {
-    options: parseChoices(field.properties ?? {}).map((label, value) => ({ label, value })),
+    options: parseOptions(field.properties ?? {}).map((label, value) => ({ label, value })),
   }),
 });
 
@@ -62,7 +62,7 @@ export function policyFieldProps(field: CustomReservationField) {
     ...getCommonProps(field),
     description,
     placeholder,
-    policy_type: toWholeNumber(policy_type),
+    policy_type: toInteger(policy_type),
     policy_custom_text: policy_custom_text as string | undefined,
     policy_external_link: policy_external_link as string | undefined,
   };
@@ -75,7 +75,7 @@ export function getSurveyUrl(KIV: Kiv, surveyid: Id | undefined, memberid: Id | 
     id: surveyid,
     lang: KIV.config.get("lang"),
     memberid,
-    embedded: sharedConstants.SURVEY_EMBEDDED,
+    embedded: appConstants.SURVEY_EMBEDDED,
     forced_theme_color: KIV.config.getInstanceConfig("kiv_buttonBckgnd"),
   };
   const parameters = Object.entries(queryFields).map(

@@ -1,6 +1,6 @@
 import type { ComponentType } from "react";
+import { appConstants } from "../../../core/app-constants.ts";
 import type { Id } from "../../../core/platform-data.ts";
-import { sharedConstants } from "../../../core/shared-constants.ts";
 import {
   UiConsentCheckbox,
   UiDateInput,
@@ -13,11 +13,11 @@ import {
 } from "../../../kit/index.ts";
 import type { BookingField } from "../../../scheduling/store/index.ts";
 import { externalLinkProtocolValidator } from "../../../services/form-posting.ts";
-import type { CustomReservationField } from "../../../shell/custom-fields/field-settings.ts";
+import type { CustomReservationField } from "../../../shell/booking-form-fields/field-settings.ts";
 import { t } from "../../../translations/translator.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import { getErrorText } from "../summary/field-texts.tsx";
 import {
   dateFieldProps,
@@ -49,7 +49,7 @@ function CustomInputField({ definition, field, onChange }: CustomFieldComponentP
     <UiFormField title={title} description={descriptionContent} isRequired={field.required}>
       <UiTextInput
         placeholder={placeholder ?? ""}
-        type={toWholeNumber(charsType) === 1 ? "number" : "text"}
+        type={toInteger(charsType) === 1 ? "number" : "text"}
         charsLimit={charsLimit ?? undefined}
         value={getValueAsText(field)}
         onChange={onChange}
@@ -154,11 +154,11 @@ function CustomPolicyField({ definition, field, onChange }: CustomFieldComponent
 }
 
 export const fieldComponentsByType: Record<number, ComponentType<CustomFieldComponentProps> | undefined> = {
-  [sharedConstants.CUSTOM_FIELD_INPUT]: CustomInputField,
-  [sharedConstants.CUSTOM_FIELD_TEXTAREA]: CustomTextareaField,
-  [sharedConstants.CUSTOM_FIELD_SELECT]: CustomSelectField,
-  [sharedConstants.CUSTOM_FIELD_DATE]: CustomDateField,
-  [sharedConstants.CUSTOM_FIELD_UPLOAD]: CustomUploadField,
-  [sharedConstants.CUSTOM_FIELD_SURVEY]: CustomSurveyField,
-  [sharedConstants.CUSTOM_FIELD_CONSENT]: CustomPolicyField,
+  [appConstants.CUSTOM_FIELD_INPUT]: CustomInputField,
+  [appConstants.CUSTOM_FIELD_TEXTAREA]: CustomTextareaField,
+  [appConstants.CUSTOM_FIELD_SELECT]: CustomSelectField,
+  [appConstants.CUSTOM_FIELD_DATE]: CustomDateField,
+  [appConstants.CUSTOM_FIELD_UPLOAD]: CustomUploadField,
+  [appConstants.CUSTOM_FIELD_SURVEY]: CustomSurveyField,
+  [appConstants.CUSTOM_FIELD_CONSENT]: CustomPolicyField,
 };

@@ -3,7 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
-import { fetchUncheckedResponse } from "../../../core/requests/checked-response.ts";
+import { fetchUncheckedResponse } from "../../../core/requests/unchecked-response.ts";
 import { createUploadBody } from "../../../kit/clinic/documents-slice.ts";
 import { getBookingDraft, updateBookingDraft } from "../../../scheduling/booking-draft.ts";
 import { saveDraftIfClosedWhileSending } from "../../../scheduling/deferred/save-draft-if-closed.ts";
@@ -13,7 +13,7 @@ import {
   leaveDeferredRequestPage,
   notifyDeferredRequestResult,
   openClinicForm,
-  sendDeferredRequestToClinic,
+  sendDeferredRequestToPlatform,
 } from "../../../scheduling/deferred/send-request.ts";
 import { hasClinicForm as usesClinicForm } from "../../../scheduling/deferred/start-request.ts";
 import { deleteUnsentForm } from "../../../scheduling/unsent-forms.ts";
@@ -106,7 +106,7 @@ export const bookDeferred =
   (KIV: Kiv): DeferredThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const state = getState();
-    const { deferredObject: request, bookDeferredApi, call } = state.global;
+    const { deferredObject: request, bookDeferredApi, phoneCallId } = state.global;
     const { selectedUser: patient } = state.userSelect;
     const { data } = state.requestFields;
     if (!data || bookDeferredApi.status === ApiStatus.pending || !dispatch(validateRequestForm())) return;
@@ -144,7 +144,7 @@ export const bookDeferred =
     deleteSavedRequest();
     const websiteRequest = pickKeys(getWebsiteRequestOfBooking(KIV), WEBSITE_REQUEST_ID_PARAMETERS);
     const patientName = KIV.isAdminLoggedIn() ? patient.name : undefined;
-    const sendingPromise = sendDeferredRequestToClinic(KIV, request, {
+    const sendingPromise = sendDeferredRequestToPlatform(KIV, request, {
       formValues: payload,
       patientId: patient.id,
       patient: patientName,
@@ -159,7 +159,7 @@ export const bookDeferred =
       deleteSavedRequest,
     );
     if (sendResult.kind !== "sent") {
-      if (sendResult.kind === "unanswered") dispatch(setResultUnknown());
+      if (sendResult.kind === "unknown") dispatch(setResultUnknown());
       const { missingPart: remainingRequest } = sendResult;
       if (remainingRequest)
         dispatch(
@@ -169,7 +169,7 @@ export const bookDeferred =
           }),
         );
       // Saves the failed request, unless the user has started another one in the same phone call or has signed out.
-      if (KIV.localStorage.get("call") !== call || !getBookingDraft(KIV, "request", ownerid))
+      if (KIV.localStorage.get("phoneCallId") !== phoneCallId || !getBookingDraft(KIV, "request", ownerid))
         saveRequestForm(KIV, getState(), ownerid);
       setStatus(ApiStatus.rejected);
       notifyDeferredRequestResult(KIV, sendResult);

@@ -1,4 +1,4 @@
-import { sharedConstants } from "../../../core/shared-constants.ts";
+import { appConstants } from "../../../core/app-constants.ts";
 import type { BookableUser, BookingField } from "../../../scheduling/store/index.ts";
 import type { DeferredRequest } from "../../../services/deferred-requests.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
@@ -11,8 +11,8 @@ const getValueOrEmptyString = (field: BookingField | undefined) => (realEmpty(fi
 const getContactFieldPolicy = (field: BookingField | undefined) => (field ? (field.required ? 2 : 1) : 0);
 
 function getPayloadValue(field: BookingField, hasFile: boolean): unknown {
-  if (field.type === sharedConstants.CUSTOM_FIELD_UPLOAD) return hasFile ? "1" : "";
-  if (field.type === sharedConstants.CUSTOM_FIELD_CONSENT) return empty(field.data) ? "0" : "1";
+  if (field.type === appConstants.CUSTOM_FIELD_UPLOAD) return hasFile ? "1" : "";
+  if (field.type === appConstants.CUSTOM_FIELD_CONSENT) return empty(field.data) ? "0" : "1";
   return getValueOrEmptyString(field);
 }
 

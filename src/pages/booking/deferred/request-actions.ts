@@ -73,7 +73,7 @@ export const selectBookableUser =
 
 /** Changes or clears the patient in the staff's booking draft and in the route. */
 export function setPatientInDraftAndRoute(KIV: Kiv, userid: Id | null): void {
-  updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid } });
+  updateBookingDraftCriteria(KIV, { type: "choose", group: "patient", fields: { userid } });
   const route = getRouteWithPatient(removePatientFromRoute(KIV.getCurrentRoute()), userid);
   KIV.navigate(route, { trigger: false, replace: true }, true);
 }

@@ -114,7 +114,7 @@ export function saveRequestForm(KIV: Kiv, state: DeferredState, ownerid?: Id): v
   const { requestFields, userSelect, uploadDocument, global } = state;
   const { data, hadValuesBefore, surveysByUserid } = requestFields;
   if (!data) return;
-  const { isResultUnknown, deferredObject, call } = global;
+  const { isResultUnknown, deferredObject, phoneCallId } = global;
   const { activityid } = deferredObject;
   const getValues = (fields: FieldSet) =>
     Object.fromEntries(Object.entries(fields).map(([key, field]) => [key, field.data]));
@@ -124,7 +124,7 @@ export function saveRequestForm(KIV: Kiv, state: DeferredState, ownerid?: Id): v
     communicationFields: omitPrefilledContacts(KIV, getValues(data.communicationFields)),
   };
   // Leaves the request of the next phone call, which staff may already have begun.
-  if (KIV.localStorage.findUserSection(ownerid)?.get("call") === call)
+  if (KIV.localStorage.findUserSection(ownerid)?.get("phoneCallId") === phoneCallId)
     updateBookingDraft(KIV, { request: deferredObject }, ownerid);
   const { id: patientId, name } = userSelect.selectedUser ?? {};
   const work =
@@ -143,7 +143,7 @@ export function saveRequestForm(KIV: Kiv, state: DeferredState, ownerid?: Id): v
     isResultUnknown,
     hadValuesBefore,
     valuesOfOtherPatients: surveysByUserid,
-    call,
+    phoneCallId,
     work,
   };
   saveUnsentForm(KIV, "request", patientId, formDraft, uploadDocument.documents.data, ownerid);
@@ -174,7 +174,7 @@ export const loadRequestForm =
       const data = createRequestFields(KIV, request, savedValues);
       dispatch(setRequestAndSummary({ deferredObject: request, summaryInfo: buildSummaryInfo(KIV, request) }));
       if (savedForm) {
-        KIV.phoneCallForms?.moveFromCall(savedForm.call);
+        KIV.phoneCallForms?.moveFromPhoneCall(savedForm.phoneCallId);
         dispatch(replaceDocuments(savedForm.uploads?.files ?? []));
       }
       const getRequestFieldsApi = { status: ApiStatus.fulfilled, error: null };

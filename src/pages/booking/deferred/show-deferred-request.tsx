@@ -1,5 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { showFailedPage } from "../../../core/navigation/page-problem.ts";
+import { showErrorPage } from "../../../core/navigation/error-page.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { createKitView } from "../../../kit/create-kit-view.tsx";
 import { addBirthdayToName, getFullName } from "../../../records/user-fields.ts";
@@ -50,7 +50,7 @@ export async function showDeferredRequestForm(KIV: Kiv, { userid }: { userid?: I
   const bookableUsers = isStaff ? await fetchStaffPatient(KIV, chosenUserid) : getBookableUsers(KIV);
   if (KIV.getCurrentRoute() !== route || !KIV.isLoggedIn()) return;
   if (!bookableUsers) {
-    showFailedPage(KIV, "availabilities", route);
+    showErrorPage(KIV, "availabilities", route);
     return;
   }
   const savedValues = findDeferredRequestDraft(KIV, request);

@@ -6,11 +6,11 @@ import {
   type UnknownAction,
 } from "@reduxjs/toolkit";
 import { useDispatch, useSelector } from "react-redux";
+import { appConstants } from "../../../core/app-constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { type PageStore, StoreFactory } from "../../../core/page/store-factory.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
-import { sharedConstants } from "../../../core/shared-constants.ts";
 import { uploadDocumentReducer } from "../../../kit/clinic/documents-slice.ts";
 import { searchPatientReducer } from "../../../kit/clinic/patient-search.ts";
 import type { DeferredRequestDraft } from "../../../scheduling/deferred/request-draft.ts";
@@ -19,7 +19,7 @@ import { type BookableUser, type BookingField, getBookableUsers } from "../../..
 import type { DeferredRequest } from "../../../services/deferred-requests.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 
-const { CUSTOM_FIELD_SURVEY } = sharedConstants;
+const { CUSTOM_FIELD_SURVEY } = appConstants;
 
 /** Fields by the names that the platform uses, in the order of the page. */
 export type FieldSet = Record<string, BookingField>;
@@ -54,7 +54,7 @@ interface DeferredRequestState {
    */
   isResultUnknown: boolean;
   /** Id of the phone call in which staff make the request. */
-  call?: string | undefined;
+  phoneCallId?: string | undefined;
 }
 
 interface RequestFieldsState {
@@ -245,7 +245,7 @@ export function createDeferredPageStore(
         summaryInfo: buildSummaryInfo(KIV, request),
         bookDeferredApi: INITIAL_API_STATE,
         isResultUnknown: false,
-        call: KIV.localStorage.get("call"),
+        phoneCallId: KIV.localStorage.get("phoneCallId"),
       },
       userSelect: { usersList, selectedUser: userid === null ? null : initialUser },
     },

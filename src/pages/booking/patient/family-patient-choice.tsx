@@ -3,12 +3,12 @@ import { UiActionRow, UiDivider, UiIcon, UiOptionList, UiTitledSection, useKiv }
 import type { BookableUser } from "../../../scheduling/store/index.ts";
 import { ContentDialog } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 
 /** From this number of people, the page only shows the chosen one, and a dialog shows all of them. */
 const DIALOG_MIN_USERS = 5;
 const DIALOG_ANCHOR_CLASS = "qv-js-open-dialog-select-user";
-export const CHOSEN_PATIENT_ELEMENT_ID = "qv-book-for";
+export const PATIENT_OPTIONS_ELEMENT_ID = "qv-book-for";
 
 interface FamilyPatientChoiceProps {
   title: string;
@@ -30,7 +30,7 @@ export function FamilyPatientChoice(props: FamilyPatientChoiceProps) {
   return (
     <UiTitledSection title={title}>
       {hint && <p>{hint}</p>}
-      <div id={CHOSEN_PATIENT_ELEMENT_ID}>
+      <div id={PATIENT_OPTIONS_ELEMENT_ID}>
         <PatientOptions {...props} people={visiblePeople} />
       </div>
       {hasDialog ? <PatientOptionsDialog {...props} /> : <AddFamilyMemberButton {...props} />}
@@ -72,7 +72,7 @@ const PatientOptions = ({ title, people, chosenUserid, onChoose }: FamilyPatient
 
 function AddFamilyMemberButton({ people, onAdd }: FamilyPatientChoiceProps) {
   const KIV = useKiv();
-  const maxFamilyMembers = toWholeNumber(KIV.config.getInstanceConfig("maxRelativesNum"));
+  const maxFamilyMembers = toInteger(KIV.config.getInstanceConfig("maxRelativesNum"));
   if (people.length >= maxFamilyMembers || KIV.isAdminLoggedIn()) return null;
   return (
     <>

@@ -27,7 +27,7 @@ import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { getLeadContact } from "../requests.ts";
 import { isOtherPatientsPrescription, isPatientsPrescription } from "../rules.ts";
 import { openProfileFromBooking } from "../saved-booking.ts";
-import { PatientNameWithBirthday } from "./booked-patient.tsx";
+import { PatientNameWithBirthday } from "./chosen-patient.tsx";
 import { useIsInsuranceChosen } from "./insurance-warning.tsx";
 import { assignPrescriptionToCurrentPatient, selectPatientAsStaff } from "./staff-patient.ts";
 import { canChangePatient, StaffPatientChoice } from "./staff-patient-choice.tsx";

@@ -3,7 +3,7 @@ import { useKiv } from "../../../kit/index.ts";
 import type { BookableUser } from "../../../scheduling/store/index.ts";
 import { t } from "../../../translations/translator.ts";
 
-export const BOOKED_PATIENT_ELEMENT_ID = "qv-booked-patient";
+export const PATIENT_ABOVE_BUTTON_ELEMENT_ID = "qv-booked-patient";
 
 /**
  * Writes the element's height into a CSS variable, because the page has to end above the bar that contains the element.
@@ -37,7 +37,7 @@ export function PatientAboveButton({ people, chosenUserid, children }: PatientAb
   const isObvious =
     people.length === 1 && String(chosenUserid) === String(KIV.getLoggedUserId()) && !KIV.isOneTimeUser();
   return (
-    <div ref={syncCssHeight} id={BOOKED_PATIENT_ELEMENT_ID} className="qv-booked-patient">
+    <div ref={syncCssHeight} id={PATIENT_ABOVE_BUTTON_ELEMENT_ID} className="qv-booked-patient">
       {person && !isObvious && (
         <div>
           {t("Kiv Booked For")} <strong>{person.name}</strong>

@@ -1,6 +1,6 @@
+import { appConstants } from "../../../core/app-constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Id } from "../../../core/platform-data.ts";
-import { sharedConstants } from "../../../core/shared-constants.ts";
 import { replaceDocuments } from "../../../kit/clinic/documents-slice.ts";
 import { setPolicyUserId } from "../../../records/insurance-cards-state.ts";
 import { updateBookingDraftCriteria } from "../../../scheduling/booking-draft.ts";
@@ -64,7 +64,7 @@ export function hasFormValuesOrCardNumber(state: AvailabilitiesState): boolean {
 function getPersonalFields({ insurance_card_number: card, customFields = {} }: BookingData) {
   const surveys = Object.entries(customFields).flatMap(([id, fields]) =>
     Object.entries(fields)
-      .filter(([, { type }]) => type === sharedConstants.CUSTOM_FIELD_SURVEY)
+      .filter(([, { type }]) => type === appConstants.CUSTOM_FIELD_SURVEY)
       .map(([name, { data }]) => ({
         key: `${id}/${name}`,
         data,
@@ -111,29 +111,31 @@ const isFieldUnchanged = ({ data, prefilledValue, options }: BookingField): bool
  * Copies the patient's values from the website request into the form, and removes those of another website request.
  * Values that the user has changed stay.
  */
-export const fillWebsiteRequestAnswers =
+export const fillWebsiteRequestValues =
   (KIV: Kiv): StoreThunk<Promise<void>> =>
   async (dispatch, getState) => {
     const getRequestId = () => getWebsiteRequestOfBooking(KIV).booking_requestid;
     const id = getRequestId();
-    const answers = id ? (await getBookingRequest(KIV, id).catch(() => undefined))?.return : {};
+    const requestValues = id ? (await getBookingRequest(KIV, id).catch(() => undefined))?.return : {};
     const { bookingData } = getState();
-    // Ignores the answers if staff have chosen another request while they were loading.
+    // Ignores the values if staff have chosen another request while they were loading.
     if (!bookingData.customFields || getRequestId() !== id) return;
     const fillField = (field: BookingField, name: string) =>
-      isFieldUnchanged(field) && (answers || field.prefilledByRequest !== id)
+      isFieldUnchanged(field) && (requestValues || field.prefilledByRequest !== id)
         ? {
             ...field,
-            data: answers?.[name] ?? null,
-            prefilledValue: answers?.[name],
-            prefilledByRequest: answers && id,
+            data: requestValues?.[name] ?? null,
+            prefilledValue: requestValues?.[name],
+            prefilledByRequest: requestValues && id,
           }
         : field;
     const customFields = mapValues(bookingData.customFields, (fields) => mapValues(fields, fillField));
     const wasFilledBefore = Object.values(customFields).some((fields) =>
       Object.values(fields).some(({ prefilledByRequest }) => prefilledByRequest === id),
     );
-    dispatch(setBookingData({ ...bookingData, customFields, isWebsiteRequestMissing: !answers && !wasFilledBefore }));
+    dispatch(
+      setBookingData({ ...bookingData, customFields, isWebsiteRequestMissing: !requestValues && !wasFilledBefore }),
+    );
   };
 
 /** Fills in the prescription code of the search, or removes it if the prescription belongs to another patient. */
@@ -162,7 +164,7 @@ export const selectPatient =
       dispatch(fillPrescriptionCode(KIV));
       dispatch(revalidateCoupon(KIV));
     }
-    updateBookingDraftCriteria(KIV, { type: "give", group: "patient", fields: { userid } });
+    updateBookingDraftCriteria(KIV, { type: "choose", group: "patient", fields: { userid } });
     KIV.AvailabilitiesApp.searchObject?.set({ userid: userid ?? "" });
     dispatch(setStoreQuery({ ...querystring, userid: userid ?? "" }));
     dispatch(reloadForPatient(KIV, true));

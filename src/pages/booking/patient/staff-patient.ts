@@ -7,7 +7,7 @@ import { getWebsiteRequestOfBooking } from "../../../staff/website-request.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { restoreFormValues, saveSummaryBookingData, takeSavedForm } from "../saved-booking.ts";
 import { getOrSavePrescriptionPatientId, savePrescriptionPatientId } from "./initial-patient.ts";
-import { fillWebsiteRequestAnswers, hasFormValuesOrCardNumber, selectPatient } from "./select-patient.ts";
+import { fillWebsiteRequestValues, hasFormValuesOrCardNumber, selectPatient } from "./select-patient.ts";
 
 /**
  * This file changes the patient of a booking that staff make. The texts that staff have typed are saved for each
@@ -43,12 +43,12 @@ const restoreFormOfPatient =
     dispatch(replaceDocuments([...savedForm.documents, ...uploadDocument.documents.data]));
   };
 
-/** Covers the page until the answers of the website request are loaded, so that staff do not book without them. */
-export const fillWebsiteRequestAnswersWithMask =
+/** Covers the page until the values of the website request are loaded, so that staff do not book without them. */
+export const fillWebsiteRequestValuesWithMask =
   (KIV: Kiv): StoreThunk<Promise<void>> =>
   (dispatch) => {
-    const fillAnswers = () => dispatch(fillWebsiteRequestAnswers(KIV));
-    return getWebsiteRequestOfBooking(KIV).booking_requestid ? runWithLoadingMask(KIV, fillAnswers) : fillAnswers();
+    const fillValues = () => dispatch(fillWebsiteRequestValues(KIV));
+    return getWebsiteRequestOfBooking(KIV).booking_requestid ? runWithLoadingMask(KIV, fillValues) : fillValues();
   };
 
 /**
@@ -64,7 +64,7 @@ export const selectPatientAsStaff =
       // Restores the saved form only if the current form is empty, so that new texts are not replaced by older ones.
       if (!hasFormValuesOrCardNumber(getState())) dispatch(restoreFormOfPatient(KIV));
       dispatch(assignPrescriptionToFirstPatient(KIV, userid));
-      if (!empty(userid)) void dispatch(fillWebsiteRequestAnswersWithMask(KIV));
+      if (!empty(userid)) void dispatch(fillWebsiteRequestValuesWithMask(KIV));
     };
     dispatch(selectPatient(KIV, userid, restoreDraft));
   };

@@ -11,12 +11,12 @@ import {
   WEBSITE_REQUEST_ID_PARAMETERS,
 } from "../../../staff/website-request.ts";
 import { t } from "../../../translations/translator.ts";
-import { fillWebsiteRequestAnswersWithMask } from "./staff-patient.ts";
+import { fillWebsiteRequestValuesWithMask } from "./staff-patient.ts";
 
 /** Tells staff whether this booking answers a request from the website. They can change that until they book. */
 export function WebsiteRequestNotice() {
   const KIV = useKiv();
-  const fillAnswers = useStoreAction(fillWebsiteRequestAnswersWithMask);
+  const fillAnswers = useStoreAction(fillWebsiteRequestValuesWithMask);
   // A booking of several appointments can only answer a lead, because `booking_requestid` is only sent for a single
   // appointment.
   const idFields = useAvailabilities((state) => state.isMultiple) ? ["lead_id"] : WEBSITE_REQUEST_ID_PARAMETERS;

@@ -8,7 +8,7 @@ import type { Availability } from "../../../scheduling/slot.ts";
 import { useAvailabilities } from "../../../scheduling/store/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import { CouponBox } from "../coupon/coupon-box.tsx";
 import { acceptsCoupons, hasOnlinePriceDetails, hasPaymentOptions, isPaymentCompulsory } from "../rules.ts";
 import { PaymentModeSelector } from "./payment-mode-selector.tsx";
@@ -46,7 +46,7 @@ const PriceRow = ({ label, children }: { label?: string; children: ReactNode }) 
   </div>
 );
 
-const isPercentage = (type: unknown) => toWholeNumber(type) === 0;
+const isPercentage = (type: unknown) => toInteger(type) === 0;
 
 /** Lists how discounts and surcharges turn the price at the clinic into the online price. */
 function PriceRows({ slot }: { slot: Availability }) {

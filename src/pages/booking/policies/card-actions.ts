@@ -17,7 +17,7 @@ import {
 } from "../../../records/insurance-cards-state.ts";
 import { handleAppWideError } from "../../../shell/response-errors.ts";
 import { t } from "../../../translations/translator.ts";
-import { getMarkupText } from "../../../utilities/text.ts";
+import { getTextFromHtml } from "../../../utilities/text.ts";
 import { getCardRules, isCurrentPatient, isFromSummary, type PolicyThunk, setPolicyViewType } from "./actions.ts";
 import { cardPhotosChange, newCardChange, removedCardChange } from "./card-changes.ts";
 import { deleteCardDraft } from "./card-draft.ts";
@@ -55,7 +55,7 @@ interface CardChange<Data extends object> extends Pick<PendingChange<Data>, "sub
  * Submits a change of the cards. Shows its result in the dialog, or as an alert on the page if the dialog was closed or
  * shows another patient.
  */
-const change =
+const submitCardChange =
   <Data extends object>(
     KIV: Kiv,
     kind: ChangeKind<Data, PolicySubscription>,
@@ -80,7 +80,7 @@ const change =
         if (result.state === "made") onMade(result);
         else if (showDialog) {
           const type = result.state === "refused" ? "danger" : "warning";
-          dispatch(setError({ type, text: getMarkupText(alert.msg ?? "") }));
+          dispatch(setError({ type, text: getTextFromHtml(alert.msg ?? "") }));
         }
         if (!showDialog) requestContext.notify(alert);
       },
@@ -116,7 +116,7 @@ export const addPolicy =
     };
     const card = { ...record, ...getCardRules(policies), expiration: fields.expiration.value };
     const { state, response } = await dispatch(
-      change(KIV, newCardChange, {
+      submitCardChange(KIV, newCardChange, {
         subject: `insurance-card:${userid}:${insurer.value}`,
         subjectName: insurer.label,
         data: { userid, insuranceid: insurer.value, number },
@@ -146,7 +146,7 @@ export const updateUserPolicy =
     const images = { front_img_content, rear_img_content };
     const id = policy.policy_subscriptionid;
     await dispatch(
-      change(KIV, cardPhotosChange, {
+      submitCardChange(KIV, cardPhotosChange, {
         subject: `insurance-card:${id}`,
         subjectName: policy.insurance_title,
         data: { userid, id },
@@ -163,7 +163,7 @@ export const deletePolicy =
     const id = showDeletePolicyConfirm.toDeleteId;
     if (id === null) return;
     await dispatch(
-      change(KIV, removedCardChange, {
+      submitCardChange(KIV, removedCardChange, {
         subject: `insurance-card:${id}`,
         subjectName: userPolicies.find((userPolicy) => userPolicy.policy_subscriptionid === id)?.insurance_title ?? "",
         data: { userid, id },

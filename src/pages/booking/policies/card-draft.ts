@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { deleteDraft, loadDraft, saveDraft } from "../../../core/memory/drafts.ts";
 import type { Id } from "../../../core/platform-data.ts";
+import { deleteDraft, loadDraft, saveDraft } from "../../../core/storage/drafts.ts";
 import { fillField, type PolicyThunk } from "./actions.ts";
 
 const getCardDraftName = (userid: Id | null) => `insurance-card-${userid}`;

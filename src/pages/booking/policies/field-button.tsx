@@ -1,5 +1,5 @@
 import { type ReactNode, useContext, useId } from "react";
-import { FieldContext, FieldError } from "../../../kit/inputs/field.tsx";
+import { FieldContext, FieldError } from "../../../kit/inputs/use-field.tsx";
 
 interface FieldButtonProps {
   value: string;

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { saveDraft } from "../../../core/memory/drafts.ts";
 import { StoreFactory } from "../../../core/page/store-factory.ts";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
 import type { RequestOptions } from "../../../core/requests/request-types.ts";
+import { saveDraft } from "../../../core/storage/drafts.ts";
 import { createTestWindowStore, fakeKiv } from "../../../core/testing.ts";
 import { hasWrongCardNumberLength, mustAddPhotos, type PolicySubscription } from "../../../records/insurance-card.ts";
 import {

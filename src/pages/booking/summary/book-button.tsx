@@ -11,7 +11,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { getServiceName } from "../../../utilities/service-name.ts";
 import { book } from "../book.ts";
 import { cancelRetry, retryInsert } from "../insert-reservation.ts";
-import { BOOKED_PATIENT_ELEMENT_ID, BookedPatient } from "../patient/index.ts";
+import { ChosenPatientAboveButton, PATIENT_ABOVE_BUTTON_ELEMENT_ID } from "../patient/index.ts";
 import {
   getPriceForPaymentMode,
   getTotalPrepayment,
@@ -23,7 +23,7 @@ import { validateBookingData } from "../validation.ts";
 import { SUMMARY_INFO_ELEMENT_ID } from "./summary-info.tsx";
 
 /** Describes the button with patient and appointment, because keyboard users may not have read the page before. */
-const DESCRIPTION_IDS = `${BOOKED_PATIENT_ELEMENT_ID} ${SUMMARY_INFO_ELEMENT_ID}`;
+const DESCRIPTION_IDS = `${PATIENT_ABOVE_BUTTON_ELEMENT_ID} ${SUMMARY_INFO_ELEMENT_ID}`;
 
 const DIALOG_ANCHOR_CLASS = "qv-js-open-dialog-book";
 
@@ -53,7 +53,7 @@ function BookOrPayButton() {
   const bookSlots = useStoreAction(book);
   const validate = useStoreAction(validateBookingData);
   if (slots.length === 0) return null;
-  const about = <BookedPatient />;
+  const about = <ChosenPatientAboveButton />;
   const button = { onClick: () => void bookSlots(), disabled: isDisabled, describedBy: DESCRIPTION_IDS };
   if (getTotalPrepayment(KIV, slots) > 0) {
     const texts = getPrepaymentTexts(KIV, slots, isMultiple);

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import type { BookingField } from "../../../scheduling/store/index.ts";
 import { t } from "../../../translations/translator.ts";
 
-export const FieldTitle = ({
+export const FieldHeading = ({
   id,
   isRequired,
   children,

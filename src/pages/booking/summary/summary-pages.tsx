@@ -8,10 +8,10 @@ import { AdditionalInfo } from "../additional/additional-info.tsx";
 import { InsuranceCardNumber } from "../card-number/insurance-card-number.tsx";
 import {
   AnnouncementsSection,
-  BOOKED_PATIENT_ELEMENT_ID,
   BookForSection,
   CommunicationContactsSection,
-  OperatorPatientSection,
+  LazyOperatorPatientSection,
+  PATIENT_ABOVE_BUTTON_ELEMENT_ID,
   RequiredFieldsNote,
   UntrustedRequestPatient,
   WaitingListCheckbox,
@@ -45,7 +45,7 @@ function PageTitle({ children }: { children: string }) {
   useEffect(() => setDocumentTitle(KIV, children), [KIV, children]);
   return (
     <div className={ALERT_ANCHOR_CLASS}>
-      <h1 className="qv-page-title" aria-describedby={BOOKED_PATIENT_ELEMENT_ID}>
+      <h1 className="qv-page-title" aria-describedby={PATIENT_ABOVE_BUTTON_ELEMENT_ID}>
         {children}
       </h1>
     </div>
@@ -93,7 +93,7 @@ export function SummaryPage() {
         {/*
          * Staff choose the patient at the top of the page, where the results of the patient search have enough space.
          */}
-        {canChoosePatient && <OperatorPatientSection />}
+        {canChoosePatient && <LazyOperatorPatientSection />}
         <SummaryInfo />
         {!isPaymentBlocked && <BookingForm />}
       </div>

@@ -1,8 +1,8 @@
-import { isFreeOfCharge } from "../../../core/formats/money.ts";
+import { isZeroOrMissingPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { type AvailabilitiesState, useAvailabilities } from "../../../scheduling/store/index.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import { SummaryLoadingAdvertising } from "./loading-advertising.tsx";
 import { SummaryPage, UntrustedSummaryPage } from "./summary-pages.tsx";
 import "./summary.css";
@@ -11,7 +11,7 @@ import "./summary.css";
 export function getPageKind(KIV: Kiv, state: AvailabilitiesState): "PAGE_SUMMARY" | "PAGE_UNTRUSTED" {
   const { isMultiple, selectedAvailabilities } = state;
   const [slot] = selectedAvailabilities;
-  const canPay = !isMultiple && toWholeNumber(slot?.payment_required) !== 0 && !isFreeOfCharge(slot?.activityPrice);
+  const canPay = !isMultiple && toInteger(slot?.payment_required) !== 0 && !isZeroOrMissingPrice(slot?.activityPrice);
   const mustRequest =
     !KIV.isAdminLoggedIn() && !KIV.isUserTrusted() && KIV.config.isSettingOn("allowBooking") && !canPay;
   return mustRequest ? "PAGE_UNTRUSTED" : "PAGE_SUMMARY";

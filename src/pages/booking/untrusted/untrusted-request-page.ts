@@ -1,11 +1,11 @@
 import { formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import { formatPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { showFailedPage } from "../../../core/navigation/page-problem.ts";
-import { sanitizeClinicMarkup } from "../../../kit/sanitize-markup.ts";
+import { showErrorPage } from "../../../core/navigation/error-page.ts";
+import { View } from "../../../framework/index.ts";
+import { sanitizeClinicHtml } from "../../../kit/sanitize-html.ts";
 import { type Availability, isHiddenArea, isHiddenResource } from "../../../scheduling/slot.ts";
 import { clearFoundSlots, hasSearchFailed, loadAvailabilitiesSearch } from "../../../scheduling/store/index.ts";
-import { View } from "../../../screen/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { findOrFetchChosenSlots, hasSlotPassed } from "../find-slots.ts";
@@ -50,7 +50,7 @@ class UntrustedRequestView extends View {
         picture: isMobile ? getImageUrl(slot) : "",
         isPriceHidden: isMobile && arePricesShown && !empty(slot.insurance_isHiddenPrice),
         priceInfo: isMobile && empty(slot.insurance_isHiddenPrice) ? slot.activityPriceInfo : "",
-        description: sanitizeClinicMarkup(slot.description ?? "").__html,
+        description: sanitizeClinicHtml(slot.description ?? "").__html,
       })),
     };
   }
@@ -92,7 +92,7 @@ export async function showUntrustedRequestForm(KIV: Kiv, options: BookingSummary
     return;
   }
   if (slots.length === 0) {
-    if (hasSearchFailed(store.getState())) showFailedPage(KIV, app.page, route ?? "");
+    if (hasSearchFailed(store.getState())) showErrorPage(KIV, app.page, route ?? "");
     else goBack();
     return;
   }

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import { getFamilyMemberName } from "../../../health-record/alerts.ts";
 import { focusFieldOnDesktop } from "../../../health-record/focus-field-on-desktop.ts";
-import { getFamilyMemberName } from "../../../health-record/notifications.ts";
 import { getDossierPrivacyPolicy, isParentsDossierEnabled } from "../../../health-record/settings.ts";
 import { t } from "../../../translations/translator.ts";
 import { normalizeCode } from "../../../utilities/text.ts";

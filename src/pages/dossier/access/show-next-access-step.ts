@@ -2,7 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { RequestContext } from "../../../core/page/request-context.ts";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
 import { getHealthRecordAccessState, getNextAccessStep, openProtectedRoute } from "../../../health-record/access.ts";
-import { createHealthRecordRequestContext, getMissingIdentityDataText } from "../../../health-record/notifications.ts";
+import { createHealthRecordRequestContext, getMissingIdentityDataText } from "../../../health-record/alerts.ts";
 import { isWrongCodeError } from "../../../health-record/verification.ts";
 import { getLoggedHealthRecordUser } from "../../../records/health-record-user.ts";
 import { handleAppWideError } from "../../../shell/response-errors.ts";

@@ -2,6 +2,7 @@ import { isTimestampBeforeNow } from "../../../core/formats/date-helpers.ts";
 import { formatDateTimeFromPlatform } from "../../../core/formats/platform-date-time.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { isFlagOn } from "../../../core/platform-data.ts";
+import { templates } from "../../../framework/index.ts";
 import { lockExpiredRecord } from "../../../health-record/access.ts";
 import {
   canShowDocumentInApp,
@@ -9,14 +10,13 @@ import {
   getDocumentOpenMode,
 } from "../../../health-record/document.ts";
 import { DocumentLinks, type DocumentToken } from "../../../health-record/document-links.ts";
+import { type DocumentSharing, filterEmailShares, isShareActive } from "../../../health-record/document-shares.ts";
 import { loadDropboxDropins, saveToDropbox } from "../../../health-record/dropbox.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
 import { pollDocumentPayments } from "../../../health-record/pending-document-payments.ts";
 import { fetchShares, requestFileFromClinicSystem } from "../../../health-record/requests.ts";
-import { type DocumentSharing, filterEmailShares, isShareActive } from "../../../health-record/sharing.ts";
 import { trackDocumentAction } from "../../../health-record/tracking.ts";
 import { preloadViewer } from "../../../health-record/viewer/preload-viewer.ts";
-import { templates } from "../../../screen/index.ts";
 import { openFromList } from "../../../shell/list-position.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";

@@ -1,12 +1,12 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
 import { isPaymentUnconfirmed } from "../../../health-record/pending-document-payments.ts";
-import { createPageRefresh } from "../../../shell/page-refresh.ts";
+import { createTemplatePageRefresh } from "../../../shell/template-page-refresh.ts";
 import { t } from "../../../translations/translator.ts";
 import { type DossierApp, redirectTo, routeBuilders } from "../dossier-app.ts";
-import { getRowState } from "../episode/document-rows.ts";
+import { getDocumentState } from "../episode/document-rows.ts";
 import { showEpisode } from "../episode/show-episode.ts";
-import { refetchRecordSilently, refreshRecordInBackground, showWithEpisodes } from "../fetch-record.ts";
+import { refreshRecordInBackground, showWithEpisodes, tryRefetchRecord } from "../fetch-record.ts";
 import { DocumentPage } from "./document-page.ts";
 
 export function findDocumentWithEpisode(episodes: EpisodeFields[], downloadid: string) {
@@ -38,7 +38,7 @@ export function showDocument(
     const { episode, document } = found;
     const parentRoute = routeBuilders.episode(userid, listRoute.episodeid ?? episode.episodeid, listRoute.tag);
     // A document that cannot be opened has no page. Redirects to its episode, which shows why.
-    if (getRowState(document) !== "open") {
+    if (getDocumentState(document) !== "open") {
       // If the payment is not confirmed yet, shows the episode without a redirect. The URL stays, so that a refresh
       // opens the document after the confirmation.
       if (isPaymentUnconfirmed(KIV, document))
@@ -48,14 +48,14 @@ export function showDocument(
     }
     const view = new DocumentPage(KIV, userid, app, episode, document, parentRoute);
     view.on("document:arrived", async () => {
-      const newEpisodes = await refetchRecordSilently(KIV, app, userid);
+      const newEpisodes = await tryRefetchRecord(KIV, app, userid);
       if (view.isDestroyed) return;
       if (newEpisodes) show(newEpisodes);
       else view.showContent();
     });
     KIV.mainRegion.show(
       view,
-      createPageRefresh(KIV, view, episodes, () => refreshRecordInBackground(KIV, app, userid), show),
+      createTemplatePageRefresh(KIV, view, episodes, () => refreshRecordInBackground(KIV, app, userid), show),
     );
     view.listenTo(KIV, "data:changed", (data) => void (data === "documents" && view.showShares()));
   };

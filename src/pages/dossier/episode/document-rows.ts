@@ -21,10 +21,10 @@ export function orderDocuments(documents: DossierDocumentFields[]): DossierDocum
   return [...documents].sort((first, second) => getSortIndex(first) - getSortIndex(second));
 }
 
-export type DocumentRowState = "expired" | "payable" | "submitted" | "onRequest" | "requested" | "locked" | "open";
+export type DocumentState = "expired" | "payable" | "submitted" | "onRequest" | "requested" | "locked" | "open";
 
 /** Returns what the user can do with a document, or why nothing can be done. */
-export function getRowState(document: DossierDocumentFields): DocumentRowState {
+export function getDocumentState(document: DossierDocumentFields): DocumentState {
   if (!empty(document.expired)) return "expired";
   if (!empty(document.is_downloadable)) return "open";
   const payment = getDocumentPaymentStatus(document);
@@ -34,7 +34,7 @@ export function getRowState(document: DossierDocumentFields): DocumentRowState {
   return "locked";
 }
 
-function getStateText(state: DocumentRowState, document: DossierDocumentFields): string | undefined {
+function getStateText(state: DocumentState, document: DossierDocumentFields): string | undefined {
   const { max_processing_hours } = document;
   if (state === "expired") return t("Dossier Document Expired");
   if (state === "submitted") return t("Dossier Payment Submitted");
@@ -53,7 +53,7 @@ export const getDocumentTexts = ({ category_description, description }: DossierD
 });
 
 export function getDocumentRow(KIV: Kiv, document: DossierDocumentFields, route: string) {
-  const state = getRowState(document);
+  const state = getDocumentState(document);
   const { document_description_text, ...texts } = getDocumentTexts(document);
   return {
     ...texts,

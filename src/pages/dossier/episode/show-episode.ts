@@ -1,18 +1,18 @@
-import { formatPrice, isFreeOfCharge } from "../../../core/formats/money.ts";
+import { formatPrice, isZeroOrMissingPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { createRequestContext } from "../../../core/page/request-context.ts";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
+import { formatSubjectWithFamilyMember, notifyDocumentSuccess } from "../../../health-record/alerts.ts";
 import { type DossierDocumentFields, getDocumentName } from "../../../health-record/document.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
-import { formatSubjectWithFamilyMember, notifyDocumentSuccess } from "../../../health-record/notifications.ts";
 import { pollDocumentPayments } from "../../../health-record/pending-document-payments.ts";
 import { sendOnDemandDocumentRequest } from "../../../health-record/requests.ts";
 import { startPaymentFlow } from "../../../services/payment-flow.ts";
-import { createPageRefresh } from "../../../shell/page-refresh.ts";
+import { createTemplatePageRefresh } from "../../../shell/template-page-refresh.ts";
 import { declareTranslationKeys, t } from "../../../translations/translator.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { type DossierApp, redirectTo, routeBuilders } from "../dossier-app.ts";
-import { refetchRecordSilently, refreshRecordInBackground, showWithEpisodes } from "../fetch-record.ts";
+import { refreshRecordInBackground, showWithEpisodes, tryRefetchRecord } from "../fetch-record.ts";
 import { type EpisodeKind, getEpisodeKind, getEpisodeName, getServiceTitle } from "../lists/episode-kinds.ts";
 import { RecordViewBase } from "../record-view.ts";
 import { getDocumentRow, orderDocuments } from "./document-rows.ts";
@@ -34,10 +34,10 @@ const labels = declareTranslationKeys({
   price: "Activity price",
 });
 
-type FactName = keyof typeof labels;
+type EpisodeDetailName = keyof typeof labels;
 
-/** Facts that are shown for each kind of episode, in this order. */
-const factNamesByEpisodeKind: Record<EpisodeKind, FactName[]> = {
+/** Details that are shown for each kind of episode, in this order. */
+const detailNamesByEpisodeKind: Record<EpisodeKind, EpisodeDetailName[]> = {
   appointment: ["service", "doctor", "place", "price"],
   result: ["price"],
   result2: ["service", "doctor", "place", "price"],
@@ -46,18 +46,18 @@ const factNamesByEpisodeKind: Record<EpisodeKind, FactName[]> = {
   video: ["service", "doctor", "duration", "price"],
 };
 
-function getFactLines(KIV: Kiv, episode: EpisodeFields) {
+function getEpisodeDetails(KIV: Kiv, episode: EpisodeFields) {
   const { description, name, areaTitle, duration, price } = episode;
   const amount = description?.price || price;
-  const values: Record<FactName, string | undefined> = {
+  const values: Record<EpisodeDetailName, string | undefined> = {
     service: getServiceTitle(episode),
     doctor: description?.resourceName || name,
     place: description?.areaTitle || areaTitle,
     duration: description?.duration || duration,
-    price: isFreeOfCharge(amount) ? "" : formatPrice(KIV, amount),
+    price: isZeroOrMissingPrice(amount) ? "" : formatPrice(KIV, amount),
   };
   const kind = getEpisodeKind(episode);
-  return (kind ? factNamesByEpisodeKind[kind.style] : []).flatMap((fact) =>
+  return (kind ? detailNamesByEpisodeKind[kind.style] : []).flatMap((fact) =>
     values[fact] ? [{ label: t(labels[fact]), value: values[fact] }] : [],
   );
 }
@@ -86,7 +86,7 @@ class EpisodePage extends RecordViewBase {
     const documents = orderDocuments(episode.downloads ?? []).map((document) =>
       getDocumentRow(KIV, document, routeBuilders.document(userid, document.downloadid, tag, episode.episodeid)),
     );
-    return { header: getEpisodeHeader(episode), lines: getFactLines(KIV, episode), documents };
+    return { header: getEpisodeHeader(episode), lines: getEpisodeDetails(KIV, episode), documents };
   }
 
   override onShow(): void {
@@ -162,14 +162,14 @@ export function showEpisode(
     const view = new EpisodePage(KIV, userid, episode, tag);
     view.on("reloadContent", async (downloadid: string) => {
       const isRequested = (document: DossierDocumentFields) => String(document.downloadid) === downloadid;
-      const newEpisodes = await refetchRecordSilently(KIV, app, userid);
+      const newEpisodes = await tryRefetchRecord(KIV, app, userid);
       if (view.isDestroyed) return;
       // Marks the document as requested even if the new list cannot be fetched, because the request has succeeded.
       for (const document of newEpisodes ? [] : (episode.downloads ?? []).filter(isRequested)) document.demanded = "1";
       show(newEpisodes ?? episodes);
     });
     const refresh = () => refreshRecordInBackground(KIV, app, userid);
-    KIV.mainRegion.show(view, createPageRefresh(KIV, view, episodes, refresh, showUpdated ?? show));
+    KIV.mainRegion.show(view, createTemplatePageRefresh(KIV, view, episodes, refresh, showUpdated ?? show));
   };
   showWithEpisodes(KIV, app, userid, show);
 }

@@ -1,7 +1,7 @@
 import { faClipboard, faComments, faCopy, faFlask, faStethoscope, faTv } from "@fortawesome/free-solid-svg-icons";
 import { getFirstDocumentName } from "../../../health-record/document.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
-import { registerIcons } from "../../../shell/icons.ts";
+import { registerIcons } from "../../../shell/icon-classes.ts";
 import { getServiceName } from "../../../utilities/service-name.ts";
 
 registerIcons({

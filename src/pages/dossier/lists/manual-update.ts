@@ -1,12 +1,12 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
+import { View } from "../../../framework/index.ts";
 import {
   createHealthRecordRequestContext,
   getMissingIdentityDataText,
   notifyDocumentSuccess,
-} from "../../../health-record/notifications.ts";
+} from "../../../health-record/alerts.ts";
 import { getLoggedHealthRecordUser } from "../../../records/health-record-user.ts";
-import { View } from "../../../screen/index.ts";
 import { handleAppWideError } from "../../../shell/response-errors.ts";
 import { t } from "../../../translations/translator.ts";
 import { createSamePageCheck } from "../dossier-app.ts";

@@ -1,5 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import type { View } from "../../../screen/index.ts";
+import type { View } from "../../../framework/index.ts";
 import noticeTemplate from "./dossier-outdated.hbs";
 
 /** Call this after the list has been refreshed. */

@@ -1,9 +1,9 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import type { View } from "../../../framework/index.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
 import { getGroupEpisodesByTag, isParentsDossierManualUpdate } from "../../../health-record/settings.ts";
 import { getLoggedHealthRecordUser } from "../../../records/health-record-user.ts";
-import type { View } from "../../../screen/index.ts";
-import { createPageRefresh } from "../../../shell/page-refresh.ts";
+import { createTemplatePageRefresh } from "../../../shell/template-page-refresh.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { type DossierApp, redirectTo, routeBuilders } from "../dossier-app.ts";
@@ -74,7 +74,7 @@ function showList(
       if (newEpisodes) removeOutdatedNotice(view);
       return newEpisodes;
     };
-    KIV.mainRegion.show(view, createPageRefresh(KIV, view, episodes, refresh, show));
+    KIV.mainRegion.show(view, createTemplatePageRefresh(KIV, view, episodes, refresh, show));
 
     if (Date.now() - (app.state.record?.fetchedAt ?? 0) > LIST_MAX_AGE_MS) reload();
     reloadAfterSynchronisation(KIV, view, userid, reload);

@@ -1,9 +1,9 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Id } from "../../../core/platform-data.ts";
+import { animate, View } from "../../../framework/index.ts";
 import type { DossierUserInfo } from "../../../records/base-health-record-user.ts";
 import { getLoggedHealthRecordUser } from "../../../records/health-record-user.ts";
 import { getFullName } from "../../../records/user-fields.ts";
-import { animate, View } from "../../../screen/index.ts";
 import { declareTranslationKeys } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import "./dropdown_dossier.hbs";

@@ -1,11 +1,11 @@
 import { isTimestampBeforeNow } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { isFlagOn } from "../../../core/platform-data.ts";
+import { View } from "../../../framework/index.ts";
 import { PASSCODE_MIN_LENGTH } from "../../../health-record/constants.ts";
 import { type DossierDocumentFields, getDocumentOpenMode } from "../../../health-record/document.ts";
 import { DocumentLinks } from "../../../health-record/document-links.ts";
 import { loadDropboxDropins, saveToDropbox } from "../../../health-record/dropbox.ts";
-import { View } from "../../../screen/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { getTimestamp } from "../../../utilities/clock.ts";

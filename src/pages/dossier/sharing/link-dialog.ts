@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import { View } from "../../../framework/index.ts";
 import { copyLink } from "../../../health-record/copy-link.ts";
-import { View } from "../../../screen/index.ts";
 import { t } from "../../../translations/translator.ts";
 
 class ShareLinkDialog extends View {

@@ -7,13 +7,13 @@ import {
 import type { Kiv } from "../../../core/kiv.ts";
 import { createRequestContext, type RequestContext } from "../../../core/page/request-context.ts";
 import { lockExpiredRecord } from "../../../health-record/access.ts";
+import { formatSubjectWithFamilyMember, notifyDocumentShared } from "../../../health-record/alerts.ts";
 import { type DossierDocumentFields, getDocumentName } from "../../../health-record/document.ts";
 import type { EpisodeFields } from "../../../health-record/episode.ts";
-import { formatSubjectWithFamilyMember, notifyDocumentShared } from "../../../health-record/notifications.ts";
 import { createDocumentSharer, type ShareResponse } from "../../../health-record/requests.ts";
 import { trackDocumentAction } from "../../../health-record/tracking.ts";
 import { Datepicker, type DatepickerHandle } from "../../../kit/calendar/datepicker.ts";
-import type { SharedDocument } from "../../../services/sharing.ts";
+import type { DocumentShareData } from "../../../services/sharing.ts";
 import { focusInvalidField } from "../../../shell/focus-invalid-field.ts";
 import type { FieldErrors } from "../../../shell/form-errors.ts";
 import { createFreeTextDraft } from "../../../shell/free-text-draft.ts";
@@ -21,7 +21,7 @@ import { handleAppWideError } from "../../../shell/response-errors.ts";
 import { t } from "../../../translations/translator.ts";
 import { findDocumentWithEpisode, redirectFromMissingDocument } from "../document/show-document.ts";
 import { type DossierApp, redirectTo, routeBuilders } from "../dossier-app.ts";
-import { getDocumentTexts, getRowState } from "../episode/document-rows.ts";
+import { getDocumentState, getDocumentTexts } from "../episode/document-rows.ts";
 import { showWithEpisodes } from "../fetch-record.ts";
 import { getServiceTitle } from "../lists/episode-kinds.ts";
 import { RecordViewBase, removeNonDigitsFromField } from "../record-view.ts";
@@ -248,7 +248,7 @@ export function showSendByEmail(KIV: Kiv, app: DossierApp, userid: string, downl
     }
     // A document that the patient cannot open cannot be shared either. Its route redirects to the episode, which shows
     // why.
-    if (getRowState(found.document) !== "open") {
+    if (getDocumentState(found.document) !== "open") {
       redirectTo(KIV, routeBuilders.document(userid, downloadid));
       return;
     }
@@ -258,7 +258,7 @@ export function showSendByEmail(KIV: Kiv, app: DossierApp, userid: string, downl
     view.on("typed", (draftValues: Record<string, string> | undefined) => shareDraft.save(writerId, draftValues));
     view.on("done", () => shareDraft.save(writerId, undefined));
     const shareDocument = createDocumentSharer(KIV, downloadid, userid);
-    view.on("share:click", async (data: SharedDocument) => {
+    view.on("share:click", async (data: DocumentShareData) => {
       if (lockExpiredRecord(KIV)) return;
       const subjectName = formatSubjectWithFamilyMember(KIV, userid, getDocumentName(found.document));
       const requestContext = createRequestContext(KIV, { subjectName, isShown: () => !view.isDestroyed });

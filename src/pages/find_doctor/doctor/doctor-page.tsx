@@ -8,11 +8,11 @@ import {
   UiListItem,
   useKiv,
 } from "../../../kit/index.ts";
-import { sanitizeClinicMarkup } from "../../../kit/sanitize-markup.ts";
+import { sanitizeClinicHtml } from "../../../kit/sanitize-html.ts";
 import { openSearchForNewBooking } from "../../../scheduling/booking-draft.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { isWebUrl } from "../../../utilities/url-checks.ts";
 import { type Doctor, getLocationTitle } from "../doctors.ts";
@@ -20,7 +20,7 @@ import { FindDoctorSubpageLayout } from "../lists/subpage-layout.tsx";
 import { FavouriteButton } from "./favourite-button.tsx";
 import { Reviews } from "./reviews.tsx";
 
-const isFlagSet = (value: unknown) => toWholeNumber(value) === 1;
+const isExactlyOne = (value: unknown) => toInteger(value) === 1;
 
 const canBeBooked = (KIV: Kiv, { isHidden, isHiddenResourceByTypology, is_machine }: Doctor) =>
   [isHidden, isHiddenResourceByTypology, is_machine].every(empty) && KIV.TM.isMenuPageVisibileForUserRole("search");
@@ -28,7 +28,7 @@ const canBeBooked = (KIV: Kiv, { isHidden, isHiddenResourceByTypology, is_machin
 export function DoctorPage({ doctor }: { doctor: Doctor }) {
   const KIV = useKiv();
   const { resourceid, resourceName, name, title, email, areas, cv_link, privacy_review } = doctor;
-  const hasRating = isFlagSet(privacy_review) && KIV.config.isSettingOn("showDoctorReviews");
+  const hasRating = isExactlyOne(privacy_review) && KIV.config.isSettingOn("showDoctorReviews");
   const ratingId = String(resourceid).replaceAll("@", "_");
   return (
     <FindDoctorSubpageLayout>
@@ -109,7 +109,7 @@ function DoctorTabs({ doctor: { resourceid, cv_text, privacy_review } }: { docto
   const KIV = useKiv();
   const [hasNoReviews, setHasNoReviews] = useState(false);
   const onNoReviews = useCallback(() => setHasNoReviews(true), []);
-  const hasReviews = isFlagSet(privacy_review) && KIV.config.isSettingOn("showDoctorTextualReviews");
+  const hasReviews = isExactlyOne(privacy_review) && KIV.config.isSettingOn("showDoctorTextualReviews");
   const tabs = [
     !empty(cv_text) && { name: "cv", label: t("Resource Curriculum Tab"), icon: "FileLinesLight" as const },
     hasReviews && !hasNoReviews && { name: "reviews", label: t("Resource Reviews Tab"), icon: "StarSolid" as const },
@@ -158,7 +158,7 @@ function DoctorTabs({ doctor: { resourceid, cv_text, privacy_review } }: { docto
         >
           {name === "cv" ? (
             // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized
-            <div dangerouslySetInnerHTML={sanitizeClinicMarkup(cv_text ?? "")} />
+            <div dangerouslySetInnerHTML={sanitizeClinicHtml(cv_text ?? "")} />
           ) : (
             <Reviews resourceid={resourceid ?? ""} onNoReviews={onNoReviews} />
           )}

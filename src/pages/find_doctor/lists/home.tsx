@@ -1,6 +1,6 @@
 import { faHeart } from "@fortawesome/free-regular-svg-icons";
 import { useEffect, useMemo, useState } from "react";
-import type { AppEventMap } from "../../../core/kiv.ts";
+import type { KivEventMap } from "../../../core/kiv.ts";
 import { UiIcon, UiListItem, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { getSavedListPosition, saveListPosition, useRestoredListPosition } from "../../../shell/list-position.ts";
 import { t } from "../../../translations/translator.ts";
@@ -100,7 +100,7 @@ function Favourites({ doctors }: { doctors: readonly Doctor[] }) {
 
 interface ListLinkOptions {
   kind: string;
-  event: keyof AppEventMap & `find_doctor:${string}`;
+  event: keyof KivEventMap & `find_doctor:${string}`;
   route: string;
   label: string;
 }

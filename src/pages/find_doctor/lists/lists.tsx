@@ -1,4 +1,4 @@
-import type { AppEventMap } from "../../../core/kiv.ts";
+import type { KivEventMap } from "../../../core/kiv.ts";
 import { UiInfiniteList, UiListItem, useKiv } from "../../../kit/index.ts";
 import type { AreaFields, InsuranceFields, TypologyFields } from "../../../records/catalogue.ts";
 import { getSavedListPosition, saveListPosition } from "../../../shell/list-position.ts";
@@ -18,7 +18,7 @@ const FILTER_ROUTES = {
   typologies_id: { event: "find_doctor:showResourcesByTypologyid", route: "typologyid" },
   resources_areaid: { event: "find_doctor:showResourcesByAreaid", route: "areaid" },
   insurance_id: { event: "find_doctor:showResourcesByInsuranceid", route: "insuranceid" },
-} as const satisfies Record<string, { event: keyof AppEventMap; route: string }>;
+} as const satisfies Record<string, { event: keyof KivEventMap; route: string }>;
 
 function FilterOptionList({ kind, options }: { kind: keyof typeof FILTER_ROUTES; options: readonly FilterOption[] }) {
   const KIV = useKiv();

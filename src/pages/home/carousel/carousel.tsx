@@ -4,10 +4,10 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { createKitView, UiButton, useKiv } from "../../../kit/index.ts";
 import { useHideBottomBar } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import "./carousel.css";
 
-export const getCarouselType = (KIV: Kiv): number => toWholeNumber(KIV.config.getInstanceConfig("typeOfCarousel"));
+export const getCarouselType = (KIV: Kiv): number => toInteger(KIV.config.getInstanceConfig("typeOfCarousel"));
 
 export function getCarouselImages(KIV: Kiv, isFirstRun: boolean): string[] {
   const setting = isFirstRun ? "firstTimeUserCarouselImages" : "firstAccessLatestVersionCarouselImages";

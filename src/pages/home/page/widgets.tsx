@@ -2,7 +2,7 @@ import { type ComponentType, type ReactNode, useEffect } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { usePartRefresh } from "../../../kit/use-app-event.ts";
-import { hasAppointmentListPage } from "../../../records/appointment-list.ts";
+import { hasAppointmentListPage } from "../../../records/appointment-list-page.ts";
 import { FadeTransition300 } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { getServiceName } from "../../../utilities/service-name.ts";
@@ -29,7 +29,7 @@ const TitledWidgetSection = ({ title, link, children }: { title: string; link?: 
   </section>
 );
 
-function Search() {
+function SearchLink() {
   const KIV = useKiv();
   return (
     <button type="button" className="qv-home__search" onClick={() => KIV.changePage("search")}>
@@ -116,7 +116,7 @@ function Campaigns() {
 }
 
 const widgets: Record<string, HomeWidget> = {
-  search: { Content: Search, isEnabled: (KIV) => KIV.TM.isMenuPageVisibileForUserRole("search") },
+  search: { Content: SearchLink, isEnabled: (KIV) => KIV.TM.isMenuPageVisibileForUserRole("search") },
   next_appointments: {
     Content: NextAppointments,
     fetch: getReservations,

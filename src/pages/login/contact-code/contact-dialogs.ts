@@ -1,8 +1,8 @@
 import { faThumbsUp } from "@fortawesome/free-solid-svg-icons";
 import { isOutsideClinicCountry } from "../../../core/formats/postal-codes.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { View } from "../../../screen/index.ts";
-import { registerIcons } from "../../../shell/icons.ts";
+import { View } from "../../../framework/index.ts";
+import { registerIcons } from "../../../shell/icon-classes.ts";
 import { t } from "../../../translations/translator.ts";
 import { normalizePhone } from "../../../utilities/person-data.ts";
 import {

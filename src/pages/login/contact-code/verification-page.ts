@@ -6,8 +6,8 @@ import type { ResponseEnvelope } from "../../../core/platform-data.ts";
 import { isSameContact, updateSavedLoginContact } from "../../../core/session/login-contact.ts";
 import { getPendingVerification } from "../../../core/session/pending-verification.ts";
 import { saveCodeReceiverKind } from "../../../core/session/verification-code.ts";
-import { syncReturnRouteWithHistory } from "../../../scheduling/booking-detour.ts";
-import { View } from "../../../screen/index.ts";
+import { View } from "../../../framework/index.ts";
+import { syncReturnRouteWithHistory } from "../../../scheduling/booking-return-route.ts";
 import { completProfileFlowToAddReservation } from "../../../services/instance.ts";
 import { continueAfterSignIn } from "../../../shell/continue-after-sign-in.ts";
 import { formatMinutesAndSeconds, startCountdown } from "../../../shell/timeouts/timers.ts";
@@ -15,7 +15,7 @@ import { linkClinicPhone } from "../../../translations/clinic-phone.ts";
 import { t } from "../../../translations/translator.ts";
 import { getTimestamp } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumberOrZero } from "../../../utilities/numbers.ts";
+import { toIntegerOrZero } from "../../../utilities/numbers.ts";
 import { hasCountryCode } from "../../../utilities/phone-number.ts";
 import { resendVerificationCode, verifyContactByCode } from "../requests.ts";
 import { ResendVcodeDialog, showChangeContactDialog } from "./contact-dialogs.ts";
@@ -153,7 +153,7 @@ class Vcode extends View {
   }
 
   private getResendTime(): number {
-    return Date.now() + toWholeNumberOrZero(this.KIV.config.getInstanceConfig("validation_countdown")) * 60_000;
+    return Date.now() + toIntegerOrZero(this.KIV.config.getInstanceConfig("validation_countdown")) * 60_000;
   }
 
   private startVcodeTimer(end = this.getResendTime()): void {

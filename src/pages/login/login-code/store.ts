@@ -9,7 +9,7 @@ import { continueAfterSignIn } from "../../../shell/continue-after-sign-in.ts";
 import { notifyResponseError } from "../../../shell/response-errors.ts";
 import { t } from "../../../translations/translator.ts";
 import { getTimestamp } from "../../../utilities/clock.ts";
-import { toWholeNumberOrZero } from "../../../utilities/numbers.ts";
+import { toIntegerOrZero } from "../../../utilities/numbers.ts";
 
 export interface LoginCodeState {
   /** True while a request is running. */
@@ -56,7 +56,7 @@ export function continueAfterLoginCode(KIV: Kiv): void {
 export const sendOtpRequest =
   (KIV: Kiv): LoginCodeThunk =>
   async (dispatch) => {
-    const resendDelay = toWholeNumberOrZero(
+    const resendDelay = toIntegerOrZero(
       KIV.config.getInstanceConfig("externalUserOTPValidation")?.options?.resendDelay,
     );
     const previousSentAt = KIV.getLoginCodeSentAt();

@@ -1,19 +1,19 @@
 import { createSlice, type PayloadAction, type ThunkAction, type UnknownAction } from "@reduxjs/toolkit";
 import { ANALYTICS_EVENTS, AnalyticsSender } from "../../../core/device/analytics.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { loadPendingFamilyMember } from "../../../core/memory/pending-family-member.ts";
 import { getReturnRoute, saveReturnRoute } from "../../../core/navigation/return-route.ts";
 import { createRequestContext, type RequestContext } from "../../../core/page/request-context.ts";
 import { type PageStore, StoreFactory } from "../../../core/page/store-factory.ts";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
 import { NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
 import { restoreSessionCookie } from "../../../core/session/browser-session.ts";
+import { loadPendingFamilyMember } from "../../../core/storage/pending-family-member.ts";
 import { getUserInfoFieldDescriptor } from "../../../records/user-info-field.ts";
 import { extractForgotPasswordOptions, getPageAfterPasswordReset } from "../../../services/forgot-password.ts";
 import { notifyResponseError } from "../../../shell/response-errors.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber, toWholeNumberOrZero } from "../../../utilities/numbers.ts";
+import { toInteger, toIntegerOrZero } from "../../../utilities/numbers.ts";
 import { type RecoveryResponse, requestForgotPassword, validateForgotOtp } from "../requests.ts";
 import { openSignInWithMessage } from "../single-sign-on/open-sign-in.ts";
 
@@ -83,9 +83,9 @@ export const isCodeRecoveryEnabled = (KIV: Kiv): boolean =>
 const getRecoverySettings = (KIV: Kiv) => KIV.config.getInstanceConfig("externalUserForgotPasswordOTP") ?? {};
 /** Returns 6 if the clinic's settings contain no length. Otherwise the form would have no input. */
 export const getCodeLength = (KIV: Kiv): number =>
-  toWholeNumberOrZero(getRecoverySettings(KIV).otpOptions?.digitsLength) || 6;
+  toIntegerOrZero(getRecoverySettings(KIV).otpOptions?.digitsLength) || 6;
 const getResendAllowedAt = (KIV: Kiv): number =>
-  Date.now() + toWholeNumberOrZero(getRecoverySettings(KIV).otpOptions?.resendDelayInSeconds) * 1000;
+  Date.now() + toIntegerOrZero(getRecoverySettings(KIV).otpOptions?.resendDelayInSeconds) * 1000;
 
 /**
  * Loads the step of a recently interrupted recovery. Returns an empty object, and deletes the saved step, if it is too
@@ -101,7 +101,7 @@ function loadInterruptedRecovery(KIV: Kiv, username: string | undefined): Partia
 
 /** Creates the store. Continues a recovery that a reload or the Back button has interrupted. */
 export function createForgotStore(KIV: Kiv, username?: string): RecoveryStore {
-  const type = toWholeNumber(getRecoverySettings(KIV).additionalDataToRequest);
+  const type = toInteger(getRecoverySettings(KIV).additionalDataToRequest);
   const { name: key, placeholder } = getUserInfoFieldDescriptor(KIV, type);
   const state: RecoveryState = {
     view: "FORGOT_INITIAL_VIEW",
@@ -262,7 +262,7 @@ export const verifyForgotCode =
       const exception = response?.exception;
       const isWrong = exception === "VELQUIN_FORGOT_PASSWORD_FAILED";
       const uncheckedCode = exception === NO_RESPONSE_EXCEPTION ? code : "";
-      const attempt = { isWrong, left: toWholeNumberOrZero(response?.return?.left_attempts) };
+      const attempt = { isWrong, left: toIntegerOrZero(response?.return?.left_attempts) };
       dispatch(updateRecovery({ isPending: false, attempt, uncheckedCode }));
       if (exception === NO_RESPONSE_EXCEPTION) {
         dispatch(updateRecovery({ isCodeResultUnknown: true }));

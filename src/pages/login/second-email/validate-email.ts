@@ -1,6 +1,6 @@
 import { notifyIfOffline } from "../../../core/device/offline-dialog.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { View } from "../../../screen/index.ts";
+import { View } from "../../../framework/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { validateSecondaryContact } from "../requests.ts";
 import "../../../shell/components/screen-card.css";

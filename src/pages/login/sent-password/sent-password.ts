@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Flag } from "../../../core/platform-data.ts";
-import type { View, ViewEvents } from "../../../screen/index.ts";
+import type { View, ViewEvents } from "../../../framework/index.ts";
 import { extractForgotPasswordOptions } from "../../../services/forgot-password.ts";
 import { t } from "../../../translations/translator.ts";
 import { parsePhoneDigits } from "../../../utilities/phone-number.ts";
@@ -9,7 +9,7 @@ import { showChangeContactDialog } from "../contact-code/contact-dialogs.ts";
 import { requestNewPassword } from "../requests.ts";
 import type { SignInParameters } from "../sign-in/sign-in-template-data.ts";
 import { openSignInWithMessage } from "../single-sign-on/open-sign-in.ts";
-import { getSentPasswordMessageIds } from "./message-blocks.ts";
+import { getSentPasswordMessageIds } from "./message-ids.ts";
 import "./sent-password.css";
 import "./sent-password.hbs";
 import "./wrong-contact.hbs";

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { loadPendingFamilyMember } from "../../../core/memory/pending-family-member.ts";
-import type { View } from "../../../screen/index.ts";
+import { loadPendingFamilyMember } from "../../../core/storage/pending-family-member.ts";
+import type { View } from "../../../framework/index.ts";
 
 const CHECK_INTERVAL_MS = 10_000;
 

@@ -1,9 +1,9 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { loadDraft } from "../../../core/memory/drafts.ts";
-import { getAccountHolderLogin, loadPendingFamilyMember } from "../../../core/memory/pending-family-member.ts";
 import { isInsurerPortal } from "../../../core/session/insurer-portal.ts";
 import type { LoginData } from "../../../core/session/login.ts";
-import { syncReturnRouteWithHistory } from "../../../scheduling/booking-detour.ts";
+import { loadDraft } from "../../../core/storage/drafts.ts";
+import { getAccountHolderLogin, loadPendingFamilyMember } from "../../../core/storage/pending-family-member.ts";
+import { syncReturnRouteWithHistory } from "../../../scheduling/booking-return-route.ts";
 import { showLazyScreen } from "../../../shell/lazy-screen.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { importAndRunExternalSignIn } from "../single-sign-on/external-sign-in-events.ts";

@@ -1,12 +1,12 @@
 import { dateObjToHumanTime, formatWeekdayDateMonth } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { getFirstTextExpiryOfOtherUsers } from "../../../core/memory/drafts.ts";
 import type { PageRoute } from "../../../core/navigation/page-route.ts";
 import { getReturnRoute } from "../../../core/navigation/return-route.ts";
 import { type Flag, isFlagOn } from "../../../core/platform-data.ts";
 import { isInsurerPortal } from "../../../core/session/insurer-portal.ts";
+import { getFirstTextExpiryOfOtherUsers } from "../../../core/storage/drafts.ts";
 import type { UserFields } from "../../../records/user.ts";
-import { formatDraftServiceNames } from "../../../scheduling/booking-detour.ts";
+import { formatDraftServiceNames } from "../../../scheduling/booking-return-route.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { getExternalSignIns } from "../single-sign-on/external-sign-in-options.ts";
@@ -44,7 +44,7 @@ export interface SignInParameters {
 }
 
 /** Returns the translation key of the title. It says which page requires the sign-in. */
-export function getPanelTitleKey({ page, route }: PageRoute, allowsFamilies: boolean): string {
+export function getSignInTitleKey({ page, route }: PageRoute, allowsFamilies: boolean): string {
   const addFamilySuffix = (key: string) => (allowsFamilies ? `${key} Family Member` : key);
   if (page && route) {
     // With this route, the user asks the clinic to arrange an appointment.
@@ -94,7 +94,7 @@ export function getSignInTemplateData(KIV: Kiv, parameters: SignInParameters) {
   ];
   const additionalFieldSettings = config.getInstanceConfig("legacyAuthenticationFactor");
   const acceptsIdNumber = config.isSettingOn("idnumberKivRegistration");
-  const titleKey = getPanelTitleKey(getReturnRoute(KIV), config.allowFamilies());
+  const titleKey = getSignInTitleKey(getReturnRoute(KIV), config.allowFamilies());
   // Inside a sentence the label starts with a lowercase letter, except for abbreviations such as "ID number".
   const lowercaseFirstLetter = (text: string) => text.replace(/^\p{Lu}(?=\p{Ll})/u, (letter) => letter.toLowerCase());
   const [contactText, passwordText] = [t("Email address or Mobile number"), t("Password")];

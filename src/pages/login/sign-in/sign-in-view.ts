@@ -1,9 +1,9 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { deleteDraft, MEMORY_ONLY_DRAFT_PREFIX, saveDraft } from "../../../core/memory/drafts.ts";
 import { getReturnRoute, goBackToList, returnsToSlots } from "../../../core/navigation/return-route.ts";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
 import { getLinkHome } from "../../../core/session/link-session.ts";
-import { templates, View } from "../../../screen/index.ts";
+import { deleteDraft, MEMORY_ONLY_DRAFT_PREFIX, saveDraft } from "../../../core/storage/drafts.ts";
+import { templates, View } from "../../../framework/index.ts";
 import { linkErrorToField } from "../../../shell/form-errors.ts";
 import { showSanitizedMarkup } from "../../../shell/show-sanitized-markup.ts";
 import { t } from "../../../translations/translator.ts";

@@ -1,14 +1,14 @@
 import { beforeEach, expect, test, vi } from "vitest";
+import type { View } from "../../../framework/index.ts";
 import type { Availability } from "../../../scheduling/slot.ts";
-import type { View } from "../../../screen/index.ts";
 import { type FakeKivOptions, fakeKivWithPageHelpers } from "../../../shell/testing.ts";
 import { createSignInController } from "./sign-in-controller.ts";
-import { getPanelTitleKey, type SignInParameters } from "./sign-in-template-data.ts";
+import { getSignInTitleKey, type SignInParameters } from "./sign-in-template-data.ts";
 // Loads code in advance that the app loads on demand. Otherwise a test could exceed its timeout on a slow machine.
 import "../sent-password/sent-password.ts";
 import "./family-reminder.ts";
 import "../single-sign-on/portal-forms.ts";
-import "../../../kit/sanitize-markup.ts";
+import "../../../kit/sanitize-html.ts";
 
 beforeEach(() => {
   window.scrollTo = vi.fn();
@@ -201,8 +201,8 @@ test.each([
   ["reservations", "", "New Kiv Login Panel"],
   ["downloads", "x", "New Kiv Login Panel"],
 ])("a sign-in that was required by the page %s (route '%s') has the title '%s'", (page, route, key) => {
-  expect(getPanelTitleKey({ page, route }, false)).toBe(key);
-  expect(getPanelTitleKey({ page, route }, true)).toBe(`${key} Family Member`);
+  expect(getSignInTitleKey({ page, route }, false)).toBe(key);
+  expect(getSignInTitleKey({ page, route }, true)).toBe(`${key} Family Member`);
 });
 
 test.each([
@@ -210,7 +210,7 @@ test.each([
   ["availabilities", "availabilities/deferred/query/a%3D1"],
   ["search", "deferred"],
 ])("a sign-in that was required by a deferred request has its own title (page %s, route '%s')", (page, route) => {
-  expect(getPanelTitleKey({ page, route }, true)).toBe("Kiv Login Deferred");
+  expect(getSignInTitleKey({ page, route }, true)).toBe("Kiv Login Deferred");
 });
 
 test("blocks registration and password recovery if the clinic sends no messages", () => {

@@ -1,7 +1,7 @@
 import { faIdCard } from "@fortawesome/free-solid-svg-icons";
 import type { Kiv } from "../../../core/kiv.ts";
-import type { View, ViewEvents } from "../../../screen/index.ts";
-import { registerIcons } from "../../../shell/icons.ts";
+import type { View, ViewEvents } from "../../../framework/index.ts";
+import { registerIcons } from "../../../shell/icon-classes.ts";
 import { t } from "../../../translations/translator.ts";
 import "./saml-buttons.hbs";
 import "./single-sign-on.css";
@@ -60,8 +60,8 @@ export function createExternalSignInEvents(KIV: Kiv, view: View): ViewEvents {
   };
   // Imports the code without a retry or loading mask. Only the form of the insurer's clinics has these buttons, and
   // that form has already loaded the code.
-  const createInsurerHandler = (action: (code: typeof import("./external-login.ts")) => void) =>
-    createClickHandler(() => void import("./external-login.ts").then(action, KIV.log));
+  const createInsurerHandler = (action: (code: typeof import("./insurer-sign-in.ts")) => void) =>
+    createClickHandler(() => void import("./insurer-sign-in.ts").then(action, KIV.log));
   return {
     "click .qv-js-loginWithSaml": (_, button) =>
       importAndRunExternalSignIn(KIV, ({ loginWithSaml }) =>
@@ -70,9 +70,9 @@ export function createExternalSignInEvents(KIV: Kiv, view: View): ViewEvents {
     "click .qv-js-loginWithSpid": (_, button) => toggleSpidProviders(KIV, view, button),
     "click .qv-js-spid-button": (_, button) => openSpidProvider(KIV, button),
     "click #externalLoginBtn": createInsurerHandler(({ externalLogin }) => externalLogin(KIV)),
-    "click #externalRegisterBtn": createInsurerHandler(({ openExternalRegistration }) => openExternalRegistration(KIV)),
-    "click #externalForgotPwdBtn": createInsurerHandler(({ openExternalPasswordRecovery }) =>
-      openExternalPasswordRecovery(KIV),
+    "click #externalRegisterBtn": createInsurerHandler(({ openInsurerRegistration }) => openInsurerRegistration(KIV)),
+    "click #externalForgotPwdBtn": createInsurerHandler(({ openInsurerPasswordRecovery }) =>
+      openInsurerPasswordRecovery(KIV),
     ),
     "click #ot_registration": createClickHandler(() => KIV.changePage("profile", "profile/ot_registration")),
   };

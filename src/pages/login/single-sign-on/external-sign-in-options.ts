@@ -4,7 +4,7 @@ import { getTextColor } from "../../../kit/theme/contrast.ts";
 import { t } from "../../../translations/translator.ts";
 import { parseAccentColor } from "../../../utilities/accent-color.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 
 interface SamlProvider {
   enabled?: Flag;
@@ -47,7 +47,7 @@ export function getExternalSignIns(KIV: Kiv) {
       const color = parseAccentColor(button?.color);
       return { text: t(button?.text ?? ""), color, ink: color && getTextColor(color, DARK_TEXT_COLOR) };
     });
-  const isSpidOn = toWholeNumber(spid?.enabled) === 2 || !empty(KIV.querystring.forceValidationSpid);
+  const isSpidOn = toInteger(spid?.enabled) === 2 || !empty(KIV.querystring.forceValidationSpid);
   const loginWithSaml = samlButtons.length > 0;
   return { loginWithSaml, samlButtons, spidProviders: loginWithSaml || !isSpidOn ? [] : getSpidProviders(KIV) };
 }

@@ -1,17 +1,17 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { saveStateBeforeExternalSignIn } from "../../../core/memory/drafts.ts";
-import { loadPendingFamilyMember } from "../../../core/memory/pending-family-member.ts";
 import { openUrlInThisWindow } from "../../../core/navigation/leave-page.ts";
 import { getReusableQuery } from "../../../core/navigation/page-url.ts";
 import { getParentPageUrl } from "../../../core/navigation/parent-frame.ts";
 import { getReturnRoute } from "../../../core/navigation/return-route.ts";
+import { saveStateBeforeExternalSignIn } from "../../../core/storage/drafts.ts";
+import { loadPendingFamilyMember } from "../../../core/storage/pending-family-member.ts";
+import { encodeUrl } from "../../../framework/index.ts";
 import {
   getSaml2Redirection,
   getSpidRedirection,
   type IdentityProviderRedirection,
 } from "../../../records/sso-requests.ts";
-import { questions } from "../../../scheduling/criteria.ts";
-import { encodeUrl } from "../../../screen/index.ts";
+import { CRITERIA_GROUPS } from "../../../scheduling/criteria.ts";
 import {
   addHiddenFormToPage,
   externalLinkProtocolValidator,
@@ -20,7 +20,7 @@ import {
 import { filterReturnQuery } from "../../../services/return-url.ts";
 import { t } from "../../../translations/translator.ts";
 import { parseAccentColor } from "../../../utilities/accent-color.ts";
-import { encodeFormData, encodeQuery } from "../../../utilities/query.ts";
+import { encodePlatformQuery, encodeQuery } from "../../../utilities/query.ts";
 import type { SsoParameters } from "../sso-parameters.ts";
 import { getSpidProviders } from "./external-sign-in-options.ts";
 
@@ -77,7 +77,7 @@ function getPageAfterSignIn(KIV: Kiv): { page: string; route?: string } {
  * booking.
  */
 const PRESERVED_QUERY_PARAMETERS: readonly string[] = [
-  ...Object.values(questions).flat(),
+  ...Object.values(CRITERIA_GROUPS).flat(),
   ...["booking_requestid", "lead_id", "lead_contact_id", "reservation_tags", "registration_src", "__utmz"],
 ];
 
@@ -93,7 +93,7 @@ const getSpidQuery = (KIV: Kiv, idp: string) => {
   };
   return {
     idp,
-    spid_origin_querystring: encodeQuery(encodeFormData(query)),
+    spid_origin_querystring: encodeQuery(encodePlatformQuery(query)),
     spid_redirect_success_page: page,
     spid_redirect_success_route: route,
     from_app: KIV.config.isMobileApp() ? 1 : 0,

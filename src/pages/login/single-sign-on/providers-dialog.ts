@@ -1,5 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { View } from "../../../screen/index.ts";
+import { View } from "../../../framework/index.ts";
 import { openSpidProvider } from "./external-sign-in-events.ts";
 import { getSpidProviders } from "./external-sign-in-options.ts";
 import "./login-mobile-spid-providers-dialog.hbs";

@@ -1,8 +1,8 @@
 import { expect, test, vi } from "vitest";
 import { fakeKivWithPageHelpers } from "../../../shell/testing.ts";
-import { getSentPasswordMessageIds } from "../sent-password/message-blocks.ts";
-import { findAppLink } from "./external-login.ts";
+import { getSentPasswordMessageIds } from "../sent-password/message-ids.ts";
 import { getExternalSignIns, type ServiceProviderSettings } from "./external-sign-in-options.ts";
+import { findAppLink } from "./insurer-sign-in.ts";
 import { openSignInWithMessage } from "./open-sign-in.ts";
 import { appendParameters, spidFromApp } from "./provider-redirect.ts";
 

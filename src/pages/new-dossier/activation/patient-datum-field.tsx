@@ -1,9 +1,9 @@
+import { appConstants } from "../../../core/app-constants.ts";
 import { dateType, getInstanceDateFormat } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { sharedConstants } from "../../../core/shared-constants.ts";
 import { UiAsyncSelect, UiDateInput, UiFormField, UiTextArea, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../translations/translator.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 
 /** Settings of one of the clinic's custom fields, as the platform sends them. */
 interface FieldConfig {
@@ -19,7 +19,7 @@ interface FieldConfig {
   date_type?: number | string;
 }
 
-const { CUSTOM_FIELD_INPUT, CUSTOM_FIELD_TEXTAREA, CUSTOM_FIELD_SELECT, CUSTOM_FIELD_DATE } = sharedConstants;
+const { CUSTOM_FIELD_INPUT, CUSTOM_FIELD_TEXTAREA, CUSTOM_FIELD_SELECT, CUSTOM_FIELD_DATE } = appConstants;
 
 function getFieldConfig(KIV: Kiv, name: string): FieldConfig {
   if (name === "idnumber") return { type: CUSTOM_FIELD_INPUT, title: t("Idnumber"), placeholder: t("Idnumber") };
@@ -47,14 +47,14 @@ export function PatientDatumField({ name, value, isReadOnly, onChange }: Patient
   const inputProps = { placeholder, value, disabled: isReadOnly, onChange };
   const fieldProps = { title, isRequired: true };
 
-  switch (toWholeNumber(fieldConfig.type)) {
+  switch (toInteger(fieldConfig.type)) {
     case CUSTOM_FIELD_INPUT:
       return (
         <UiFormField {...fieldProps} description={fieldConfig.description}>
           <UiTextInput
             {...inputProps}
-            type={toWholeNumber(fieldConfig.charsType) === 1 ? "number" : "text"}
-            charsLimit={toWholeNumber(fieldConfig.charsLimit) || undefined}
+            type={toInteger(fieldConfig.charsType) === 1 ? "number" : "text"}
+            charsLimit={toInteger(fieldConfig.charsLimit) || undefined}
           />
         </UiFormField>
       );

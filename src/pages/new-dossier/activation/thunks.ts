@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { RequestContext } from "../../../core/page/request-context.ts";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
-import { createHealthRecordRequestContext, getMissingIdentityDataText } from "../../../health-record/notifications.ts";
+import { createHealthRecordRequestContext, getMissingIdentityDataText } from "../../../health-record/alerts.ts";
 import { getLoggedHealthRecordUser } from "../../../records/health-record-user.ts";
 import type { UserFields } from "../../../records/user-fields.ts";
 import { getUserById } from "../../../records/user-requests.ts";

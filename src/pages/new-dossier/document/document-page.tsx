@@ -8,11 +8,11 @@ import { DocumentHeader } from "../episode/headers.tsx";
 import { goBack } from "../guard.ts";
 import { Card, FetchErrorCard, Page, SafeMarkup } from "../page-components.tsx";
 import { useDossier } from "../store.ts";
-import { canOpenDocumentPage, getDocumentAccess, getDocumentPageAvailability } from "./document-state.ts";
+import { canOpenDocumentPage, getDocumentPageAvailability, getDocumentPageState } from "./document-state.ts";
 import { DownloadableDocumentBody } from "./downloadable-body.tsx";
 import { OndemandDocumentBody } from "./ondemand-body.tsx";
 import { PayableDocumentBody } from "./payable-body.tsx";
-import { useDocument } from "./use-document.ts";
+import { useDocumentOrRedirect } from "./use-document.ts";
 
 interface DocumentPageProps {
   documentId: Id;
@@ -22,7 +22,7 @@ interface DocumentPageProps {
 export function DocumentPage({ documentId, tagId }: DocumentPageProps) {
   const KIV = useKiv();
   const userid = useDossier((state) => state.currentUserId);
-  const { found, errorMessage, fetchAgain } = useDocument(documentId);
+  const { found, errorMessage, fetchAgain } = useDocumentOrRedirect(documentId);
   const episode = found?.episode;
   // The list opens the only document of an episode directly, so Back also skips the episode's page.
   const isOnlyDocument = episode?.downloads.length === 1;
@@ -38,7 +38,7 @@ export function DocumentPage({ documentId, tagId }: DocumentPageProps) {
   const notes = document.description?.notes;
   const showsEpisodeTitle = !isOnlyDocument && found.episode.title;
   const bodyProps = { document, tagId };
-  const state = getDocumentAccess(document);
+  const state = getDocumentPageState(document);
   return (
     <Page>
       <PageBackButton onClick={leave}>

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import type { DossierDocumentFields } from "../../../health-record/document.ts";
-import { canOpenDocumentPage, canReadDocument, getDocumentAccess } from "./document-state.ts";
+import { canOpenDocumentPage, canReadDocument, getDocumentPageState } from "./document-state.ts";
 import { parseTransaction } from "./payable-body.tsx";
 
 const unpaidFields = { payment_required: 1, price: "9.50", is_downloadable: 0 } as const;
@@ -29,7 +29,7 @@ it.each<[string, Partial<DossierDocumentFields>, string, boolean, boolean]>([
   "a document that is %s has the state $2 (can be opened: $3, can be read: $4)",
   (_, fields, state, canOpen, canRead) => {
     const document = { downloadid: "1", ...fields };
-    expect([getDocumentAccess(document), canOpenDocumentPage(document), canReadDocument(document)]).toEqual([
+    expect([getDocumentPageState(document), canOpenDocumentPage(document), canReadDocument(document)]).toEqual([
       state,
       canOpen,
       canRead,

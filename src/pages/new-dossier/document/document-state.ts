@@ -7,7 +7,7 @@ import {
 import { empty } from "../../../utilities/emptiness.ts";
 
 /** What the patient can do on the page of a document. */
-export type DocumentAccess =
+export type DocumentPageState =
   | "DOCUMENT_DOWNLOADABLE"
   | "DOCUMENT_ONDEMAND"
   | "DOCUMENT_TO_PAY"
@@ -15,7 +15,7 @@ export type DocumentAccess =
   | "DOCUMENT_PAYMENT_SUBMITTED"
   | "DOCUMENT_PAYED";
 
-export function getDocumentAccess(document: DossierDocumentFields): DocumentAccess {
+export function getDocumentPageState(document: DossierDocumentFields): DocumentPageState {
   const payment = getDocumentPaymentStatus(document);
   if (payment === "due") return "DOCUMENT_TO_PAY";
   if (payment === "submitted") return "DOCUMENT_PAYMENT_SUBMITTED";
@@ -44,4 +44,4 @@ export const canOpenDocumentPage = (document: DossierDocumentFields): boolean =>
  * locked.
  */
 export const canReadDocument = (document: DossierDocumentFields): boolean =>
-  canOpenDocumentPage(document) && ["DOCUMENT_DOWNLOADABLE", "DOCUMENT_PAYED"].includes(getDocumentAccess(document));
+  canOpenDocumentPage(document) && ["DOCUMENT_DOWNLOADABLE", "DOCUMENT_PAYED"].includes(getDocumentPageState(document));

@@ -8,7 +8,7 @@ import { isPaymentRefunded } from "../../../records/reservation-status.ts";
 import { startPaymentFlow } from "../../../services/payment-flow.ts";
 import { t } from "../../../translations/translator.ts";
 import { useDossier } from "../store.ts";
-import type { DocumentAccess } from "./document-state.ts";
+import type { DocumentPageState } from "./document-state.ts";
 import { DownloadableDocumentBody } from "./downloadable-body.tsx";
 
 interface PaymentTransaction {
@@ -30,7 +30,7 @@ export function parseTransaction(info: string | null | undefined): PaymentTransa
 interface PayableDocumentBodyProps {
   document: DossierDocumentFields;
   tagId: string;
-  state: DocumentAccess;
+  state: DocumentPageState;
 }
 
 export function PayableDocumentBody({ document, tagId, state }: PayableDocumentBodyProps) {

@@ -8,7 +8,7 @@ interface DocumentResult extends Pick<EpisodesState, "errorMessage" | "fetchAgai
 }
 
 /** Finds a document and its episode, or redirects to the record if there is none. */
-export function useDocument(documentId: Id): DocumentResult {
+export function useDocumentOrRedirect(documentId: Id): DocumentResult {
   const { episodes, isLoading, errorMessage, fetchAgain } = useEpisodes();
   const hasDocumentId = ({ downloadid }: DossierDocumentFields) => String(downloadid) === String(documentId);
   const episode = episodes.find(({ downloads }) => downloads.some(hasDocumentId));

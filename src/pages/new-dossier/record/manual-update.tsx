@@ -3,7 +3,7 @@ import {
   createHealthRecordRequestContext,
   getMissingIdentityDataText,
   notifyDocumentSuccess,
-} from "../../../health-record/notifications.ts";
+} from "../../../health-record/alerts.ts";
 import { isParentsDossierManualUpdate } from "../../../health-record/settings.ts";
 import { UiButton, UiDialog, UiNotice, UiText, UiTextInput, useKiv } from "../../../kit/index.ts";
 import { getLoggedHealthRecordUser } from "../../../records/health-record-user.ts";

@@ -3,9 +3,9 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { createRequestContext } from "../../../core/page/request-context.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { lockExpiredRecord } from "../../../health-record/access.ts";
+import { formatSubjectWithFamilyMember, notifyDocumentShared } from "../../../health-record/alerts.ts";
 import { PASSCODE_LENGTH } from "../../../health-record/constants.ts";
 import { type DossierDocumentFields, getDocumentName } from "../../../health-record/document.ts";
-import { formatSubjectWithFamilyMember, notifyDocumentShared } from "../../../health-record/notifications.ts";
 import { createDocumentSharer } from "../../../health-record/requests.ts";
 import { trackDocumentAction } from "../../../health-record/tracking.ts";
 import { UiButton, UiCheckbox, UiFormField, UiNotice, UiTextArea, UiTextInput, useKiv } from "../../../kit/index.ts";
@@ -20,14 +20,14 @@ import { SharedLink } from "./shared-link.tsx";
 
 export type ShareMethod = "email" | "link";
 
-const empty = { email: "", note: "", passcode: "", expiration: "", once: "" };
+const emptyShareFields = { email: "", note: "", passcode: "", expiration: "", once: "" };
 
 /**
  * Creates the functions that save and load the draft of the share form. The draft survives if the session ends before
  * the form is sent.
  */
 export const createShareDraftStorage = (KIV: Kiv, downloadid: Id) =>
-  createFreeTextDraft<typeof empty & { way: string }>(KIV, `share-${downloadid}`);
+  createFreeTextDraft<typeof emptyShareFields & { way: string }>(KIV, `share-${downloadid}`);
 
 interface ShareFormProps {
   document: DossierDocumentFields;
@@ -42,7 +42,7 @@ export function ShareForm({ document, method, onSent }: ShareFormProps) {
   const userid = useDossier((state) => state.currentUserId) ?? "";
   const shareDraft = useMemo(() => createShareDraftStorage(KIV, document.downloadid), [KIV, document.downloadid]);
   const [writerId] = useState(() => KIV.getLoggedUserId());
-  const [fields, setFields] = useState(() => ({ ...empty, ...shareDraft.load() }));
+  const [fields, setFields] = useState(() => ({ ...emptyShareFields, ...shareDraft.load() }));
   const [hasSubmitted, setHasSubmitted] = useState(false);
   const [isLoading, setIsLoading] = useState(false);
   const [errorText, setErrorText] = useState("");

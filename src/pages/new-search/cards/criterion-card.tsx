@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import { UiButton, UiDialog, UiIcon, type UiIconName, useIsMobilePage } from "../../../kit/index.ts";
-import { sanitizeClinicMarkup } from "../../../kit/sanitize-markup.ts";
+import { sanitizeClinicHtml } from "../../../kit/sanitize-html.ts";
 import { hasLinkCriteria, removeAllLinkCriteria } from "../../../scheduling/booking-draft.ts";
 import { declareTranslationKeys, t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
@@ -120,7 +120,7 @@ function SelectedItemDescription({ criterion: { selected } }: { criterion: Crite
   const { description } = (isGroupedItem(selected) ? selected.subItem : selected) ?? {};
   if (empty(description)) return null;
   // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized
-  return <div className="criterion-card__notice" dangerouslySetInnerHTML={sanitizeClinicMarkup(description ?? "")} />;
+  return <div className="criterion-card__notice" dangerouslySetInnerHTML={sanitizeClinicHtml(description ?? "")} />;
 }
 
 const translateCriterionNames = ({ name, combinedCriteria }: Criterion): string[] =>

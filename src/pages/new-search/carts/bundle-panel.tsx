@@ -1,21 +1,21 @@
 import { formatPrice, type PriceOrDescription } from "../../../core/formats/money.ts";
 import { UiButton, UiIcon } from "../../../kit/index.ts";
-import { sanitizeClinicMarkup } from "../../../kit/sanitize-markup.ts";
+import { sanitizeClinicHtml } from "../../../kit/sanitize-html.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import { getServiceName } from "../../../utilities/service-name.ts";
 import type { CartEntry, Criterion } from "../criteria/criterion-types.ts";
 import { useSearch, useSearchState } from "../store/search-context.ts";
-import { clearServices } from "../store/service-cart.ts";
+import { clearServiceCriterion } from "../store/service-cart.ts";
 import { CartList } from "./cart-list.tsx";
 
 /**
  * True if the service has a price that is not hidden, and the insurance is the first criterion. The price is final only
  * after the insurance was chosen.
  */
-const canShowPrice = ({ price, isHiddenPriceByInsurance }: CartEntry, insuranceFirstPosition: boolean): boolean =>
-  insuranceFirstPosition && toWholeNumber(price) > 0 && empty(isHiddenPriceByInsurance);
+const canShowBundlePrice = ({ price, isHiddenPriceByInsurance }: CartEntry, insuranceFirstPosition: boolean): boolean =>
+  insuranceFirstPosition && toInteger(price) > 0 && empty(isHiddenPriceByInsurance);
 
 /** Shows the services of a bundle, with their prices or the reason why a service cannot be booked. */
 export function BundlePanel({ criterion }: { criterion: Criterion }) {
@@ -26,7 +26,7 @@ export function BundlePanel({ criterion }: { criterion: Criterion }) {
 
   const rows = cart.map((entry) => {
     const bookingError = empty(entry.bundle_error) ? "" : t(entry.bundle_msg ?? "");
-    const price = canShowPrice(entry, insuranceFirstPosition)
+    const price = canShowBundlePrice(entry, insuranceFirstPosition)
       ? formatPrice(search.KIV, entry.price as PriceOrDescription)
       : "";
     return {
@@ -49,11 +49,11 @@ export function BundlePanel({ criterion }: { criterion: Criterion }) {
         <div
           className="criterion-card__notice"
           // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized
-          dangerouslySetInnerHTML={sanitizeClinicMarkup(bundle?.description ?? "")}
+          dangerouslySetInnerHTML={sanitizeClinicHtml(bundle?.description ?? "")}
         />
       )}
       <div className="cart-add">
-        <UiButton type="text" icon="XmarkSolid" onClick={() => clearServices(search)} e2eid="bundle-delete">
+        <UiButton type="text" icon="XmarkSolid" onClick={() => clearServiceCriterion(search)} e2eid="bundle-delete">
           {t("KIV Bundle Remove")}
         </UiButton>
       </div>

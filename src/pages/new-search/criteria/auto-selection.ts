@@ -1,5 +1,5 @@
 import { findInsuranceForPrescription } from "../../../scheduling/search-insurance.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import {
   CRITERION_PRESELECTED_INSURANCE,
   CRITERION_PRESELECTED_RESOURCE,
@@ -59,8 +59,7 @@ function findPreviousItem(
   const previousItem = criterion.prevSelection as Partial<CriterionItem>;
   const { start_date, id } = previousItem;
   if (name === "dates" && start_date) return { id: start_date, start_date, title: start_date, raw: { start_date } };
-  if (name === "times")
-    return data.find(({ minTime }) => toWholeNumber(minTime) === toWholeNumber(previousItem.minTime));
+  if (name === "times") return data.find(({ minTime }) => toInteger(minTime) === toInteger(previousItem.minTime));
   if (name === "insurances") return findPreviousInsurance(previousItem, data, groups, settings.insurancesGroupedByTags);
   if (name === "resources") {
     if (isDoctorWithoutGroupId(previousItem)) return undefined;
@@ -82,7 +81,7 @@ function findPreviousItem(
  * the patient's own. If none covers prescriptions, marks the patient's own. Marks none if the patient has to choose.
  */
 export function markSuggestedInsurance(insurances: CriterionItem[], ownInsuranceid: string): CriterionItem[] {
-  const takesPrescriptions = ({ raw }: CriterionItem) => toWholeNumber(raw?.prescription_code_enabled) === 1;
+  const takesPrescriptions = ({ raw }: CriterionItem) => toInteger(raw?.prescription_code_enabled) === 1;
   const suggested = findInsuranceForPrescription(insurances, takesPrescriptions, ({ id }) => id === ownInsuranceid);
   return insurances.map((insurance) => (insurance === suggested ? { ...insurance, isSuggested: true } : insurance));
 }

@@ -66,7 +66,7 @@ function getLoadedCombinedFields(criterion: Criterion, response: ListContent[]):
 }
 
 /** Returns the new values of the fields that an action changes. Returns undefined for unknown actions. */
-function change(criterion: Criterion, action: CriterionAction): Partial<Criterion> | undefined {
+function getChangedFields(criterion: Criterion, action: CriterionAction): Partial<Criterion> | undefined {
   switch (action.type) {
     case "SELECT":
     case "AUTO_SELECT": {
@@ -170,7 +170,7 @@ export function criteriaReducer(criteria: Criterion[], action: CriteriaAction): 
       if (!("name" in action) || !criteria.some(({ name }) => name === action.name)) return criteria;
       let isChanged = false;
       const nextCriteria = criteria.map((criterion) => {
-        const fields = criterion.name === action.name ? change(criterion, action) : undefined;
+        const fields = criterion.name === action.name ? getChangedFields(criterion, action) : undefined;
         if (!fields) return criterion;
         isChanged = true;
         return { ...criterion, ...fields };

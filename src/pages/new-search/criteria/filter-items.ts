@@ -2,15 +2,15 @@ import { normalizeForSearch, removeAccents } from "../../../utilities/search-tex
 import type { CriterionItem } from "./criterion-types.ts";
 
 /** Caches the titles in lower case and without accents, because each typed letter searches thousands of them. */
-const compared = new Map<string, string>();
+const normalizedTexts = new Map<string, string>();
 const MAX_CACHED_TEXTS = 50_000;
 
 function getNormalizedText(text: string): string {
-  const cachedText = compared.get(text);
+  const cachedText = normalizedTexts.get(text);
   if (cachedText !== undefined) return cachedText;
-  if (compared.size >= MAX_CACHED_TEXTS) compared.clear();
+  if (normalizedTexts.size >= MAX_CACHED_TEXTS) normalizedTexts.clear();
   const searchText = normalizeForSearch(text);
-  compared.set(text, searchText);
+  normalizedTexts.set(text, searchText);
   return searchText;
 }
 

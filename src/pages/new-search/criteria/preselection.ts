@@ -1,5 +1,5 @@
 import { realEmpty } from "../../../utilities/emptiness.ts";
-import { toWholeNumberOrZero } from "../../../utilities/numbers.ts";
+import { toIntegerOrZero } from "../../../utilities/numbers.ts";
 import { upperCaseFirstLetterEveryWord } from "../../../utilities/text.ts";
 import { DOUBLE_CRITERION, SINGLE_CRITERION } from "./constants.ts";
 import { idKeyLogic, isGroupedLocationCriterion } from "./criterion-helpers.ts";
@@ -101,7 +101,7 @@ function findPreselectedNearbyItem(
 ): CriterionItem | undefined {
   const { latitude, longitude, searchByAddress } = preselection as Record<string, string | undefined>;
   if (!hasValue(latitude) || !hasValue(longitude)) return undefined;
-  if (toWholeNumberOrZero(searchByAddress) === 0) {
+  if (toIntegerOrZero(searchByAddress) === 0) {
     return localizationItem(settings.isOperator ? "KIV Select Address" : "KIV Near Me", latitude, longitude);
   }
   const isLastAddress = String(lastAddress.latitude) === latitude && String(lastAddress.longitude) === longitude;

@@ -2,7 +2,7 @@ import { expect, it, test } from "vitest";
 import { applySelections, buildCriteria, createItem, createServiceItem } from "../testing.ts";
 import { addressItem, localizationItem, subdataNoSelectionItem } from "./criterion-items.ts";
 import type { Criterion, CriterionName } from "./criterion-types.ts";
-import { criterionToSearchFields, getPendingSelectionFields, getSelectedSearchFields } from "./search-fields.ts";
+import { criterionToSearchFields, getPendingSearchFields, getSelectedSearchFields } from "./search-fields.ts";
 import type { SearchSettings } from "./search-settings.ts";
 
 const coordinates = { latitude: "45", longitude: "11" };
@@ -99,5 +99,5 @@ it("returns the preselected items whose lists have not loaded yet", () => {
     minTime: "420",
     resourceid: "3",
   };
-  expect(getPendingSelectionFields(buildCriteria({}, { preselection }).criteria)).toEqual(preselection);
+  expect(getPendingSearchFields(buildCriteria({}, { preselection }).criteria)).toEqual(preselection);
 });

@@ -212,12 +212,12 @@ function getPreviousSelectionFields(criterion: Criterion, selection: PreviousSel
   });
 }
 
-const DRAFT_NAMES_BY_CRITERION: Partial<Record<CriterionName, CriteriaGroupName>> = {
+const CRITERIA_GROUP_NAMES: Partial<Record<CriterionName, CriteriaGroupName>> = {
   activities: "service",
   insurances: "insurance",
-  areas: "place",
-  provinces_areas: "place",
-  regions_areas: "place",
+  areas: "location",
+  provinces_areas: "location",
+  regions_areas: "location",
   resources: "doctor",
   dates: "day",
   times: "hours",
@@ -237,7 +237,7 @@ function getWantedSelection({
 
 /** Creates the events that tell the booking draft what the user has chosen and what the app has prefilled. */
 export function createDraftEvents(criterion: Criterion, selections: SearchSelections): CriterionEvent[] {
-  const criterionName = DRAFT_NAMES_BY_CRITERION[criterion.name];
+  const criterionName = CRITERIA_GROUP_NAMES[criterion.name];
   const fields = {
     ...criterionToSearchFields(criterion),
     ...(criterion.name === "activities" && getCartFields(selections)),
@@ -251,15 +251,15 @@ export function createDraftEvents(criterion: Criterion, selections: SearchSelect
     const fields = getPreviousSelectionFields(criterion, getWantedSelection(criterion));
     const hasUserSelection = Object.keys(fields).length > 0;
     return [
-      { type: "give", group: criterionName, fields },
-      ...(hasUserSelection ? [{ type: "fillIn", group: criterionName, fields: {} } as const] : []),
+      { type: "choose", group: criterionName, fields },
+      ...(hasUserSelection ? [{ type: "prefill", group: criterionName, fields: {} } as const] : []),
     ];
   }
-  if (!criterion.isPrefilled) return [{ type: "give", group: criterionName, fields }];
+  if (!criterion.isPrefilled) return [{ type: "choose", group: criterionName, fields }];
   const userFields = getPreviousSelectionFields(criterion, criterion.unavailableSelection);
   return [
-    { type: "give", group: criterionName, fields: userFields },
-    { type: "fillIn", group: criterionName, fields },
+    { type: "choose", group: criterionName, fields: userFields },
+    { type: "prefill", group: criterionName, fields },
   ];
 }
 
@@ -278,7 +278,7 @@ export function isPreviousSelectionSelected(criterion: Criterion, previousSelect
  * Returns the fields of items that will be selected after their lists have loaded. The route contains them too, so that
  * a reload keeps them.
  */
-export const getPendingSelectionFields = (criteria: readonly Criterion[]): SearchFields =>
+export const getPendingSearchFields = (criteria: readonly Criterion[]): SearchFields =>
   Object.assign({}, ...criteria.filter(({ isHidden }) => !isHidden).map(getPendingCriterionFields));
 
 /** Search fields that no criterion sets. They are kept when a selection changes. */

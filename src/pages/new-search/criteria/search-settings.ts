@@ -2,7 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { Flag, Id, NumericValue } from "../../../core/platform-data.ts";
 import { getLastInsurance } from "../../../scheduling/search-insurance.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumberOrZero } from "../../../utilities/numbers.ts";
+import { toIntegerOrZero } from "../../../utilities/numbers.ts";
 import type { LocationCriterionName } from "./criterion-types.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
@@ -120,18 +120,18 @@ export function getSearchSettings(KIV: Kiv): SearchSettings {
         : "areas",
     isEnabled: (widget) => config.isSearchWidgetEnabled(widget),
     isCompulsory: (widget) => config.isSearchWidgetCompulsory(widget),
-    insurancesOrder: toWholeNumberOrZero(config.getSearchWidgetOrder("insurances")),
+    insurancesOrder: toIntegerOrZero(config.getSearchWidgetOrder("insurances")),
     dayDivision: config.getInstanceConfig("dayDivision") ?? {},
     resourcesGroupedBy: config.getInstanceConfig("resourcesGroupedBy") || "",
     hasTagsInUrl: !empty(KIV.querystring.insurance_tags),
     hasInsuranceInUrl: !empty(KIV.querystring.insuranceid),
-    insurancesGroupedByTags: toWholeNumberOrZero(config.getInstanceConfig("insurancesGroupedByTags")),
+    insurancesGroupedByTags: toIntegerOrZero(config.getInstanceConfig("insurancesGroupedByTags")),
     allowsSeveralAreas: config.isSettingOn("kivAllowMutipleAreaSelection"),
     allowsSeveralActivities: config.isAllowMultipleReservationsEnabled(),
     includesBundles: config.isSettingOn("includeBundles"),
     selectsWholeGroup: config.isSettingOn("kivHideLocationInSearchCriteriaIfGroupByProvinceOrRegionEnabled"),
     selectsOnlyChild: config.isSettingOn("kivCriteriaAutoSelectOnlyChild"),
-    groupsServices: toWholeNumberOrZero(config.getInstanceConfig("kivServicesGroupingType")) === 1,
+    groupsServices: toIntegerOrZero(config.getInstanceConfig("kivServicesGroupingType")) === 1,
     fetchesFirstDate: config.isSettingOn("enableDynamicStart_date"),
     isOperator,
     selectsPatientFirst: isOperator && config.isSettingOn("kivSelectPatientBeforeSearchCriteria"),

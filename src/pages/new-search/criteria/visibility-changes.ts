@@ -1,5 +1,5 @@
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import { BUNDLE_CART, COMBINED_CRITERION, CRITERION_SUBDATA_NO_SELECTION } from "./constants.ts";
 import { type CriteriaAction, criteriaReducer } from "./criteria-reducer.ts";
 import {
@@ -30,10 +30,10 @@ export interface VisibilityInput extends SearchSelections, Partial<Pick<SearchSe
   criteriaSkeleton: readonly CriterionName[];
 }
 
-const isFlagSet = (value: unknown) => toWholeNumber(value) === 1;
+const isExactlyOne = (value: unknown) => toInteger(value) === 1;
 
 const hidesDoctors = (record: PlatformRecord = {}): boolean =>
-  [record.isHiddenResource, record.isHiddenResourceByActivity, record.isHiddenResourceByInsurance].some(isFlagSet);
+  [record.isHiddenResource, record.isHiddenResourceByActivity, record.isHiddenResourceByInsurance].some(isExactlyOne);
 
 const findSelectedService = (criteria: readonly Criterion[]): GroupedItem | undefined => {
   const { selected } = findCriterion(criteria, "activities") ?? {};
@@ -119,10 +119,10 @@ class VisibilityRules {
     const isInsuranceFirst =
       getCriterionIndex(this.criteria, "insurances") < getCriterionIndex(this.criteria, "activities");
     const insuranceHidesDoctors =
-      isInsuranceFirst && isFlagSet(findSelectedInsuranceRecord(this.criteria)?.isHiddenResource);
+      isInsuranceFirst && isExactlyOne(findSelectedInsuranceRecord(this.criteria)?.isHiddenResource);
     if (hidesDoctors(raw) || insuranceHidesDoctors) this.setShown(false, "resources");
     else if (!this.hasEarlierMultipleAreas("activities")) this.setShown(true, "resources");
-    const isRemote = [1, 2].includes(toWholeNumber(raw.isHiddenArea));
+    const isRemote = [1, 2].includes(toInteger(raw.isHiddenArea));
     const location = findLocationCriterion(this.criteria);
     // Keeps the location criterion visible for a remote service if a location is selected, even while its list is
     // loading.
@@ -145,7 +145,7 @@ class VisibilityRules {
       this.setShown(isBookable(bookability), ...this.getLaterNames("insurances"));
       if (!isBookable(bookability)) return;
     }
-    const hidesNothing = !isFlagSet(raw.prescription_code_enabled) && empty(raw.isHiddenResource);
+    const hidesNothing = !isExactlyOne(raw.prescription_code_enabled) && empty(raw.isHiddenResource);
     if (activities < 0 && hidesNothing) return;
     const service = findSelectedService(this.criteria);
     const activity = service?.subItem.raw;
@@ -161,7 +161,7 @@ class VisibilityRules {
     }
     this.setShown(true, "dates", "times", "activities");
     const serviceHidesDoctors = activities >= 0 && activities < position && hidesDoctors(activity);
-    if (serviceHidesDoctors || isFlagSet(raw.isHiddenResource)) this.setDoctorsShown(false);
+    if (serviceHidesDoctors || isExactlyOne(raw.isHiddenResource)) this.setDoctorsShown(false);
     else if (!this.hasEarlierMultipleAreas("insurances")) this.setDoctorsShown(true);
   }
 
@@ -180,7 +180,7 @@ class VisibilityRules {
       Boolean(findCriterion(this.criteria, "resources")?.selected);
     this.setShown(isSingleArea || isDoctorChosen, "resources");
     if (hidesDoctors(findSelectedActivityRecord(this.criteria))) this.setShown(false, "resources");
-    if (isFlagSet(findSelectedInsuranceRecord(this.criteria)?.isHiddenResource)) this.setDoctorsShown(false);
+    if (isExactlyOne(findSelectedInsuranceRecord(this.criteria)?.isHiddenResource)) this.setDoctorsShown(false);
   }
 
   /** Shows or hides the list of doctors. To hide it, a combined criterion that contains doctors is split first. */
@@ -211,14 +211,14 @@ class VisibilityRules {
     const canChooseDoctor =
       isBundle &&
       !empty(bundle?.bundle_nominal_search_for) &&
-      !isFlagSet(bundle?.isHiddenResource) &&
-      !isFlagSet(bundle?.isHiddenResourceByInsurance) &&
+      !isExactlyOne(bundle?.isHiddenResource) &&
+      !isExactlyOne(bundle?.isHiddenResourceByInsurance) &&
       (findCriterion(this.criteria, "areas")?.cart.length ?? 0) <= 1;
     const isServiceBefore = (name: CriterionName) =>
       getCriterionIndex(this.criteria, "activities") < getCriterionIndex(this.criteria, name) &&
       getCriterionIndex(this.criteria, "activities") >= 0;
     this.setShown(canChooseDoctor || !isServiceBefore("resources"), "resources");
-    if (isBundle && (toWholeNumber(bundle?.isHiddenArea) || 0) !== 0 && isServiceBefore("areas"))
+    if (isBundle && (toInteger(bundle?.isHiddenArea) || 0) !== 0 && isServiceBefore("areas"))
       this.setShown(false, "areas");
   }
 }

@@ -1,6 +1,6 @@
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import { BOOKABILITY_DEFERRED_LINK, BUNDLE_CART } from "./constants.ts";
 import {
   findCriterion,
@@ -197,7 +197,7 @@ export function derivePrescriptionFlow(
   if (!isEnabled || prescriptionCode || position < 0) return flow;
   if (position > 0) return { ...flow, prescriptionFormSelectorVisible: true };
   const { selected } = criteria[0] as Criterion;
-  if (!selected || isGroupedItem(selected) || toWholeNumber(selected.raw?.prescription_code_enabled) !== 1) return flow;
+  if (!selected || isGroupedItem(selected) || toInteger(selected.raw?.prescription_code_enabled) !== 1) return flow;
   return {
     ...flow,
     isInsuranceNRESelected: true,

@@ -31,7 +31,7 @@ const getRequestDoctorFields = ({ resourceid, resourceName }: PlatformRecord): P
  * Returns the request's fields for the selected location. Returns only the name for a whole province or region, and no
  * fields for several locations.
  */
-function place(criteria: readonly Criterion[]): Partial<DeferredRequest> {
+function getRequestLocationFields(criteria: readonly Criterion[]): Partial<DeferredRequest> {
   const location = findLocationCriterion(criteria);
   const selected = location?.selected;
   if (location?.name === "areas") {
@@ -66,7 +66,7 @@ export function getDeferredRequestFields(
     activityid: activity.activityid as string,
     activityTitle: activity.activityTitle as string,
     activityTags: activity.tags,
-    ...place(criteria),
+    ...getRequestLocationFields(criteria),
     ...(resource && getRequestDoctorFields(resource)),
   };
 }

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { getBookingDraft, updateBookingDraft } from "../../../scheduling/booking-draft.ts";
-import { questions } from "../../../scheduling/criteria.ts";
+import { CRITERIA_GROUPS } from "../../../scheduling/criteria.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
 import type { PreselectionFields } from "../criteria/preselection.ts";
 
@@ -29,7 +29,7 @@ export function omitRequestedServices(
   const [firstService] = remainingServices;
   if (!firstService || remainingServices.length === activities.length) return searchFields;
   return {
-    ...omitKeys(searchFields, questions.service),
+    ...omitKeys(searchFields, CRITERIA_GROUPS.service),
     ...firstService,
     ...(remainingServices.length > 1 && {
       all_activityids: remainingServices.map(({ activityid }) => activityid),

@@ -1,7 +1,7 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { UiIcon } from "../../../kit/index.ts";
-import { sanitizeToFormatting } from "../../../kit/sanitize-markup.ts";
+import { sanitizeToFormatting } from "../../../kit/sanitize-html.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { CRITERION_ADDRESS_AREA, CRITERION_LIST_HEIGHT, CRITERION_LOCALIZATION_AREA } from "../criteria/constants.ts";

@@ -6,13 +6,13 @@ import { isLocationCriterion } from "../criteria/criterion-helpers.ts";
 import type { Search } from "../store/create-search.ts";
 import { clearPreviousSelection } from "../store/fetch-lists.ts";
 import { navigateToSearchQuery, updateSearchObjectFromCriteria } from "../store/search-route.ts";
-import { clear, clearCart } from "../store/selection-updates.ts";
+import { clearCart, clearSelection } from "../store/selection-updates.ts";
 import {
   type ClinicPatient,
   formatPatientAddress,
-  getPatientSearchFields,
-  type PatientSearchFieldSettings,
-} from "./patient-search-fields.ts";
+  getPatientPreselection,
+  type PatientPreselectionSettings,
+} from "./patient-preselection.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -20,7 +20,7 @@ declare module "../../../core/config/instance-settings.ts" {
   }
 }
 
-function getPatientSearchFieldSettings({ KIV: { config }, settings }: Search): PatientSearchFieldSettings {
+function getPatientPreselectionSettings({ KIV: { config }, settings }: Search): PatientPreselectionSettings {
   return {
     usesLastInsurance: config.isSettingOn("preSelectLastBookedInsurance"),
     usesLastLocation: config.isSettingOn("kivPrefilterFavoriteLocation"),
@@ -34,7 +34,7 @@ function getPatientSearchFieldSettings({ KIV: { config }, settings }: Search): P
 /** Passes the patient's address to the search, whose address field will use it once. */
 export function applyPatientAddress(search: Search, patient: ClinicPatient): void {
   search.selectedPatientAddress =
-    formatPatientAddress(patient, getPatientSearchFieldSettings(search)) ?? search.selectedPatientAddress;
+    formatPatientAddress(patient, getPatientPreselectionSettings(search)) ?? search.selectedPatientAddress;
 }
 
 /**
@@ -51,7 +51,7 @@ export function updatePatientData(search: Search, patient?: ClinicPatient): void
     }
     const fields = {
       ...searchObject.toJSON(),
-      ...getPatientSearchFields(patient, getPatientSearchFieldSettings(search)),
+      ...getPatientPreselection(patient, getPatientPreselectionSettings(search)),
     };
     searchObject.resetAndLoad(fields, { ...KIV.querystring, ...getState().originalQuery.forceQuerystring });
     navigateToSearchQuery(search, true);
@@ -72,7 +72,7 @@ export function resetSelectedUser(search: Search): void {
   search.store.dispatch(setSelectedUser(null));
   clearCart(search);
   for (const criterion of search.getState().criteria) {
-    clear(search, criterion);
+    clearSelection(search, criterion);
     clearPreviousSelection(search, criterion.name);
   }
   updateSearchObjectFromCriteria(search);

@@ -12,7 +12,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { useSearch, useSearchState } from "../store/search-context.ts";
 import { applyPatientAddress, resetSelectedUser, updatePatientData } from "./apply-patient.ts";
-import type { ClinicPatient } from "./patient-search-fields.ts";
+import type { ClinicPatient } from "./patient-preselection.ts";
 import "./patient.css";
 
 /** Lets an operator choose the patient before everything else, because every list depends on the patient. */

@@ -1,11 +1,11 @@
 import { expect, it } from "vitest";
 import {
   formatPatientAddress,
-  getPatientSearchFields,
-  type PatientSearchFieldSettings,
-} from "./patient-search-fields.ts";
+  getPatientPreselection,
+  type PatientPreselectionSettings,
+} from "./patient-preselection.ts";
 
-const allTurnedOff: PatientSearchFieldSettings = {
+const allTurnedOff: PatientPreselectionSettings = {
   usesLastInsurance: false,
   usesLastLocation: false,
   searchesProvinces: false,
@@ -24,7 +24,7 @@ const patient = {
 };
 const emptyFields = { userid: "1001", insuranceid: "", areaid: "", province: "", region: "", searchByAddress: "" };
 
-it.each<[string, Partial<PatientSearchFieldSettings>, Record<string, string>]>([
+it.each<[string, Partial<PatientPreselectionSettings>, Record<string, string>]>([
   ["only the patient by default", {}, {}],
   ["the last insurance", { usesLastInsurance: true }, { insuranceid: "2" }],
   ["the last location", { usesLastLocation: true }, { areaid: "4" }],
@@ -42,14 +42,14 @@ it.each<[string, Partial<PatientSearchFieldSettings>, Record<string, string>]>([
   ["the flag for a search near an address", { usesAddress: true }, { searchByAddress: "1" }],
   ["the insurance plan that the clinic's own system requires", { usesClinicSystem: true }, { cache_group: "A%B" }],
 ])("the search fields contain %s", (_, settings, expectedFields) =>
-  expect(getPatientSearchFields(patient, { ...allTurnedOff, ...settings })).toEqual({
+  expect(getPatientPreselection(patient, { ...allTurnedOff, ...settings })).toEqual({
     ...emptyFields,
     ...expectedFields,
   }),
 );
 
 it("clears all fields of the previous patient", () =>
-  expect(getPatientSearchFields(undefined, allTurnedOff)).toEqual({ ...emptyFields, userid: "", cache_group: "" }));
+  expect(getPatientPreselection(undefined, allTurnedOff)).toEqual({ ...emptyFields, userid: "", cache_group: "" }));
 
 it("joins the parts of the address without empty ones, and returns null if there is no address", () => {
   expect(formatPatientAddress(patient, { ...allTurnedOff, usesAddress: true })).toBe("Via Mazzini Verona ");

@@ -54,7 +54,7 @@ interface CameraOptions {
 }
 
 /** Resolves when the previous camera is released. The scanner can use only one at a time. */
-let cameraReleased: Promise<unknown> = Promise.resolve();
+let cameraReleasePromise: Promise<unknown> = Promise.resolve();
 
 /** Starts the camera and reads barcodes. Returns a function that stops it. */
 export function startCamera({ target, isAllowed, onPlaying, onDetected, onProblem }: CameraOptions): () => void {
@@ -78,7 +78,7 @@ export function startCamera({ target, isAllowed, onPlaying, onDetected, onProble
     // Browsers offer no camera to pages without HTTPS.
     const { mediaDevices } = navigator;
     if (!mediaDevices?.getUserMedia) return onProblem("failed");
-    await cameraReleased;
+    await cameraReleasePromise;
     if (isStopped) return;
     const permissionStream = await mediaDevices.getUserMedia({ video: true, audio: false });
     for (const track of permissionStream.getTracks()) track.stop();
@@ -100,6 +100,6 @@ export function startCamera({ target, isAllowed, onPlaying, onDetected, onProble
   return () => {
     isStopped = true;
     // Waits only for a camera that was opened. Otherwise an unanswered permission prompt would block the next start.
-    cameraReleased = isCameraOpen ? running.then(release).catch(console.error) : cameraReleased;
+    cameraReleasePromise = isCameraOpen ? running.then(release).catch(console.error) : cameraReleasePromise;
   };
 }

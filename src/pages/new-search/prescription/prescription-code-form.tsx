@@ -2,7 +2,7 @@ import { faIdCard } from "@fortawesome/free-regular-svg-icons";
 import { useEffect, useRef, useState } from "react";
 import { UiButton, UiDivider, UiTextInput, useIsMobilePage } from "../../../kit/index.ts";
 import { createPrescriptionDraftStorage, type PrescriptionDraft } from "../../../records/prescription-draft.ts";
-import { getSearchedOrFoundPrescription, isPrescribedServiceBooked } from "../../../records/prescription-search.ts";
+import { findEnteredPrescription, isPrescribedServiceBooked } from "../../../records/prescription-search.ts";
 import { t } from "../../../translations/translator.ts";
 import { normalizeCode } from "../../../utilities/text.ts";
 import type { PrescriptionFlow } from "../criteria/wizard-state.ts";
@@ -56,7 +56,7 @@ export function PrescriptionCodeForm({ prescriptionFlow }: { prescriptionFlow: P
     else search.KIV.execute("KIV:alert", { type: "danger", msg: details.errorMessage });
   };
 
-  const { prescription_code, activities = [] } = getSearchedOrFoundPrescription(search.KIV) ?? {};
+  const { prescription_code, activities = [] } = findEnteredPrescription(search.KIV) ?? {};
   const hasUnbookedServices = activities.length > 1 && !activities.every(isPrescribedServiceBooked);
   const showsFields = !isMobile || isTyping;
   return (

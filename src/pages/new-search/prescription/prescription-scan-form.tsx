@@ -1,7 +1,7 @@
 import { faIdCard } from "@fortawesome/free-regular-svg-icons";
 import { lazy, Suspense, useReducer, useRef, useState } from "react";
 import { UiButton, UiDialog, UiIcon, UiNotice, UiSpinner, UiTextInput } from "../../../kit/index.ts";
-import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
+import { sanitizeHtml } from "../../../kit/sanitize-html.ts";
 import { t } from "../../../translations/translator.ts";
 import type { PrescriptionFlow } from "../criteria/wizard-state.ts";
 import { useSearch } from "../store/search-context.ts";
@@ -117,7 +117,7 @@ function ScanSteps({ prescriptionFlow, close }: { prescriptionFlow: Prescription
         <div role="alert">
           <UiNotice type="danger">
             {/* biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized */}
-            <span dangerouslySetInnerHTML={sanitizeMarkup(errorMessage)} />
+            <span dangerouslySetInnerHTML={sanitizeHtml(errorMessage)} />
           </UiNotice>
         </div>
       )}

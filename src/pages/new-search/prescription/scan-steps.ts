@@ -87,7 +87,7 @@ const getStateAtStep = (state: ScanState, step: ScanStepName): ScanState => ({
   isTyped: false,
 });
 
-function confirm(state: ScanState): ScanState {
+function getConfirmedState(state: ScanState): ScanState {
   const { step, input } = state;
   const nextState = { ...state, [fields[step]]: input, isDetected: false };
   if (step === "ID_NUMBER") return nextState;
@@ -113,7 +113,7 @@ export function scanReducer(state: ScanState, event: ScanEvent): ScanState {
       if (state.isTyped || (step !== "NRE_SINGLE_CODE" && [first, second].includes(event.code))) return state;
       return { ...state, input: event.code, isDetected: true };
     case "confirm":
-      return canConfirmInput(state) ? confirm(state) : state;
+      return canConfirmInput(state) ? getConfirmedState(state) : state;
     case "back":
       return getStateAtStep(state, step === "ID_NUMBER" && second ? "NRE_DOUBLE_CODE" : "NRE_SINGLE_CODE");
     case "retry":

@@ -1,6 +1,6 @@
 import { expect, it, vi } from "vitest";
 import { createTestWindowStore, fakeKiv } from "../../../core/testing.ts";
-import { getPrescriptionSearch, getSearchedOrFoundPrescription } from "../../../records/prescription-search.ts";
+import { findEnteredPrescription, getPrescriptionSearch } from "../../../records/prescription-search.ts";
 import { SearchObject } from "../../../records/search-object.ts";
 import { derivePrescriptionFlow } from "../criteria/wizard-state.ts";
 import type { Search } from "../store/create-search.ts";
@@ -59,6 +59,6 @@ it.each([
   const search = { KIV, searchObject: new SearchObject() } as Search;
   startPrescriptionSearch(search, await fetchPrescriptionDetails(search, "C", "I"), "C", "I", flow);
   expect(openPage.mock.calls.map(([name]) => name)).toEqual([expectedEvent]);
-  expect(getSearchedOrFoundPrescription(KIV)?.activities?.length).toBe(savedServiceCount);
+  expect(findEnteredPrescription(KIV)?.activities?.length).toBe(savedServiceCount);
   expect(getPrescriptionSearch(KIV)).toBeUndefined();
 });

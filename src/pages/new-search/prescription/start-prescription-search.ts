@@ -1,16 +1,16 @@
 import { getResponseItems, type Id } from "../../../core/platform-data.ts";
-import { refreshPrescribedServices } from "../../../records/fetch-prescribed-services.ts";
 import { createPrescriptionDraftStorage } from "../../../records/prescription-draft.ts";
 import { findPrescriptionPatient } from "../../../records/prescription-patient.ts";
+import { refetchPrescribedServices } from "../../../records/prescription-requests.ts";
 import {
   isPrescribedServiceBooked,
   type PrescriptionSearch,
-  saveFoundPrescription,
+  savePrescriptionWithoutService,
 } from "../../../records/prescription-search.ts";
 import { addPatientToRoute } from "../../../scheduling/booking-draft.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { encodeFormData } from "../../../utilities/query.ts";
+import { encodePlatformQuery } from "../../../utilities/query.ts";
 import type { PrescriptionFlow } from "../criteria/wizard-state.ts";
 import { fetchPrescription, type PrescribedService } from "../requests.ts";
 import type { Search } from "../store/create-search.ts";
@@ -49,7 +49,7 @@ export function startPrescriptionSearch(
   flow: PrescriptionFlow,
 ): void {
   createPrescriptionDraftStorage(search.KIV, search.searchObject.get("userid")).complete(code);
-  saveFoundPrescription(search.KIV, bookingState);
+  savePrescriptionWithoutService(search.KIV, bookingState);
   if (bookingState?.activities?.some(isPrescribedServiceBooked)) {
     openPrescriptionsPage(search);
     return;
@@ -59,8 +59,8 @@ export function startPrescriptionSearch(
   const userid = patient ?? search.searchObject.get("userid");
   search.KIV.trigger(
     "search:query",
-    encodeFormData({ ...query, ...(!empty(userid) && { userid }) }),
-    encodeFormData(forced),
+    encodePlatformQuery({ ...query, ...(!empty(userid) && { userid }) }),
+    encodePlatformQuery(forced),
   );
 }
 
@@ -83,7 +83,7 @@ export async function fetchPrescriptionDetails(
   const [response, patient, bookingState] = await Promise.all([
     fetchPrescription(KIV, code, idnumber),
     findPrescriptionPatient(KIV, idnumber),
-    refreshPrescribedServices(KIV, { prescription_code: code, user_idnumber: idnumber }),
+    refetchPrescribedServices(KIV, { prescription_code: code, user_idnumber: idnumber }),
   ]);
   if (!response) return { services: [], errorMessage: t("Service Not Reachable") };
   const services = response.result === "OK" ? getResponseItems(response.return) : [];

@@ -1,6 +1,6 @@
 import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
 import { isForAccountHolder } from "../../../scheduling/booking-draft.ts";
-import { questions } from "../../../scheduling/criteria.ts";
+import { CRITERIA_GROUPS } from "../../../scheduling/criteria.ts";
 import { isSearchWithPrescription } from "../../../scheduling/search-insurance.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
@@ -51,10 +51,11 @@ export interface CriterionList {
   selectedDoctorGroup?: CriterionItem;
 }
 
-const failed: ListResponse = { records: [], error: LIST_ERROR_KEY };
+const failedListResponse: ListResponse = { records: [], error: LIST_ERROR_KEY };
 
 /** Returns an error instead of rejecting, so that the card shows it and the next list is still fetched. */
-const catchListError = (response: Promise<ListResponse>): Promise<ListResponse> => response.catch(() => failed);
+const catchListError = (response: Promise<ListResponse>): Promise<ListResponse> =>
+  response.catch(() => failedListResponse);
 
 async function fetchFirstDayList({ KIV, settings }: Search): Promise<ListResponse> {
   const day = settings.fetchesFirstDate ? await fetchFirstFreeDay(KIV).catch(() => undefined) : undefined;
@@ -75,7 +76,10 @@ async function fetchDoctors(
   const location = findLocationCriterion(criteria);
   const isLocationForced = [KIV.querystring, originalQuery.forceQuerystring].some(({ areaid }) => !empty(areaid));
   if (!location || isLocationForced || !isLastBookedAreaAutoSelected(location, settings)) return fetchList(query);
-  const [localDoctors, allDoctors] = await Promise.all([fetchList(query), fetchList(omitKeys(query, questions.place))]);
+  const [localDoctors, allDoctors] = await Promise.all([
+    fetchList(query),
+    fetchList(omitKeys(query, CRITERIA_GROUPS.location)),
+  ]);
   const { selected, cart } = location;
   const { title } = (isGroupedItem(selected) ? selected.subItem : cart[0]) ?? {};
   const id = idKeyLogic("resources", findCriterion(criteria, "resources")?.keys ?? []);
@@ -180,7 +184,7 @@ async function fetchGroupedList(search: Search, criterion: Criterion): Promise<C
   const fetchLevel = (entity: CatalogueEntity) =>
     catchListError(fetchCatalogueList(search.KIV, entity, createGroupedListQuery(search, criterion, entity)));
   const groups = await fetchLevel(groupEntity);
-  const members = groups.error ? failed : await fetchLevel(memberEntity);
+  const members = groups.error ? failedListResponse : await fetchLevel(memberEntity);
   const error = groups.error ?? members.error;
   const listContent = createGroupedListContent(
     criterion,

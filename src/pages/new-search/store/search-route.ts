@@ -9,7 +9,7 @@ import { idKeyLogic } from "../criteria/criterion-helpers.ts";
 import {
   createDraftEvents,
   FIELDS_WITHOUT_CRITERION,
-  getPendingSelectionFields,
+  getPendingSearchFields,
   getSelectedSearchFields,
 } from "../criteria/search-fields.ts";
 import type { Search } from "./create-search.ts";
@@ -45,7 +45,7 @@ function createSearchRoute(search: Search, searchObject: SearchObject): string {
 /** Returns the search including the items that will be selected after their lists have loaded. */
 export function getSearchWithPendingSelections(search: Search): SearchObject {
   const complete = search.searchObject.clone();
-  const pendingFields = Object.entries(getPendingSelectionFields(search.getState().criteria));
+  const pendingFields = Object.entries(getPendingSearchFields(search.getState().criteria));
   const missingFields = pendingFields.filter(([name, value]) => !realEmpty(value) && realEmpty(complete.get(name)));
   complete.set(Object.fromEntries(missingFields));
   return complete;

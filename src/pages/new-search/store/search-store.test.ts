@@ -16,7 +16,7 @@ import { retryCriterion, startFetchingLists } from "./fetch-lists.ts";
 import { fetchMissingTitles } from "./missing-titles.ts";
 import { getAvailabilitiesRoute } from "./search-route.ts";
 import { openAddressInput, selectCriterion, selectedCombinedCriterion } from "./select-criterion.ts";
-import { addToCart, clearServices, deleteFromCart } from "./service-cart.ts";
+import { addToCart, clearServiceCriterion, deleteFromCart } from "./service-cart.ts";
 
 const createService = (activityid: string, typologyid: string, fields: PlatformRecord = {}) => ({
   id: activityid,
@@ -782,7 +782,7 @@ it("keeps several services when the insurance changes, unless the user has remov
   const getCartIds = () => page.search.getState().multipleCart.cart.map(({ activityid }) => activityid);
   page.selectItem("insurances", "7");
   await vi.waitFor(() => expect(getCartIds()).toEqual(["101", "201"]));
-  clearServices(page.search);
+  clearServiceCriterion(page.search);
   page.selectItem("insurances", "8");
   await vi.waitFor(() => expect(page.getCriterion("activities")?.hasFetched).toBe(true));
   expect(getCartIds()).toEqual([]);

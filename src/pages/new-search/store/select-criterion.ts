@@ -20,10 +20,10 @@ import { updateSearchObjectFromCriteria } from "./search-route.ts";
 import { selectBundleActivity } from "./select-bundle.ts";
 import {
   applyBookabilityVisibility,
-  clear,
   clearAndUpdateVisibility,
   clearCart,
   clearLastBookedAreaForDoctor,
+  clearSelection,
   formatSelectionTitle,
   resetLaterCriteria,
 } from "./selection-updates.ts";
@@ -51,7 +51,7 @@ export function selectCriterion(
   AnalyticsSender.send(ANALYTICS_EVENTS.CRITERION_CHOSEN, { [name]: selectedTitle });
   if (name === "activities") clearCart(search);
   clearLastBookedAreaForDoctor(search, selection);
-  if (isNoSelection(selection)) clear(search, criterion);
+  if (isNoSelection(selection)) clearSelection(search, criterion);
   else if (name === "areas" && !isGroupedItem(selection)) {
     search.dispatch({ type: "INSERT_IN_CRITERION_CART", name, values: selection, insideCart: insideCriterionCart });
   }

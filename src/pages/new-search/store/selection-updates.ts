@@ -29,7 +29,7 @@ export function applyBookabilityVisibility(search: Search, name: CriterionName, 
     search.dispatch(action);
 }
 
-export function clear(search: Search, criterion: Criterion): void {
+export function clearSelection(search: Search, criterion: Criterion): void {
   const { name } = criterion;
   const type = name === COMBINED_CRITERION ? "CLEAR_COMBINED_SELECTION" : "CLEAR_SELECTION";
   search.dispatch({ type, name, selectedTitle: placeholderTitle(criterion) });
@@ -39,7 +39,7 @@ export function clear(search: Search, criterion: Criterion): void {
 export function clearAndUpdateVisibility(search: Search, name: CriterionName): void {
   const criterion = findCriterion(search.getState().criteria, name);
   if (!criterion) return;
-  clear(search, criterion);
+  clearSelection(search, criterion);
   applyBookabilityVisibility(search, name, noSelectionItem(""));
 }
 
@@ -107,7 +107,7 @@ export function resetLaterCriteria(search: Search, name: CriterionName): void {
   for (const laterCriterion of criteria.slice(getCriterionIndex(criteria, name) + 1)) {
     setPreviousSelection(search, laterCriterion);
     if (laterCriterion.name === "activities") clearCart(search);
-    clear(search, laterCriterion);
+    clearSelection(search, laterCriterion);
     search.dispatch({ type: "CLEAR_RESPONSE", name: laterCriterion.name });
   }
 }

@@ -36,7 +36,7 @@ export function deleteFromCart(search: Search, activityid: string): void {
   const activities = findCriterion(criteria, "activities");
   const { selected, data } = activities ?? {};
   if (multipleCart.cart.length === 0) {
-    clearServices(search);
+    clearServiceCriterion(search);
     return;
   }
   const [firstService] = findGroupedItems(data ?? [], multipleCart.cart);
@@ -46,7 +46,7 @@ export function deleteFromCart(search: Search, activityid: string): void {
 }
 
 /** Clears all services of the cart, or the bundle. */
-export function clearServices(search: Search): void {
+export function clearServiceCriterion(search: Search): void {
   clearCart(search);
   clearAndUpdateVisibility(search, "activities");
   resetLaterCriteria(search, "activities");

@@ -1,12 +1,12 @@
 import type { Id } from "../../../core/platform-data.ts";
 import { UiIcon, type UiIconName, useKiv } from "../../../kit/index.ts";
-import { markAppointmentIfPaidOnDevice } from "../../../records/mark-if-paid-on-device.ts";
+import { applyPendingPaymentToAppointment } from "../../../records/apply-pending-payment.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { getReservationStatusTag } from "../../../records/reservation-status.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import { getServiceName } from "../../../utilities/service-name.ts";
 import type { AppointmentItem } from "../appointment-item.ts";
 import { useIsSearchingNextPatient } from "../store.ts";
@@ -30,14 +30,17 @@ export function AppointmentRow({
   onCancel,
 }: AppointmentRowProps) {
   const KIV = useKiv();
-  const { status_class, status_text } = getReservationStatusTag(KIV, markAppointmentIfPaidOnDevice(KIV, reservation));
-  const isLocationVisible = !toWholeNumber(reservation.isHiddenArea) && KIV.config.isSearchWidgetEnabled("areas");
+  const { status_class, status_text } = getReservationStatusTag(
+    KIV,
+    applyPendingPaymentToAppointment(KIV, reservation),
+  );
+  const isLocationVisible = !toInteger(reservation.isHiddenArea) && KIV.config.isSearchWidgetEnabled("areas");
   const doctor = KIV.config.isSearchWidgetEnabled("resources") && reservation.name;
   const details = [doctor, isLocationVisible && (reservation.webTitle || reservation.areaTitle)].filter(
     (part) => !empty(part),
   );
   const isSearchingNextPatient = useIsSearchingNextPatient();
-  const canReschedule = item.isReschedulable && toWholeNumber(reservation.is_reschedulable) === 1;
+  const canReschedule = item.isReschedulable && toInteger(reservation.is_reschedulable) === 1;
   return (
     <div className="qv-patient-row">
       <div className="qv-patient-row__when">

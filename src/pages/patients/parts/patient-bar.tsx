@@ -1,7 +1,7 @@
 import { useEffect, useRef } from "react";
 import { canAppMoveFocus, moveFocusTo } from "../../../core/page/focus.ts";
 import { UiBadge, UiButton, UiTooltip, useKiv } from "../../../kit/index.ts";
-import { PatientLine } from "../../../staff/patient-line.tsx";
+import { PatientNameAndAge } from "../../../staff/patient-name-and-age.tsx";
 import { t } from "../../../translations/translator.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { getPatientsReturnRoute, startBookingForPatient } from "../book-for-patient.ts";
@@ -47,9 +47,9 @@ export function PatientBar() {
     <>
       <div className="qv-patient-bar" data-e2eid="patient-bar">
         <div ref={nameElement} className="qv-patient-bar__who">
-          <PatientLine name={formatPatientName(card)} birthday={card.birthday}>
+          <PatientNameAndAge name={formatPatientName(card)} birthday={card.birthday}>
             {!isMobile && tags}
-          </PatientLine>
+          </PatientNameAndAge>
         </div>
         {!isMobile && editButton}
         {KIV.TM.isMenuPageVisibileForUserRole("search") && (

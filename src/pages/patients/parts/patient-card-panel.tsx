@@ -1,5 +1,5 @@
 import { UiButton, UiIcon, useKiv } from "../../../kit/index.ts";
-import { formatCalledPatientName, useVoiceCall } from "../../../staff/voice-call.ts";
+import { formatCalledPatientName, useVoipCall } from "../../../staff/voip-call.ts";
 import { t } from "../../../translations/translator.ts";
 import type { CardEntry, CardGroup } from "../patient-card.ts";
 import { useConsoleState, useIsSearchingNextPatient } from "../store.ts";
@@ -75,7 +75,7 @@ function EmailLink({ address }: { address: string }) {
 function CallButton({ number }: { number: string }) {
   const KIV = useKiv();
   const card = useConsoleState((state) => state.user.data);
-  const { call, isBusy } = useVoiceCall();
+  const { call, isBusy } = useVoipCall();
   const isSearchingNextPatient = useIsSearchingNextPatient();
   const startCall = () =>
     call({ memberid: card.memberid ?? "", name: formatCalledPatientName(card), fromNewPatientsPage: true });

@@ -9,7 +9,7 @@ import { isReservationCancelled } from "../../../records/reservation-status.ts";
 import { refetchAppointment } from "../../../shell/refetch-appointment.ts";
 import { ConsoleCancelDialog } from "../../../staff/cancel-dialog.tsx";
 import { isSameStartTime } from "../../../utilities/clock.ts";
-import { escapeMarkup } from "../../../utilities/text.ts";
+import { escapeHtml } from "../../../utilities/text.ts";
 import { cancelPatientAppointment, reloadAppointments } from "../console-thunks.ts";
 import { formatPatientName } from "../patient-card.ts";
 import { usePatientsApp } from "../patients-context.ts";
@@ -59,7 +59,7 @@ export function useCancellationDialog({ checksNotice = false } = {}) {
     }
     // The alert names the appointment, because it may still be shown when staff cancel the next one.
     const { subject, subjectName } = getAppointmentChangeTrackerFields(KIV, latestReservation);
-    KIV.execute("KIV:alert", { ...refusal, subject, msg: `${escapeMarkup(subjectName)}: ${refusal.msg}` });
+    KIV.execute("KIV:alert", { ...refusal, subject, msg: `${escapeHtml(subjectName)}: ${refusal.msg}` });
     refusalAlert.current = KIV.alertRegion.currentView;
   };
   // Takes the name from the appointment if no patient is selected, because the list then has appointments of several

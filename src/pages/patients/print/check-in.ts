@@ -1,15 +1,15 @@
 import { constants } from "../../../core/constants.ts";
-import { toInstanceClock } from "../../../core/formats/date-helpers.ts";
+import { shiftToInstanceTimeZone } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { NumericValue } from "../../../core/platform-data.ts";
-import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
+import { sanitizeHtml } from "../../../kit/sanitize-html.ts";
 import { getCheckinCodeInfo } from "../../../records/checkin-code.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getReservationEndDate, isOnSiteReservation, isPatientExpected } from "../../../records/reservation-status.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { myPositionIn } from "../../../utilities/distance.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -30,7 +30,7 @@ const isPatientStillExpected = (KIV: Kiv, reservation: ReservationFields): boole
 
 export function getCheckinValues(KIV: Kiv, reservation: ReservationFields) {
   const { config } = KIV;
-  const mode = toWholeNumber(config.getInstanceConfig("showCheckinCode"));
+  const mode = toInteger(config.getInstanceConfig("showCheckinCode"));
   const info = getCheckinCodeInfo(KIV, reservation, {
     showCheckinCode: CHECKIN_CODE_DISPLAY_MODES.includes(mode) ? mode : 0,
     checkinCodeType: config.getInstanceConfig("checkinCodeType"),
@@ -44,7 +44,7 @@ export function getCheckinValues(KIV: Kiv, reservation: ReservationFields) {
     forceShowCheckinButton: isDemo,
     checkin_code_displayed: info.checkin_code_displayed,
     checkin_code_displayed_size: info.checkin_code_displayed_size,
-    checkinMessage: sanitizeMarkup(info.msg ?? "").__html,
+    checkinMessage: sanitizeHtml(info.msg ?? "").__html,
     checkinPicture: info.checkincode_image_url,
     isCheckinPicture: info.type !== constants.CHECKIN_NUMERIC,
     isCheckinBarcode: info.type === constants.CHECKIN_BARCODE,
@@ -53,7 +53,7 @@ export function getCheckinValues(KIV: Kiv, reservation: ReservationFields) {
 
 /** Returns the clinic's current calendar day as the platform writes it: midnight UTC, in Unix seconds. */
 export function getClinicDayTimestamp(KIV: Kiv, date = new Date()): number {
-  const clinicDate = toInstanceClock(KIV, date);
+  const clinicDate = shiftToInstanceTimeZone(KIV, date);
   return Date.UTC(clinicDate.getFullYear(), clinicDate.getMonth(), clinicDate.getDate()) / 1000;
 }
 

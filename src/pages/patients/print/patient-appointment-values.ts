@@ -1,22 +1,22 @@
 import { getCountryName } from "../../../core/formats/countries.ts";
 import { formatClockTime } from "../../../core/formats/human-dates.ts";
-import { canShowPrice, isFreeOfCharge } from "../../../core/formats/money.ts";
+import { canShowPrice, isZeroOrMissingPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Flag } from "../../../core/platform-data.ts";
 import { createNoteHtml } from "../../../kit/clinic/create-note-html.ts";
-import { sanitizeClinicMarkup } from "../../../kit/sanitize-markup.ts";
+import { sanitizeClinicHtml } from "../../../kit/sanitize-html.ts";
+import { applyPendingPaymentToAppointment } from "../../../records/apply-pending-payment.ts";
 import { CUSTOM_BUTTON_NAMES, getCustomButtonLabel } from "../../../records/custom-buttons.ts";
-import { markAppointmentIfPaidOnDevice } from "../../../records/mark-if-paid-on-device.ts";
 import { getPaymentDeadlineSentence } from "../../../records/payment-deadline.ts";
 import {
-  getSearchedOrFoundPrescription,
+  findEnteredPrescription,
   hasMatchingIdNumber,
   isPrescribedServiceBooked,
 } from "../../../records/prescription-search.ts";
 import type { Reservation } from "../../../records/reservation.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import {
-  activityNotice,
+  getPatientServiceDescription,
   getPreparationNotice,
   getServiceDescription,
   isAddressVisible,
@@ -34,7 +34,7 @@ import {
 import { createReservationStatusInfo } from "../../../records/reservation-status-info.ts";
 import { getTranslationLanguage, t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import { normalizeCode } from "../../../utilities/text.ts";
 import { getPaymentNotice, isOnlinePaymentPending } from "../appointment-item.ts";
 import { getCheckinValues } from "./check-in.ts";
@@ -46,13 +46,13 @@ declare module "../../../core/config/instance-settings.ts" {
 }
 
 const sanitizeNotice = (markup?: string | null): string =>
-  markup && !empty(markup) ? sanitizeClinicMarkup(markup).__html : "";
+  markup && !empty(markup) ? sanitizeClinicHtml(markup).__html : "";
 
 /** Returns the clinic's notices as sanitized HTML. The screen and the printed page have different texts. */
 function getNoticeValues(KIV: Kiv, reservation: ReservationFields) {
   return {
     toShowReservationNotice: sanitizeNotice(getServiceDescription(KIV, reservation)),
-    toPrintReservationNotice: sanitizeNotice(activityNotice(KIV, reservation)),
+    toPrintReservationNotice: sanitizeNotice(getPatientServiceDescription(KIV, reservation)),
     toShowResourceNotice: sanitizeNotice(resourceNotice(KIV, reservation)),
     toPrintResourceNotice: sanitizeNotice(reservation.notice),
     preparation: sanitizeNotice(getPreparationNotice(KIV, reservation)),
@@ -69,8 +69,8 @@ function getAdditionalInformation(KIV: Kiv, reservation: ReservationFields): str
 
 function getPriceValues(KIV: Kiv, reservation: ReservationFields) {
   const labels = { listPrice: t("Kiv Total Price"), total: t("Total: price") };
-  const reservationWithPayment = markAppointmentIfPaidOnDevice(KIV, reservation);
-  const displayedRows = isFreeOfCharge(reservation.activityPrice)
+  const reservationWithPayment = applyPendingPaymentToAppointment(KIV, reservation);
+  const displayedRows = isZeroOrMissingPrice(reservation.activityPrice)
     ? []
     : [...getPriceRows(KIV, reservationWithPayment, labels), ...getOnlinePriceRows(KIV, reservationWithPayment)];
   return { showPrice: canShowPrice(KIV, reservation) && displayedRows.length > 0, prices: displayedRows };
@@ -100,7 +100,7 @@ function getLocationValues(KIV: Kiv, reservation: ReservationFields) {
  * must also belong to this patient, because they look at other people's appointments too.
  */
 function hasPartlyBookedPrescription(KIV: Kiv, reservation: ReservationFields): boolean {
-  const prescription = getSearchedOrFoundPrescription(KIV);
+  const prescription = findEnteredPrescription(KIV);
   const { activities = [] } = prescription ?? {};
   if (!prescription || !activities.some(isPrescribedServiceBooked) || activities.every(isPrescribedServiceBooked))
     return false;
@@ -118,12 +118,12 @@ export function getPatientAppointmentValues(KIV: Kiv, record: Reservation) {
   const reservation = record.toJSON();
   const { isHiddenResource, is_machine, insuranceTitle, resource_face_img_link, area_face_img_link } = reservation;
   const showResources =
-    KIV.config.isSearchWidgetEnabled("resources") && !toWholeNumber(isHiddenResource) && empty(is_machine);
+    KIV.config.isSearchWidgetEnabled("resources") && !toInteger(isHiddenResource) && empty(is_machine);
   const picture = showResources
     ? resource_face_img_link || "doctor-avatar-default.svg"
     : area_face_img_link || "hospital-avatar-default.svg";
   const texts = getNoticeValues(KIV, reservation);
-  const status = createReservationStatusInfo(KIV, markAppointmentIfPaidOnDevice(KIV, reservation));
+  const status = createReservationStatusInfo(KIV, applyPendingPaymentToAppointment(KIV, reservation));
   const needsPaymentMethod =
     isPaymentMethodNoticeVisible(KIV, reservation) &&
     empty(KIV.getLoggedUserDataField("user_payment")) &&

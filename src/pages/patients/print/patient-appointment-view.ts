@@ -5,6 +5,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { notifyIfFailed } from "../../../core/page/change-tracker.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { getPageGlobals } from "../../../core/start/globals.ts";
+import { View, type ViewEvents } from "../../../framework/index.ts";
 import { getAppointmentNameWithTime } from "../../../records/appointment-name.ts";
 import { addToCalendar, addToWallet } from "../../../records/calendar-and-wallet.ts";
 import { fetchCheckinCodeImage } from "../../../records/checkin-code.ts";
@@ -14,9 +15,8 @@ import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientId } from "../../../records/reservation-patient.ts";
 import { fetchUncachedReservation } from "../../../records/reservation-requests.ts";
 import { addPatientToRoute } from "../../../scheduling/booking-draft.ts";
-import { View, type ViewEvents } from "../../../screen/index.ts";
 import { openRightMap } from "../../../services/navigation-apps.ts";
-import { registerIcons } from "../../../shell/icons.ts";
+import { registerIcons } from "../../../shell/icon-classes.ts";
 import { hasSameStartAndStatus, refetchAppointment } from "../../../shell/refetch-appointment.ts";
 import { getOngoingAppointmentLink } from "../../../staff/ongoing-appointment.ts";
 import { canOnlyColleaguesChange } from "../../../staff/staff-permissions.ts";
@@ -40,7 +40,7 @@ registerIcons({
 });
 
 declare module "../../../core/kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     "reservations:checkin:done": [resid: Id];
   }
 }

@@ -1,15 +1,15 @@
 import { usesNewerPage } from "../../../core/config/newer-pages.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { offerRetryIfPageIsMissing } from "../../../core/navigation/page-problem.ts";
+import { offerRetryIfPageIsMissing } from "../../../core/navigation/error-page.ts";
 import { goBackToList } from "../../../core/navigation/return-route.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import { NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
+import { appRouter } from "../../../framework/index.ts";
 import type { Reservation } from "../../../records/reservation.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientId } from "../../../records/reservation-patient.ts";
 import { fetchUncachedReservation } from "../../../records/reservation-requests.ts";
 import { isPaymentStarted } from "../../../records/reservation-status.ts";
-import { history } from "../../../screen/index.ts";
 import { savePaymentResultFromUrl } from "../../../services/payment-result.ts";
 import { buildPaymentKey, findPendingPayment } from "../../../services/pending-payments.ts";
 import { showPageLoading } from "../../../shell/page-loading.ts";
@@ -27,7 +27,7 @@ export interface PatientAppointmentOptions {
 }
 
 /** Returns the appointment that was just booked or rescheduled on another page, if its id is the one in the route. */
-function findJustChangedReservation(KIV: Kiv, app: PatientsApp, id: Id): Reservation | undefined {
+function takeJustChangedReservation(KIV: Kiv, app: PatientsApp, id: Id): Reservation | undefined {
   const isJustBooked = !empty(KIV.localStorage.get("from_summary_reservation"));
   KIV.localStorage.unset("from_summary_reservation");
   const candidates = [isJustBooked ? app.lastReservationAdded : null, app.lastReservationModified];
@@ -70,7 +70,7 @@ export async function showPatientAppointment(
     savePaymentResultAndWarnStaff(KIV, reservation.attributes);
     return view;
   };
-  const storedReservation = findJustChangedReservation(KIV, app, id);
+  const storedReservation = takeJustChangedReservation(KIV, app, id);
   const loadedReservation =
     app.reservations.find((reservation) => String(reservation.get("resid")) === String(id)) ?? storedReservation;
   if (loadedReservation) {
@@ -85,7 +85,7 @@ export async function showPatientAppointment(
   } else if (!response || response.exception === NO_RESPONSE_EXCEPTION) {
     offerRetryIfPageIsMissing(KIV);
   } else {
-    history.runWithRedirects(() => openConsole(KIV, querystring));
+    appRouter.runWithRedirects(() => openConsole(KIV, querystring));
     KIV.execute("KIV:alert", { type: "danger", msg: t("Reservation Not Available") });
   }
 }

@@ -2,14 +2,19 @@ import { expect, it, vi } from "vitest";
 import { fakeKiv } from "../../../core/testing.ts";
 import { paymentMethodNames } from "../../../services/payment-methods.ts";
 import type { PaymentModel } from "../payment-types.ts";
-import { getQueryFields } from "./form-post/conekta-data.ts";
-import { openPageWhenClosed } from "./form-post/in-app-payment.ts";
 import { parseCheckoutResult } from "./getnet/index.ts";
 import { loadProvider } from "./index.ts";
 import { findCardBrand } from "./paymill/card-brand.ts";
-import { convertToCents, createTokenRequest, formatTypedExpiry, parseExpiry } from "./paymill/card-token-request.ts";
+import {
+  createTokenRequest,
+  formatTypedExpiry,
+  parseAmountToCents,
+  parseExpiry,
+} from "./paymill/card-token-request.ts";
 import type { Paymill } from "./paymill/sdk.ts";
 import { getSignedFormName } from "./redsys/index.ts";
+import { getQueryFields } from "./without-card-editor/conekta-data.ts";
+import { openPageWhenClosed } from "./without-card-editor/open-page-when-closed.ts";
 
 it.each(paymentMethodNames)("loads the view of the payment method %s", async (method) => {
   const KIV = fakeKiv({ retryLoad: async (load: () => Promise<unknown>) => load().catch(() => undefined) });
@@ -40,7 +45,7 @@ it.each([
   ["19.99", 1999],
   ["0.29", 29],
   [0.1, 10],
-])("converts %s to cents", (amount, expected) => expect(convertToCents(amount)).toBe(expected));
+])("converts %s to cents", (amount, expected) => expect(parseAmountToCents(amount)).toBe(expected));
 
 it.each([
   ["12/25", ["12", "2025"]],

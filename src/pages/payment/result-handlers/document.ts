@@ -1,4 +1,4 @@
-import { isFreeOfCharge } from "../../../core/formats/money.ts";
+import { isZeroOrMissingPrice } from "../../../core/formats/money.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { isPageAllowedForLink } from "../../../core/session/link-session.ts";
 import { isPaymentReceived, isPaymentStarted } from "../../../records/reservation-status.ts";
@@ -13,7 +13,7 @@ import {
   createDangerAlert,
   createSuccessAlert,
   createWarningAlert,
-  deleteSavedAttemptAndGetPaidText,
+  deletePendingPaymentAndGetPaidText,
   removePaymentPageFromHistory,
   returnToOpener,
   returnToOpenerOrShowResult,
@@ -77,12 +77,12 @@ export const createDocumentResultHandlers: CreateResultHandlers = (KIV, entity, 
 
   return {
     redirectIfNotPayable() {
-      const isNothingToPay = isPaymentStarted(entity) || isFreeOfCharge(entity.price);
+      const isNothingToPay = isPaymentStarted(entity) || isZeroOrMissingPrice(entity.price);
       if (isNothingToPay)
         showDocument(
           createSuccessAlert(
             isPaymentStarted(entity)
-              ? deleteSavedAttemptAndGetPaidText(KIV, key, entity, t("Request Already Paid"))
+              ? deletePendingPaymentAndGetPaidText(KIV, key, entity, t("Request Already Paid"))
               : t("Kiv Payment Nothing Due"),
           ),
         );

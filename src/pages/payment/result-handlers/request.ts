@@ -7,7 +7,7 @@ import {
   type CreateResultHandlers,
   createDangerAlert,
   createSuccessAlert,
-  deleteSavedAttemptAndGetPaidText,
+  deletePendingPaymentAndGetPaidText,
   hasPaymentStatusChanged,
   returnToOpenerOrShowResult,
 } from "./result-handlers.ts";
@@ -25,7 +25,7 @@ export const createRequestResultHandlers: CreateResultHandlers = (KIV, entity, i
   return {
     redirectIfNotPayable() {
       if (!isPaymentStarted(entity)) return false;
-      const paidText = deleteSavedAttemptAndGetPaidText(KIV, key, entity, t("Request Already Paid"));
+      const paidText = deletePendingPaymentAndGetPaidText(KIV, key, entity, t("Request Already Paid"));
       showResult(createSuccessAlert(paidText));
       return true;
     },

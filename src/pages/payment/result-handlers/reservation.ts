@@ -1,4 +1,4 @@
-import { isFreeOfCharge } from "../../../core/formats/money.ts";
+import { isZeroOrMissingPrice } from "../../../core/formats/money.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { getAppointmentNameWithTime } from "../../../records/appointment-name.ts";
 import {
@@ -10,9 +10,9 @@ import {
 import { buildPaymentKey } from "../../../services/pending-payments.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
-import { escapeMarkup } from "../../../utilities/text.ts";
-import { getCancelledPaymentText } from "../changes.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
+import { escapeHtml } from "../../../utilities/text.ts";
+import { getCancelledAppointmentPaymentText } from "../changes.ts";
 import { openKioskEndOrDefaultPage } from "../kiosk-end-page.ts";
 import { getPayableAmount } from "../payment-model.ts";
 import type { PayableRecord } from "../payment-types.ts";
@@ -23,7 +23,7 @@ import {
   createDangerAlert,
   createSuccessAlert,
   createWarningAlert,
-  deleteSavedAttemptAndGetPaidText,
+  deletePendingPaymentAndGetPaidText,
   hasPaymentStatusChanged,
   removePaymentPageFromHistory,
   returnToOpener,
@@ -59,9 +59,9 @@ export const createReservationResultHandlers: CreateResultHandlers = (KIV, entit
    * empty text for staff, who see the patient's name instead.
    */
   const getAppointmentPrefix = (currentRecord: PayableRecord) =>
-    KIV.isAdminLoggedIn() ? "" : `${escapeMarkup(getAppointmentNameWithTime(KIV, currentRecord))}: `;
+    KIV.isAdminLoggedIn() ? "" : `${escapeHtml(getAppointmentNameWithTime(KIV, currentRecord))}: `;
   const handleCancelled = (currentRecord: PayableRecord) => {
-    const text = getCancelledPaymentText(currentRecord);
+    const text = getCancelledAppointmentPaymentText(currentRecord);
     if (isPaymentStarted(currentRecord)) showAppointment(createWarningAlert(text), true);
     else showAppointmentList(createWarningAlert(`${getAppointmentPrefix(currentRecord)}${text}`), true);
   };
@@ -73,13 +73,13 @@ export const createReservationResultHandlers: CreateResultHandlers = (KIV, entit
         showAppointmentList(createDangerAlert(t("Kiv Payment Provider Error")), true);
       } else if (empty(entity.resid)) {
         showAppointmentList(createDangerAlert(t("Reservation Not Available")));
-      } else if (unpayableStatuses.includes(toWholeNumber(entity.is_pending))) {
+      } else if (unpayableStatuses.includes(toInteger(entity.is_pending))) {
         showAppointment(
           createWarningAlert(
-            isPaymentStarted(entity) ? getCancelledPaymentText(entity) : t("KIV Reservation Not Payable"),
+            isPaymentStarted(entity) ? getCancelledAppointmentPaymentText(entity) : t("KIV Reservation Not Payable"),
           ),
         );
-      } else if (!isPaymentStarted(entity) && isFreeOfCharge(getPayableAmount(entity, "reservation"))) {
+      } else if (!isPaymentStarted(entity) && isZeroOrMissingPrice(getPayableAmount(entity, "reservation"))) {
         showAppointment(createSuccessAlert(t("Kiv Payment Nothing Due")), true);
       } else if (!empty(entity.insurance_payment_disabled)) {
         showAppointmentList(createWarningAlert(t("Kiv Payment Disabled Alert")), true);
@@ -88,7 +88,7 @@ export const createReservationResultHandlers: CreateResultHandlers = (KIV, entit
       } else if (isPaymentStarted(entity)) {
         showAppointment(
           createSuccessAlert(
-            deleteSavedAttemptAndGetPaidText(
+            deletePendingPaymentAndGetPaidText(
               KIV,
               buildPaymentKey("reservation", id),
               entity,

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import * as pageProblem from "../../../core/navigation/error-page.ts";
 import * as leavePage from "../../../core/navigation/leave-page.ts";
-import * as pageProblem from "../../../core/navigation/page-problem.ts";
-import { createPaymentRequestView, payRequestDone } from "../outcome/payment-request-result.ts";
-import { ResponseFailed, ResponsePending, ResponseSuccess } from "../outcome/payment-request-result-views.ts";
 import type { PayableRecord } from "../payment-types.ts";
 import { DEFAULT_PROVIDER_UTILITIES, type ProviderModule } from "../provider-contract.ts";
+import { createPaymentRequestView, payRequestDone } from "../request-result/payment-request-result.ts";
+import { ResponseFailed, ResponsePending, ResponseSuccess } from "../request-result/payment-request-result-views.ts";
 import { appointment, createErrorResponse, createOkResponse, createPaymentKiv } from "../testing.ts";
 import { createDocumentResultHandlers } from "./document.ts";
 import { createRequestResultHandlers } from "./request.ts";
@@ -241,7 +241,7 @@ test("updates the page when a payment request is confirmed, and shows an error p
     createStatusResponse(1),
     createStatusResponse(2),
   ];
-  const showFailedPageSpy = vi.spyOn(pageProblem, "showFailedPage").mockImplementation(() => {});
+  const showFailedPageSpy = vi.spyOn(pageProblem, "showErrorPage").mockImplementation(() => {});
   await payRequestDone(app.KIV, "9", "7", "success");
   expect([showFailedPageSpy.mock.calls.length, getTitle()]).toEqual([1, undefined]);
   payRequestDone(app.KIV, "9", "7", "success");

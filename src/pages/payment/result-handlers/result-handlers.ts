@@ -47,7 +47,7 @@ export type CreateResultHandlers = (
  * Returns the text for a payment that the platform already has. If the payment is confirmed, also deletes the pending
  * attempt. A patient who returns from the provider's page sees a confirmation instead of "already paid".
  */
-export function deleteSavedAttemptAndGetPaidText(
+export function deletePendingPaymentAndGetPaidText(
   KIV: Kiv,
   key: string,
   currentRecord: PayableRecord,

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { SuggestedPlace } from "../../../core/page/dom.ts";
+import { templates, View, type ViewEvents } from "../../../framework/index.ts";
 import { getUserById } from "../../../records/user-requests.ts";
-import { templates, View, type ViewEvents } from "../../../screen/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { showModalInVisibleArea } from "../../../utilities/visible-area.ts";
 import { openKioskEndOrDefaultPage } from "../kiosk-end-page.ts";
@@ -259,7 +259,7 @@ export abstract class Pay extends View {
 }
 
 declare module "../../../core/kiv.ts" {
-  interface AppEventMap {
+  interface KivEventMap {
     /** The billing address form is shown on the payment page. */
     "payment:billing:getuserdata": [];
   }

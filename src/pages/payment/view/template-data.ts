@@ -1,9 +1,9 @@
 import { constants } from "../../../core/constants.ts";
 import { formatAppointmentDateTime } from "../../../core/formats/human-dates.ts";
-import { formatPrice, isFreeOfCharge } from "../../../core/formats/money.ts";
+import { formatPrice, isZeroOrMissingPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { getNestedItems, type Id } from "../../../core/platform-data.ts";
-import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
+import { sanitizeHtml } from "../../../kit/sanitize-html.ts";
 import { formatDiscountOrSurcharge } from "../../../records/discount-or-surcharge.ts";
 import { getPatientNameForStaffAndFamilies } from "../../../records/reservation-patient.ts";
 import {
@@ -14,7 +14,7 @@ import {
 import { getBookingDraft } from "../../../scheduling/booking-draft.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber, toWholeNumberOrZero } from "../../../utilities/numbers.ts";
+import { toInteger, toIntegerOrZero } from "../../../utilities/numbers.ts";
 import { getServiceName } from "../../../utilities/service-name.ts";
 import { canStoreCards, getPayableAmount } from "../payment-model.ts";
 import type { PayableRecord, PaymentKind, PaymentModel } from "../payment-types.ts";
@@ -56,7 +56,7 @@ export interface PaymentTemplateData extends Partial<PaymentModel> {
 }
 
 function formatSurcharges(KIV: Kiv, entity: PayableRecord) {
-  if (isFreeOfCharge(entity.activityPrice) || empty(entity.payment_required) || empty(entity.surcharges))
+  if (isZeroOrMissingPrice(entity.activityPrice) || empty(entity.payment_required) || empty(entity.surcharges))
     return undefined;
   return getNestedItems(entity.surcharges).map(({ label, type, amount }) => ({
     label,
@@ -136,10 +136,10 @@ function getRecordTemplateData(
     ...(payment_model.method === constants.PAYMENT_METHOD_REDSYS && {
       canRedsysSavePayment: canStoreCard && empty(entity.payment_data?.data_5),
     }),
-    ...(toWholeNumber(entity.payment_required) === constants.FIELD_COMPULSORY && { payment_required: true }),
+    ...(toInteger(entity.payment_required) === constants.FIELD_COMPULSORY && { payment_required: true }),
     payLabel: t("Pay Now: amount", [formatPrice(KIV, payment_model.amount)]),
-    textPaymentTerm: sanitizeMarkup(terms).__html,
-    enablePaymentTerm: toWholeNumberOrZero(entity.enablePaymentTerm),
+    textPaymentTerm: sanitizeHtml(terms).__html,
+    enablePaymentTerm: toIntegerOrZero(entity.enablePaymentTerm),
     paymentConditionText: t("Pay Terms Checkbox"),
     patient: getPatientNameForStaffAndFamilies(KIV, entity),
     ...(type && TEMPLATE_DATA_GETTERS[type](KIV, entity)),
@@ -147,7 +147,7 @@ function getRecordTemplateData(
 }
 
 export function getPaymentTemplateData(KIV: Kiv, options: PaymentViewOptions): PaymentTemplateData {
-  const isDuringBooking = getBookingDraft(KIV, "selected") !== undefined;
+  const isDuringBooking = getBookingDraft(KIV, "interruptedBookingSlot") !== undefined;
   const canStoreCard =
     canStoreCards(KIV) &&
     (KIV.getLoggedUser().isUserCertified() || KIV.config.isExternalUserAllowed(KIV, "payments", "savingMethod"));

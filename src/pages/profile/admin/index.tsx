@@ -1,11 +1,11 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
-import { hasEarlierSubmission } from "../../../core/page/change-tracker.ts";
+import { checkEarlierSubmission } from "../../../core/page/change-tracker.ts";
 import { createRequestContext, type RequestContext } from "../../../core/page/request-context.ts";
 import { focusFieldOnDesktop } from "../../../health-record/focus-field-on-desktop.ts";
 import { createKitView, UiButton, UiNotice, useKiv } from "../../../kit/index.ts";
 import type { UserFields } from "../../../records/user.ts";
-import { fetchUserIfPossible } from "../../../records/user-requests.ts";
+import { fetchUserWithAlerts } from "../../../records/user-requests.ts";
 import {
   assignDraftToHistoryEntry,
   findUnfinishedPatientDraft,
@@ -133,7 +133,7 @@ function PatientForm({ patient, draft, children }: PatientFormProps) {
     // Skips the search for similar patients if an earlier attempt may have registered this patient already, because the
     // search would find that new record.
     const change = createNewPatientChangeOptions(KIV, toUserRecord(data), similarPatientIds.current);
-    if (await hasEarlierSubmission(KIV, newPatientChange, change)) return save(data, form);
+    if (await checkEarlierSubmission(KIV, newPatientChange, change)) return save(data, form);
     // Creates the request context before the search, because staff may open the next patient in the meantime.
     const requestContext = createRequestContext(KIV, { subjectName: change.subjectName });
     const similarPatients = await findSimilarPatients(KIV, data, form, requestContext);
@@ -232,7 +232,7 @@ export const newProfile: CreateScreen<void> = (KIV) => [
 ];
 
 export const editProfile: CreateScreen<{ id: string }> = async (KIV, { id }) => {
-  const patient = await fetchUserIfPossible(KIV, id);
+  const patient = await fetchUserWithAlerts(KIV, id);
   if (patient) return [createKitView(KIV, <PatientForm patient={patient} draft={`patient-${id}`} />), "never ages"];
   return () => returnWithPatient(KIV, id, { type: "danger", msg: t("Something Went Wrong") });
 };

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Id } from "../../../core/platform-data.ts";
 import type { UserFields } from "../../../records/user.ts";
-import { fetchUserIfPossible } from "../../../records/user-requests.ts";
+import { fetchUserWithAlerts } from "../../../records/user-requests.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { isSamePhoneNumber } from "../../../utilities/phone-number.ts";
 
@@ -26,7 +26,7 @@ export function comparePatientData(user: UserFields, data: UserFields): PatientW
  */
 export async function fetchPatientsByIds(KIV: Kiv, ids: readonly Id[]): Promise<UserFields[] | undefined> {
   const attempts = await Promise.all(
-    ids.map(async (id) => (await fetchUserIfPossible(KIV, id)) ?? fetchUserIfPossible(KIV, id)),
+    ids.map(async (id) => (await fetchUserWithAlerts(KIV, id)) ?? fetchUserWithAlerts(KIV, id)),
   );
   const patients = attempts.filter((user) => user !== undefined);
   return patients.length === ids.length ? patients : undefined;

@@ -9,10 +9,10 @@ import { addBirthdayToNameForStaff, getFullName } from "../../../records/user-fi
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
-import { goBackToAnchorPageWithUserID } from "../anchor-page.ts";
 import { toUserRecord } from "../form/form-values.ts";
 import type { FormHandle, FormValues } from "../form/types.ts";
-import { patientChange, treatSavedAsOk } from "../profile-changes.ts";
+import { patientDataChange, treatSavedAsOk } from "../profile-changes.ts";
+import { goBackToAnchorPageWithUserID } from "../return-page.ts";
 import { saveUserChanges, sendUserRecord, showSaveError } from "../save-profile.ts";
 import { parseEmptyData } from "../validation/index.ts";
 import { createNewPatientChangeOptions, newPatientChange } from "./new-patient-change.ts";
@@ -57,7 +57,7 @@ export async function saveUserByAdmin(
   const updatedPatient = { ...patient, ...toUserRecord(data) };
   const record = KIV.request("user:entity:new").set(patient);
   let patientsWithSameData: Promise<PatientWithSameData[] | undefined> | undefined;
-  await saveUserChanges(KIV, patientChange, {
+  await saveUserChanges(KIV, patientDataChange, {
     userid: patient.id ?? "",
     subjectName: addBirthdayToNameForStaff(KIV, getFullName(updatedPatient).trim(), updatedPatient.birthday),
     data,

@@ -4,7 +4,7 @@ import type { RequestOptions } from "../../../core/requests/request-types.ts";
 import { NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
 import { fakeKivWithSession } from "../../../core/session/session-testing.ts";
 import { canRequestRemoval, type RemovalType } from "./removal-request.ts";
-import { savePrivacyOption } from "./settings.ts";
+import { savePrivacyOption } from "./save-privacy-option.ts";
 import { useAutoSavedValue } from "./use-auto-saved-value.ts";
 
 it.each([

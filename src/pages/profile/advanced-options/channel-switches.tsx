@@ -2,7 +2,7 @@ import { UiToggle, useKiv } from "../../../kit/index.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { t } from "../../../translations/translator.ts";
 import { getCommunicationChannels, getCommunicationValue } from "../communication-channels.ts";
-import { savePrivacyOption } from "./settings.ts";
+import { savePrivacyOption } from "./save-privacy-option.ts";
 import { useAutoSavedValue } from "./use-auto-saved-value.ts";
 
 export function ChannelSwitches({ user }: { user: UserFields }) {

@@ -1,26 +1,27 @@
+import { isConsentField } from "../../../core/config/profile-fields.ts";
 import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { t } from "../../../translations/translator.ts";
-import { toWholeNumber, toWholeNumberOrZero } from "../../../utilities/numbers.ts";
+import { toInteger, toIntegerOrZero } from "../../../utilities/numbers.ts";
 import { ConsentField, PolicyLink } from "../form/consent-field.tsx";
 import { createPromotionConsentField, createSurveyConsentField } from "../form/consent-fields.ts";
-import { getConsentLink, getCustomFieldSettings, isCustomConsentField } from "../form/custom-fields.ts";
+import { getConsentLink, getCustomFieldSettings } from "../form/custom-fields.ts";
 import type { ConsentLink, FormField } from "../form/types.ts";
-import { savePrivacyOption } from "./settings.ts";
+import { savePrivacyOption } from "./save-privacy-option.ts";
 import { useAutoSavedValue } from "./use-auto-saved-value.ts";
 
-const hasConsented = (user: UserFields, name: string) => toWholeNumber((user as Record<string, unknown>)[name]) === 1;
+const hasConsented = (user: UserFields, name: string) => toInteger((user as Record<string, unknown>)[name]) === 1;
 
 /** Returns the clinic's own consents. Required ones can be given here, but not revoked. */
 function createCustomConsentFields(KIV: Kiv, user: UserFields): FormField[] {
   return getCustomFieldSettings({ KIV, user, settings: { variant: "editing" } }).flatMap(([name, question]) => {
-    const policy = toWholeNumber(question.policy);
-    const isHidden = toWholeNumberOrZero(question.enabled) === 0 || policy === constants.FIELD_INVISIBLE;
-    if (isHidden || !isCustomConsentField(question)) return [];
+    const policy = toInteger(question.policy);
+    const isHidden = toIntegerOrZero(question.enabled) === 0 || policy === constants.FIELD_INVISIBLE;
+    if (isHidden || !isConsentField(question)) return [];
     const isRequired = policy === constants.FIELD_COMPULSORY;
-    const isReadOnly = toWholeNumber(question.properties?.editable) === 0;
+    const isReadOnly = toInteger(question.properties?.editable) === 0;
     return [
       {
         name,

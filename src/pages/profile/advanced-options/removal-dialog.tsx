@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { submitChange } from "../../../core/page/change-tracker.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { UiButton, UiCheckbox, UiDialog, UiNotice, UiSpinner, useKiv } from "../../../kit/index.ts";
-import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
+import { sanitizeHtml } from "../../../kit/sanitize-html.ts";
 import { t } from "../../../translations/translator.ts";
 import { type RemovalType, removalRequestChange } from "./removal-request.ts";
 
@@ -68,7 +68,7 @@ export function RemovalDialog({ removal, onClose, onDone }: RemovalDialogProps) 
       {isConfirming && (
         <>
           {/* biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized */}
-          <div dangerouslySetInnerHTML={sanitizeMarkup(getQuestionText(removal, familyNames.length > 0))} />
+          <div dangerouslySetInnerHTML={sanitizeHtml(getQuestionText(removal, familyNames.length > 0))} />
           {removal === "partial" && familyNames.length > 0 && (
             <UiCheckbox isTextClickable checked={includesFamily} onClick={() => setIncludesFamily(!includesFamily)}>
               {t("Kiv Privacy Reset Relative Records Checkbox")} ({familyNames.join(", ")})
@@ -91,7 +91,7 @@ export function RemovalDialog({ removal, onClose, onDone }: RemovalDialogProps) 
         <div role="alert">
           <UiNotice type={step.alert.type === "warning" ? "warning" : "danger"}>
             {/* biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized */}
-            <span dangerouslySetInnerHTML={sanitizeMarkup(step.alert.msg ?? "")} />
+            <span dangerouslySetInnerHTML={sanitizeHtml(step.alert.msg ?? "")} />
           </UiNotice>
         </div>
       )}

@@ -3,7 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { ChangeKind } from "../../../core/page/change-tracker.ts";
 import { fetchSignedInUser } from "../../../records/user-requests.ts";
 import { declareTranslationKeys, t } from "../../../translations/translator.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 
 /** The data to remove: the health record, past appointments or the whole account. */
 export type RemovalType = "dossier" | "partial" | "full";
@@ -29,7 +29,7 @@ export const removalRequestChange: ChangeKind<{ removal: RemovalType }> = {
     const currentUser = await fetchSignedInUser(KIV);
     if (!currentUser) return undefined;
     const { hide_history, results_privacy_denied } = currentUser;
-    const isMade = toWholeNumber(hide_history) === REQUEST_CODES[removal];
+    const isMade = toInteger(hide_history) === REQUEST_CODES[removal];
     if (isMade) KIV.updateLoggedUserData({ hide_history, results_privacy_denied });
     return { isMade };
   },
@@ -39,7 +39,7 @@ export const removalRequestChange: ChangeKind<{ removal: RemovalType }> = {
 
 /** Whether the patient can request a removal, considering the previous request (`hide_history`). */
 export function canRequestRemoval(removal: RemovalType, hide_history: unknown, isRecordActive: boolean): boolean {
-  const requestCode = toWholeNumber(hide_history);
+  const requestCode = toInteger(hide_history);
   if (requestCode === HIDE_HISTORY_FULL_REQUESTED) return false;
   if (removal === "full") return true;
   if (requestCode === HIDE_HISTORY_PARTIAL_REQUESTED) return false;

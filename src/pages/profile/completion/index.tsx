@@ -1,13 +1,13 @@
 import { useEffect } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
-import { deleteDraft, loadDraft, saveDraft } from "../../../core/memory/drafts.ts";
 import { returnsToSlots } from "../../../core/navigation/return-route.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import type { Id } from "../../../core/platform-data.ts";
+import { deleteDraft, loadDraft, saveDraft } from "../../../core/storage/drafts.ts";
 import { createKitView, useKiv } from "../../../kit/index.ts";
 import { addAccountHolderContacts } from "../../../records/account-holder-contacts.ts";
 import type { UserFields } from "../../../records/user.ts";
-import { fetchUserIfPossible } from "../../../records/user-requests.ts";
+import { fetchUserWithAlerts } from "../../../records/user-requests.ts";
 import { completProfileFlowToAddReservation } from "../../../services/instance.ts";
 import { t } from "../../../translations/translator.ts";
 import { REGISTRATION_DRAFT_NAME } from "../duplicates/index.ts";
@@ -126,7 +126,7 @@ export const complete: CreateScreen<{ id?: string }> = async (KIV, { id }) => {
   const ownUserid = KIV.getLoggedUserId() ?? "";
   const userid = id || ownUserid;
   const isOwnProfile = String(userid) === String(ownUserid);
-  const record = isOwnProfile ? KIV.getLoggedUserData() : await fetchUserIfPossible(KIV, userid);
+  const record = isOwnProfile ? KIV.getLoggedUserData() : await fetchUserWithAlerts(KIV, userid);
   if (!record) {
     // Shows an error instead of an empty form, which would overwrite the saved data.
     return () => goBack(KIV, { type: "danger", msg: t("Something Went Wrong") });

@@ -3,7 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { ResponseEnvelope } from "../../../core/platform-data.ts";
 import type { RequestOptions } from "../../../core/requests/request-types.ts";
 import { ALWAYS_SETTLE_OPTIONS } from "../../../core/requests/requests.ts";
-import { sanitizeToFormatting } from "../../../kit/sanitize-markup.ts";
+import { sanitizeToFormatting } from "../../../kit/sanitize-html.ts";
 import { t } from "../../../translations/translator.ts";
 
 const { STRONG_MATCHING, WEAK_MATCHING } = constants;

@@ -1,7 +1,7 @@
 import { expect, it, vi } from "vitest";
 import { createRequestContext } from "../../../core/page/request-context.ts";
 import { fakeKiv } from "../../../core/testing.ts";
-import type { View } from "../../../screen/index.ts";
+import type { View } from "../../../framework/index.ts";
 import { checkDuplicatesBeforeRegistration, getSimilarPatients, parseDuplicateCheckResult } from "./index.ts";
 
 const filledData = { fname: "Anna", email: "anna@clinic.example", password: "Secret1" };

@@ -1,16 +1,16 @@
 import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { savePendingFamilyMember } from "../../../core/memory/pending-family-member.ts";
 import type { RequestContext } from "../../../core/page/request-context.ts";
 import { getClinicSignInRoute } from "../../../core/session/insurer-portal.ts";
+import { savePendingFamilyMember } from "../../../core/storage/pending-family-member.ts";
 import { showChoiceDialog } from "../../../shell/choice-dialog.ts";
 import { t } from "../../../translations/translator.ts";
 import { encodeQuery } from "../../../utilities/query.ts";
-import { escapeMarkup } from "../../../utilities/text.ts";
-import { getDefaultReturnPageOptions } from "../anchor-page.ts";
+import { escapeHtml } from "../../../utilities/text.ts";
 import { toUserRecord } from "../form/form-values.ts";
 import type { FormHandle, FormValues } from "../form/types.ts";
 import { showRegistrationError } from "../registration-error.ts";
+import { getDefaultReturnPageOptions } from "../return-page.ts";
 import { removeBlankValues } from "../validation/index.ts";
 import {
   checkDuplicates,
@@ -81,7 +81,7 @@ async function showUsedContactDialog(
 ): Promise<void> {
   const canAddToFamily = KIV.config.allowFamilies() && message && message !== PASSWORD_RECOVERY_MARKER;
   const explanation = canAddToFamily ? `${message}<br>${t("Kiv Contact Perhaps Own")}` : t("Address already exist");
-  const text = `<strong>${escapeMarkup(contact)}</strong><br>${explanation}`;
+  const text = `<strong>${escapeHtml(contact)}</strong><br>${explanation}`;
   const clickedAction = await showChoiceDialog(KIV, text, [
     { action: "change", label: t("Kiv Change Contact"), look: "secondary" },
     { action: "recover", label: t("Forgot My User Password"), look: canAddToFamily ? "secondary" : "primary" },
@@ -98,7 +98,7 @@ async function showUsedContactDialog(
  * Registering with another document would create a duplicate.
  */
 async function showUsedDocumentDialog(KIV: Kiv, number: string): Promise<void> {
-  const clickedAction = await showChoiceDialog(KIV, t("Kiv Document Perhaps Own", [escapeMarkup(number)]), [
+  const clickedAction = await showChoiceDialog(KIV, t("Kiv Document Perhaps Own", [escapeHtml(number)]), [
     { action: "check", label: t("Kiv Check Document") },
     { action: "signIn", label: t("Kiv Sign In To Go On") },
   ]);

@@ -4,7 +4,7 @@ import { type Flag, isFlagOn } from "../../../core/platform-data.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import type { FormField, FormSettings } from "../form/index.tsx";
 
 declare module "../../../core/config/instance-settings.ts" {
@@ -19,7 +19,7 @@ declare module "../../../core/config/instance-settings.ts" {
 
 function shouldShowInvoiceFields(KIV: Kiv): boolean {
   const { invoices_enabled, invoices_operator_role } = KIV.config.getInstanceConfig("sendOperatorsInvoices") ?? {};
-  const isOperator = toWholeNumber(KIV.getLoggedUserProfile()) === constants.OPERATOR;
+  const isOperator = toInteger(KIV.getLoggedUserProfile()) === constants.OPERATOR;
   const hasRole = empty(invoices_operator_role) || KIV.getLoggedUserPosition() === invoices_operator_role;
   return isFlagOn(invoices_enabled) && isOperator && hasRole;
 }
@@ -29,7 +29,7 @@ function createInvoiceFields(user: UserFields): FormField[] {
     section: "invoice",
     error: "",
     isRequired: false,
-    isLocked: toWholeNumber(user.cannot_edit) === 1,
+    isLocked: toInteger(user.cannot_edit) === 1,
   } as const;
   return [
     { ...commonFields, name: "vat_number", key: "vat_number", kind: "text", label: t("Vat Number") },

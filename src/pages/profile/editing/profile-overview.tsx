@@ -7,7 +7,7 @@ import type { UserFields } from "../../../records/user.ts";
 import { openLazyPageFromList, useRestoredListPosition } from "../../../shell/list-position.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import { SignOutButton } from "../form/index.tsx";
 import { LinkRow } from "../link-row.tsx";
 import { openProfilePart } from "../profile-navigation.ts";
@@ -121,7 +121,7 @@ export function ProfileOverview({ hasNewNotifications }: { hasNewNotifications: 
         <LinkRow
           icon="LockLight"
           onClick={() => openProfilePart(KIV, () => KIV.navigate("profile/password", { trigger: true }))}
-          disabled={toWholeNumber(user.cannot_edit) === 1}
+          disabled={toInteger(user.cannot_edit) === 1}
           e2eid="profile-password"
         >
           {t("Kiv Profile Change Password")}

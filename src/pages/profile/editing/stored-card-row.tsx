@@ -1,11 +1,11 @@
 import { useState } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiDialog, UiText, useKiv } from "../../../kit/index.ts";
-import { sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
+import { sanitizeHtml } from "../../../kit/sanitize-html.ts";
 import { getStoredPaymentCard } from "../../../records/payment-cards.ts";
 import type { StoredPaymentMethod, UserFields } from "../../../records/user.ts";
 import { t } from "../../../translations/translator.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import { LinkRow } from "../link-row.tsx";
 import { openProfilePart } from "../profile-navigation.ts";
 
@@ -25,7 +25,7 @@ const LINK_PLACEHOLDER = "%{0}";
 
 const SanitizedHtml = ({ text }: { text: string }) => (
   // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized
-  <span dangerouslySetInnerHTML={sanitizeMarkup(text)} />
+  <span dangerouslySetInnerHTML={sanitizeHtml(text)} />
 );
 
 /** Shows the clinic's text about the card, which may contain HTML, with a link to the terms. */
@@ -64,7 +64,7 @@ export function StoredCardRow({ user }: { user: UserFields }) {
       <LinkRow
         icon="CreditCardRegular"
         className={brand && `card-number-${brand}`}
-        disabled={toWholeNumber(user.cannot_edit) === 1}
+        disabled={toInteger(user.cannot_edit) === 1}
         onClick={() => openProfilePart(KIV, () => KIV.trigger("profile:payment_method"))}
         description={card && formatPaymentCard(card)}
         e2eid="profile-stored-card"

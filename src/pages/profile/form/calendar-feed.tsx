@@ -3,7 +3,7 @@ import { TokenService } from "../../../core/requests/token-service.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { openUrlWhenReady } from "../../../services/open-url-when-ready.ts";
 import { t } from "../../../translations/translator.ts";
-import { encodeFormData } from "../../../utilities/query.ts";
+import { encodePlatformQuery } from "../../../utilities/query.ts";
 
 /** Opens the doctor's calendar as a feed for other calendar apps. */
 async function openExportCalendarResource(KIV: Kiv): Promise<void> {
@@ -12,7 +12,7 @@ async function openExportCalendarResource(KIV: Kiv): Promise<void> {
   const fetchFeedUrl = async () => {
     const path = GET_TOKEN_RESERVATIONS_ICS_RESOURCES_PATH;
     const { token } = await TokenService(KIV, path, KIV.getLoggedUserId() ?? "", GET_TOKEN_RESERVATIONS_ICS_RESOURCES);
-    const query = encodeFormData({ dbName: KIV.getDbName(), token, is_resource: 1 });
+    const query = encodePlatformQuery({ dbName: KIV.getDbName(), token, is_resource: 1 });
     return `${KIV.config.getAccessPointConfig("token")?.export_calendar}&${query}`;
   };
   try {

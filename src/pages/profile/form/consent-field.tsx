@@ -1,6 +1,6 @@
 import { useId, useState } from "react";
 import { useKiv } from "../../../kit/index.ts";
-import { sanitizeClinicMarkup, sanitizeMarkup } from "../../../kit/sanitize-markup.ts";
+import { sanitizeClinicHtml, sanitizeHtml } from "../../../kit/sanitize-html.ts";
 import { ContentDialog } from "../../../shell/components/index.ts";
 import { getPrivacyPolicyUrl, isPrivacyPolicyExternal, PrivacyPolicyDialog } from "../../../shell/privacy/index.ts";
 import { t } from "../../../translations/translator.ts";
@@ -64,7 +64,7 @@ export function PolicyLink({ link: { label, target } }: { link: ConsentLink }) {
           fullScreen={KIV.config.isMobile()}
         >
           {/* biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized */}
-          <div dangerouslySetInnerHTML={sanitizeClinicMarkup(target.text)} />
+          <div dangerouslySetInnerHTML={sanitizeClinicHtml(target.text)} />
         </ContentDialog>
       )}
     </>
@@ -101,7 +101,7 @@ export function ConsentField({ field, value, error, onChange }: ConsentFieldProp
         <div id={`${id}text`}>
           <label htmlFor={id}>
             {/* biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized */}
-            {description ? <span dangerouslySetInnerHTML={sanitizeMarkup(description)} /> : label}
+            {description ? <span dangerouslySetInnerHTML={sanitizeHtml(description)} /> : label}
           </label>{" "}
           {link && <PolicyLink link={link} />}
           {link?.textAfterLink && ` ${link.textAfterLink}`}

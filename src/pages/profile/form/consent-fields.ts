@@ -1,6 +1,6 @@
 import { type Flag, isFlagOn } from "../../../core/platform-data.ts";
 import { t } from "../../../translations/translator.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import { type FormContext, getFieldRule, isRegistration, isStaffForm } from "./field-policy.ts";
 import type { FormField, FormSettings } from "./types.ts";
 
@@ -32,7 +32,7 @@ export function createChannelFields(context: FormContext): FormField[] {
       kind: "switch",
       error: "",
       isRequired: false,
-      isLocked: toWholeNumber(context.user.cannot_edit) === 1,
+      isLocked: toInteger(context.user.cannot_edit) === 1,
     }));
 }
 
@@ -59,8 +59,8 @@ export function createPrivacyConsentField(context: FormContext): FormField {
     },
     error: t(isConfirmedByStaff ? "Kiv Privacy Not Told" : "Privacy NO"),
     // Not required if staff edit a patient who has not consented yet, so that they can still correct a phone number.
-    isRequired: settings.variant !== "patient" || toWholeNumber(user.privacy) === 1,
-    isLocked: toWholeNumber(user.cannot_edit) === 1,
+    isRequired: settings.variant !== "patient" || toInteger(user.privacy) === 1,
+    isLocked: toInteger(user.cannot_edit) === 1,
     e2eid: "privacy-checkbox",
   };
 }

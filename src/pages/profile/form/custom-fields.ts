@@ -1,11 +1,11 @@
-import { isConsentField as isConsentQuestion, isSupportedCustomField } from "../../../core/config/profile-fields.ts";
+import { appConstants } from "../../../core/app-constants.ts";
+import { isConsentField, isSupportedCustomField } from "../../../core/config/profile-fields.ts";
 import { constants } from "../../../core/constants.ts";
 import { dateType } from "../../../core/formats/human-dates.ts";
 import type { NumericValue } from "../../../core/platform-data.ts";
-import { sharedConstants } from "../../../core/shared-constants.ts";
 import { externalLinkProtocolValidator } from "../../../services/form-posting.ts";
 import { t } from "../../../translations/translator.ts";
-import { toWholeNumber, toWholeNumberOrZero } from "../../../utilities/numbers.ts";
+import { toInteger, toIntegerOrZero } from "../../../utilities/numbers.ts";
 import { type FormContext, hasPatientRulesForStaff, isStaffForm, shouldHideStandardFields } from "./field-policy.ts";
 import type { ConsentLink, FieldKind, FormField } from "./types.ts";
 
@@ -45,7 +45,7 @@ declare module "../../../core/config/instance-settings.ts" {
 }
 
 const { CUSTOM_FIELD_INPUT, CUSTOM_FIELD_TEXTAREA, CUSTOM_FIELD_SELECT, CUSTOM_FIELD_DATE, CUSTOM_FIELD_CONSENT } =
-  sharedConstants;
+  appConstants;
 
 const FIELD_KINDS: Record<number, FieldKind | undefined> = {
   [CUSTOM_FIELD_INPUT]: "text",
@@ -54,8 +54,6 @@ const FIELD_KINDS: Record<number, FieldKind | undefined> = {
   [CUSTOM_FIELD_DATE]: "date",
   [CUSTOM_FIELD_CONSENT]: "consent",
 };
-
-export const isCustomConsentField = isConsentQuestion;
 
 /** Returns the link to the policy of a consent: a web page or a text. Returns undefined if there is none. */
 export function getConsentLink(KIV: FormContext["KIV"], { properties = {} }: CustomField): ConsentLink | undefined {
@@ -69,26 +67,26 @@ export function getConsentLink(KIV: FormContext["KIV"], { properties = {} }: Cus
 
 function isCustomFieldShown(context: FormContext, name: string, customField: CustomField): boolean {
   const { variant, fieldsToComplete = [] } = context.settings;
-  if (toWholeNumberOrZero(customField.enabled) === 0) return false;
-  const isHidden = toWholeNumber(customField.policy) === constants.FIELD_INVISIBLE;
+  if (toIntegerOrZero(customField.enabled) === 0) return false;
+  const isHidden = toInteger(customField.policy) === constants.FIELD_INVISIBLE;
   if (isHidden && !shouldHideStandardFields(context)) return false;
   if (variant === "invitation") return false;
   if (variant === "completion") return fieldsToComplete.includes(name);
   if (variant === "editing" && context.KIV.isAdminLoggedIn()) return false;
   // Leaves out consents in these forms, because patients change their own consents on the privacy page, and cannot
   // consent for a family member.
-  return !(isCustomConsentField(customField) && ["editing", "relative"].includes(variant));
+  return !(isConsentField(customField) && ["editing", "relative"].includes(variant));
 }
 
 /** Returns the properties that depend on the kind of field. */
 function getKindProps(context: FormContext, customField: CustomField): Partial<FormField> {
   const { properties = {} } = customField;
-  switch (FIELD_KINDS[toWholeNumberOrZero(properties.type)]) {
+  switch (FIELD_KINDS[toIntegerOrZero(properties.type)]) {
     case "text":
       return {
         placeholder: properties.placeholder,
-        digitsOnly: toWholeNumber(properties.chars_type) === 1,
-        maxLength: toWholeNumberOrZero(properties.chars_limit) || undefined,
+        digitsOnly: toInteger(properties.chars_type) === 1,
+        maxLength: toIntegerOrZero(properties.chars_limit) || undefined,
         error: t("Textfield Is Mandatory"),
       };
     case "longText":
@@ -123,10 +121,10 @@ const E2E_ID_PREFIXES: Partial<Record<FieldKind, string>> = {
 
 function createCustomField(context: FormContext, name: CustomFieldName, customField: CustomField): FormField[] {
   const { properties = {}, specific } = customField;
-  const kind = FIELD_KINDS[toWholeNumberOrZero(properties.type)];
+  const kind = FIELD_KINDS[toIntegerOrZero(properties.type)];
   if (!kind || !isSupportedCustomField(customField) || !isCustomFieldShown(context, name, customField)) return [];
-  const isRequiredByClinic = toWholeNumber(customField.policy) === constants.FIELD_COMPULSORY;
-  const isReadOnly = !isRequiredByClinic && toWholeNumber(properties.editable) === 0;
+  const isRequiredByClinic = toInteger(customField.policy) === constants.FIELD_COMPULSORY;
+  const isReadOnly = !isRequiredByClinic && toInteger(properties.editable) === 0;
   const title = properties.description_title || (specific ? t(specific) : "");
   const isCompletion = context.settings.variant === "completion";
   return [
@@ -139,7 +137,7 @@ function createCustomField(context: FormContext, name: CustomFieldName, customFi
       error: "",
       description: properties.description,
       isRequired: isRequiredByClinic && (!isStaffForm(context) || hasPatientRulesForStaff(context)),
-      isLocked: !isCompletion && (isReadOnly || toWholeNumber(context.user.cannot_edit) === 1),
+      isLocked: !isCompletion && (isReadOnly || toInteger(context.user.cannot_edit) === 1),
       e2eid: `${E2E_ID_PREFIXES[kind]}-${name}`,
       ...getKindProps(context, customField),
     },

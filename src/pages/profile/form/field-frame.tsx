@@ -1,6 +1,6 @@
 import { type ReactNode, useId } from "react";
 import { renderTextWithPhoneLink } from "../../../kit/index.ts";
-import { sanitizeClinicMarkup } from "../../../kit/sanitize-markup.ts";
+import { sanitizeClinicHtml } from "../../../kit/sanitize-html.ts";
 
 interface FieldAttributes {
   id: string;
@@ -57,7 +57,7 @@ export function FieldFrame(props: FieldFrameProps) {
           id={`${id}about`}
           className="qv-profile__hint"
           // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitized
-          dangerouslySetInnerHTML={sanitizeClinicMarkup(description)}
+          dangerouslySetInnerHTML={sanitizeClinicHtml(description)}
         />
       )}
     </>

@@ -1,7 +1,7 @@
 import type { ChangeEvent, HTMLAttributes } from "react";
 import { joinClasses } from "../../../kit/element-props.ts";
 import { useKiv } from "../../../kit/index.ts";
-import { getDateLength } from "../../../kit/inputs/date-typing.ts";
+import { getDateLength } from "../../../kit/inputs/typed-date.ts";
 import { t } from "../../../translations/translator.ts";
 import { BirthplaceInput } from "./birthplace-input.tsx";
 import { ConsentField } from "./consent-field.tsx";

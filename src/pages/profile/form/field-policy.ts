@@ -5,7 +5,7 @@ import { type Flag, isFlagOn } from "../../../core/platform-data.ts";
 import { areRequiredFieldsEnforced } from "../../../core/session/staff-rights.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import type { FormSettings, FormVariant } from "./types.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
@@ -66,7 +66,7 @@ const HIDDEN_FOR_ONE_TIME_USERS = [
 function getOneTimeFieldPolicy(KIV: Kiv, key: string): number {
   if (HIDDEN_FOR_ONE_TIME_USERS.includes(key)) return constants.FIELD_INVISIBLE;
   const policies: Record<string, unknown> = { ...KIV.config.getInstanceConfig("ot_userInfoPolicy") };
-  const policy = toWholeNumber(policies[key]);
+  const policy = toInteger(policies[key]);
   return Number.isNaN(policy) ? constants.FIELD_VISIBLE : policy;
 }
 
@@ -127,7 +127,7 @@ const PHONE_PREFIX_WITH_ALL_DOCUMENTS_LOCKED = "+56";
 function hasLockedDocumentType(KIV: Kiv, { idtype }: UserFields): boolean {
   const prefix = KIV.config.getInstanceConfig("defaultPrefix") ?? "";
   if (prefix === PHONE_PREFIX_WITH_ALL_DOCUMENTS_LOCKED) return true;
-  return LOCKED_DOCUMENT_TYPES[prefix]?.includes(toWholeNumber(idtype)) ?? false;
+  return LOCKED_DOCUMENT_TYPES[prefix]?.includes(toInteger(idtype)) ?? false;
 }
 
 /**
@@ -146,7 +146,7 @@ export function isFieldLocked(context: FormContext, name: keyof UserFields, lock
   if (settings.lockedFields?.includes(name)) return true;
   const hasValue = !empty(name === "gender" ? normalizeGender(user.gender) : user[name]);
   // Locks all fields if the platform does not allow changes to this record.
-  if (toWholeNumber(user.cannot_edit) === 1) return true;
+  if (toInteger(user.cannot_edit) === 1) return true;
   const activeReasons: Record<LockReason, boolean> = {
     signOn: settings.variant === "signOn" && hasValue,
     once: !isNewPerson(context) && hasValue && !isStaffForm(context),
@@ -157,7 +157,7 @@ export function isFieldLocked(context: FormContext, name: keyof UserFields, lock
 export function isDocumentLocked(context: FormContext): boolean {
   const { KIV, settings, user } = context;
   if (settings.variant === "completion") return false;
-  if (toWholeNumber(user.cannot_edit) === 1) return true;
+  if (toInteger(user.cannot_edit) === 1) return true;
   if (empty(user.idnumber)) return false;
   if (settings.variant === "signOn") return !empty(user.idtype);
   const isOwnOrFamilyRecord =

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import type { View } from "../../../framework/index.ts";
 import { createKitView } from "../../../kit/index.ts";
-import type { View } from "../../../screen/index.ts";
 import { ProfileForm, SignOutButton } from "./profile-form.tsx";
 import type { ProfileFormProps } from "./types.ts";
 

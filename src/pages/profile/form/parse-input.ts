@@ -1,7 +1,7 @@
 import { getInstanceDateOrder } from "../../../core/formats/date-helpers.ts";
 import { joinInDateOrder } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { type DatePatternLetter, getEditedDateText } from "../../../kit/inputs/date-typing.ts";
+import { type DatePatternLetter, getEditedDateText } from "../../../kit/inputs/typed-date.ts";
 import { parsePhoneDigits } from "../../../utilities/phone-number.ts";
 import { normalizeCode } from "../../../utilities/text.ts";
 import type { FormField } from "./types.ts";

@@ -2,7 +2,7 @@ import { Fragment, type KeyboardEvent, useState } from "react";
 import { UiSpinner, useKiv } from "../../../kit/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import { PasswordField } from "../password/index.tsx";
 import { AddressSuggestions } from "./address-suggestions.tsx";
 import { CalendarFeed } from "./calendar-feed.tsx";
@@ -108,7 +108,7 @@ function SectionFields({ form, section, isCollapsiblePart = false }: SectionFiel
           password={password}
           label={variant === "editing" ? t("New Password") : t("Kiv Registration Form Choose Password")}
           hint={passwordKind === "change" ? t("Kiv Patient Enter Password Placeholder") : undefined}
-          isLocked={toWholeNumber(context.user.cannot_edit) === 1}
+          isLocked={toInteger(context.user.cannot_edit) === 1}
           error={errors.password}
         />
       )}
@@ -182,7 +182,7 @@ function FormButtons({ form, props }: { form: Form; props: ProfileFormProps }) {
   const KIV = useKiv();
   const { settings, user, submitLabel, buttons, onCancel } = props;
   const isRegisterForm = isRegistration(props);
-  const canSave = isRegisterForm || SHORT_VARIANTS.includes(settings.variant) || toWholeNumber(user.cannot_edit) !== 1;
+  const canSave = isRegisterForm || SHORT_VARIANTS.includes(settings.variant) || toInteger(user.cannot_edit) !== 1;
   return (
     <div className="qv-profile__buttons">
       {canSave && (

@@ -1,10 +1,10 @@
 import { useRef, useState } from "react";
-import { deleteDraft, deleteSentDraft, loadDraft, saveDraft } from "../../../core/memory/drafts.ts";
 import { createRequestContext } from "../../../core/page/request-context.ts";
+import { deleteDraft, deleteSentDraft, loadDraft, saveDraft } from "../../../core/storage/drafts.ts";
 import { useKiv } from "../../../kit/index.ts";
 import { focusInvalidField } from "../../../shell/focus-invalid-field.ts";
 import { t } from "../../../translations/translator.ts";
-import { getMarkupText } from "../../../utilities/text.ts";
+import { getTextFromHtml } from "../../../utilities/text.ts";
 import { useNewPassword } from "../password/index.tsx";
 import { getFieldError } from "../validation/index.ts";
 import { getCollapsibleFieldNames, isShownAsText } from "./collapsible-fields.ts";
@@ -86,7 +86,9 @@ export function useProfileForm({ settings, user, draft, onSubmit, onRefused }: P
 
   const showErrors = (newErrors: FieldErrors, fallbackText?: string) => {
     // Removes HTML from the platform's error texts.
-    setErrors(Object.fromEntries(Object.entries(newErrors).map(([name, text]) => [name, getMarkupText(String(text))])));
+    setErrors(
+      Object.fromEntries(Object.entries(newErrors).map(([name, text]) => [name, getTextFromHtml(String(text))])),
+    );
     const visibleFields = [
       ...fields.filter((field) => !isShownAsText(settings, field)).map(({ name }) => name),
       "password",

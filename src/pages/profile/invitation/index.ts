@@ -7,7 +7,7 @@ import type { ProfileFormData, User } from "../../../records/user.ts";
 import { getUserInfoFieldDescriptor, type IdentityCheckField } from "../../../records/user-info-field.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { escapeMarkup } from "../../../utilities/text.ts";
+import { escapeHtml } from "../../../utilities/text.ts";
 import { getPageAfterInvitation } from "../after-invitation.ts";
 import { createProfileFormView, type FormField, type FormHandle, type FormValues } from "../form/index.tsx";
 import type { CreateScreen } from "../open-screen.ts";
@@ -102,7 +102,7 @@ async function acceptInvitation(KIV: Kiv, values: FormValues, form: FormHandle):
  */
 function leaveUsedInvitation(KIV: Kiv): void {
   const { fname = "", lname = "" } = KIV.getLoggedUserData() ?? {};
-  const msg = t("Kiv Invitation Used", [escapeMarkup(`${fname} ${lname}`.trim())]);
+  const msg = t("Kiv Invitation Used", [escapeHtml(`${fname} ${lname}`.trim())]);
   const alert = { type: "info" as const, msg };
   const { page, route } = getPageAfterInvitation(KIV.getCurrentRoute() ?? "");
   if (KIV.isAdminLoggedIn()) {

@@ -1,5 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import {
   createPrivacyConsentField,
   createPromotionConsentField,
@@ -11,7 +11,7 @@ import type { FormField } from "../form/index.tsx";
 export function createInvitationConsentFields(KIV: Kiv): FormField[] {
   const user = KIV.getLoggedUserData() ?? {};
   const isConsentMissing = (setting: "kivPrivacyPromotion" | "kivPrivacySurvey", currentValue: unknown) =>
-    toWholeNumber(currentValue) !== 1 && KIV.config.isSettingOn(setting);
+    toInteger(currentValue) !== 1 && KIV.config.isSettingOn(setting);
   return [
     createPrivacyConsentField({ KIV, user, settings: { variant: "invitation" } }),
     ...(isConsentMissing("kivPrivacyPromotion", user.privacy_promotions) ? [createPromotionConsentField()] : []),

@@ -2,7 +2,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { PasswordRule } from "../../../kit/index.ts";
 import { declareTranslationKeys, t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 
 export type PasswordRole = "patient" | "admin";
 
@@ -37,7 +37,7 @@ export function getPasswordRules(KIV: Kiv, role: PasswordRole): NamedPasswordRul
   return Object.entries(rules)
     .filter(([name, value]) => name !== REUSE_LIMIT_RULE_NAME && !empty(value))
     .map(([name, value]) => {
-      const labelKey = toWholeNumber(value) === 1 ? RULE_LABEL_KEYS[name] : undefined;
+      const labelKey = toInteger(value) === 1 ? RULE_LABEL_KEYS[name] : undefined;
       // Translates twice, because a clinic can set the key of another translation as a rule's label.
       return { name, check: "INIT", label: labelKey ? t(labelKey) : t(t(name, [value])) };
     });

@@ -1,8 +1,8 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { deleteDraft, loadDraft, saveDraft } from "../../../core/memory/drafts.ts";
+import { deleteDraft, loadDraft, saveDraft } from "../../../core/storage/drafts.ts";
 import { getToken27 } from "../../../records/sso-requests.ts";
 import type { UserFields } from "../../../records/user.ts";
-import { formatDraftServiceNames } from "../../../scheduling/booking-detour.ts";
+import { formatDraftServiceNames } from "../../../scheduling/booking-return-route.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { REGISTRATION_SOURCE_VOICE_SYSTEM } from "./settings.ts";

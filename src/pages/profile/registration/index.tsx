@@ -1,9 +1,9 @@
 import { useEffect, useState } from "react";
 import { ANALYTICS_EVENTS, AnalyticsSender } from "../../../core/device/analytics.ts";
-import { hasEarlierSubmission } from "../../../core/page/change-tracker.ts";
+import { checkEarlierSubmission } from "../../../core/page/change-tracker.ts";
 import { createKitView, useKiv } from "../../../kit/index.ts";
 import type { UserFields } from "../../../records/user.ts";
-import { syncReturnRouteWithHistory } from "../../../scheduling/booking-detour.ts";
+import { syncReturnRouteWithHistory } from "../../../scheduling/booking-return-route.ts";
 import { useHeaderBackButton } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { formatCommunicationData } from "../communication-channels.ts";
@@ -24,9 +24,9 @@ import { createNewAccountChangeOptions, newAccountChange } from "./registration-
 import { RegistrationHeader } from "./registration-header.tsx";
 import {
   createRegistrationRequestContext,
-  saveExternalUser,
+  registerAsOneTimeUser,
+  registerExternalUser,
   saveNewUser,
-  saveOneTimeUser,
 } from "./save-registration.ts";
 import "./registration.css";
 import "./settings.ts";
@@ -86,10 +86,10 @@ function Registration({ variant, user, settings, bookingText, externalSignIn }: 
   const registerUser = async (data: FormValues, form: FormHandle) => {
     const dataToSend: FormValues = { ...data, ...(variant === "oneTime" && { onetime_user: "1" }) };
     formatCommunicationData(KIV, dataToSend);
-    if (variant === "oneTime") return saveOneTimeUser(KIV, dataToSend, form);
+    if (variant === "oneTime") return registerAsOneTimeUser(KIV, dataToSend, form);
     // Skips the search for duplicates if an earlier attempt may have created the account already, because the search
     // would find that account.
-    const hasEarlierAttempt = await hasEarlierSubmission(
+    const hasEarlierAttempt = await checkEarlierSubmission(
       KIV,
       newAccountChange,
       createNewAccountChangeOptions(KIV, dataToSend),
@@ -113,7 +113,7 @@ function Registration({ variant, user, settings, bookingText, externalSignIn }: 
     AnalyticsSender.send(
       externalSignIn ? ANALYTICS_EVENTS.EXTERNAL_REGISTRATION_SENT : ANALYTICS_EVENTS.REGISTRATION_SENT,
     );
-    if (externalSignIn) return saveExternalUser(KIV, externalSignIn.tokenid, data, externalSignIn.identity, form);
+    if (externalSignIn) return registerExternalUser(KIV, externalSignIn.tokenid, data, externalSignIn.identity, form);
     const needsConfirmation = KIV.config.isSettingOn("patientCheckDataDuringRegistration");
     if (!needsConfirmation || variant !== "registration" || (await confirmData(data))) await registerUser(data, form);
   };

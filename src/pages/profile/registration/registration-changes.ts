@@ -88,7 +88,7 @@ export async function findRecordOfPreviousAttempt(KIV: Kiv, data: OneTimeUserCha
   return record === data.similarRecordId ? undefined : record;
 }
 
-export function createOneTimeUserChange(KIV: Kiv, values: FormValues) {
+export function createOneTimeUserChangeOptions(KIV: Kiv, values: FormValues) {
   const person = pickKeys(toUserRecord(values), IDENTITY_FIELDS);
   const subjectName = getFullName(person).trim();
   const subject = `visitor:${[subjectName, person.birthday, person.phone, person.email].join(":")}`;

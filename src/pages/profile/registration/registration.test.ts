@@ -7,7 +7,7 @@ import type { FormValues } from "../form/index.tsx";
 import { selectCorrectVerificationField } from "../invitation/index.ts";
 import { newProfile } from "./index.tsx";
 import { findRecordOfPreviousAttempt } from "./registration-changes.ts";
-import { saveExternalUser, saveNewUser, saveOneTimeUser } from "./save-registration.ts";
+import { registerAsOneTimeUser, registerExternalUser, saveNewUser } from "./save-registration.ts";
 
 /** Creates a clinic that records in `events` what the user would see, in order. */
 function createClinic(
@@ -99,10 +99,10 @@ describe("after the registration", () => {
   it("opens the session of a one-time user, or shows why there is none", async () => {
     const oneTimeData = { ...anaData, onetime_user: "1" };
     const acceptedClinic = createClinic({ result: "OK", return: { sessionid: "s1", memberid: "9" } });
-    await saveOneTimeUser(acceptedClinic.KIV, oneTimeData, acceptedClinic.form);
+    await registerAsOneTimeUser(acceptedClinic.KIV, oneTimeData, acceptedClinic.form);
     expect(acceptedClinic.events).toEqual([["session", "s1", "9"], ["page", "search"], ["saved"]]);
     const refusedClinic = createClinic({ result: "OK", msg: "Not today", return: {} });
-    await saveOneTimeUser(refusedClinic.KIV, oneTimeData, refusedClinic.form);
+    await registerAsOneTimeUser(refusedClinic.KIV, oneTimeData, refusedClinic.form);
     expect(refusedClinic.events).toEqual([["alert", "Not today"]]);
   });
 
@@ -115,7 +115,7 @@ describe("after the registration", () => {
       return { result: "OK", return: { sessionid: "s1", memberid: "9" } };
     };
     Object.assign(KIV, { request: () => ({ save }) });
-    await saveOneTimeUser(KIV, { ...anaData, onetime_user: "1" }, form);
+    await registerAsOneTimeUser(KIV, { ...anaData, onetime_user: "1" }, form);
     expect(events).toEqual([["alert", expect.stringMatching(/^Ana: .*Left/)]]);
     expect(Cookies.get("sessionid")).toBeUndefined();
   });
@@ -141,7 +141,7 @@ it.each([
     sessionid: "s1",
     return: { memberid: "9", phone: "123" },
   });
-  await saveExternalUser(KIV, "token", anaData, identity, form);
+  await registerExternalUser(KIV, "token", anaData, identity, form);
   const alert = expect.objectContaining({ type: "success" });
   expect(events).toEqual([["saved"], ["session", "s1", "9"], [...page, { alert, replace: true }]]);
   expect(storedValues.fromRegister).toBe(fromRegister);
@@ -153,7 +153,7 @@ it("returns a one-time user to the free slots that required the registration", a
     { anchorPage: "availabilities" },
   );
   const goToAnchorPage = vi.fn();
-  await saveOneTimeUser(Object.assign(KIV, { goToAnchorPage }), { ...anaData, onetime_user: "1" }, form);
+  await registerAsOneTimeUser(Object.assign(KIV, { goToAnchorPage }), { ...anaData, onetime_user: "1" }, form);
   expect(goToAnchorPage).toHaveBeenCalledOnce();
 });
 
@@ -164,13 +164,13 @@ it.each([
   const { KIV, form, storedValues } = createClinic({ result: "OK", sessionid: "s1", return: {} });
   storedValues.anchorPage = "availabilities";
   const goToAnchorPage = vi.fn();
-  await saveExternalUser(Object.assign(KIV, { goToAnchorPage }), "token", anaData, { user: {}, forcedPage }, form);
+  await registerExternalUser(Object.assign(KIV, { goToAnchorPage }), "token", anaData, { user: {}, forcedPage }, form);
   expect(goToAnchorPage).toHaveBeenCalledOnce();
 });
 
 it("opens the sign-in page if an external sign-in has expired", async () => {
   const { KIV, events, form } = createClinic({ result: "ERROR", msg: "Expired" });
-  await saveExternalUser(KIV, "token", anaData, { user: {} }, form);
+  await registerExternalUser(KIV, "token", anaData, { user: {} }, form);
   expect(events).toMatchObject([
     ["alert", "Expired"],
     ["page", "login", null, { alert: { type: "danger" } }],

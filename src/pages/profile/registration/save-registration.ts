@@ -14,9 +14,9 @@ import { showChoiceDialog } from "../../../shell/choice-dialog.ts";
 import { t } from "../../../translations/translator.ts";
 import { getTimestamp } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { getDefaultReturnPageOptions } from "../anchor-page.ts";
 import { type FieldErrors, type FormHandle, type FormValues, toUserRecord } from "../form/index.tsx";
 import { showRegistrationError } from "../registration-error.ts";
+import { getDefaultReturnPageOptions } from "../return-page.ts";
 import { sendUserRecord } from "../save-profile.ts";
 import { removeBlankValues } from "../validation/index.ts";
 import {
@@ -28,7 +28,7 @@ import {
 import {
   addSimilarRecordId,
   createNewAccountChangeOptions,
-  createOneTimeUserChange,
+  createOneTimeUserChangeOptions,
   findRecordOfPreviousAttempt,
   newAccountChange,
   oneTimeUserChange,
@@ -98,7 +98,7 @@ function openOneTimeSessionAndLeavePage(
 }
 
 /** Signs in the new user if the form has asked for a password. Otherwise opens the sign-in page. */
-function signInAfterRegistration(KIV: Kiv, data: FormValues, response: ForgotPasswordResponse = {}): void {
+function continueAfterRegistration(KIV: Kiv, data: FormValues, response: ForgotPasswordResponse = {}): void {
   const username = String(data.phone || data.email || "");
   KIV.localStorage.set({ fromRegister: username, forgotPasswordOptions: extractForgotPasswordOptions(response) });
   if (KIV.config.isPatientValidationConfigEnabled()) signInNewUser(KIV, username, data);
@@ -126,7 +126,7 @@ export async function saveNewUser(KIV: Kiv, data: FormValues, form: FormHandle):
       form.markSaved();
     },
     show({ state, response }, alert, requestContext) {
-      if (state === "made") signInAfterRegistration(KIV, data, response as ForgotPasswordResponse | undefined);
+      if (state === "made") continueAfterRegistration(KIV, data, response as ForgotPasswordResponse | undefined);
       else if (response) showErrorAndMarkFields(requestContext, response, form);
       else requestContext.notify({ ...alert, ...(state === "notMade" && { retry: () => form.sendAgain() }) });
     },
@@ -150,8 +150,8 @@ async function confirmContinueWithoutSignIn(KIV: Kiv, { phone, email }: FormValu
 }
 
 /** Registers a one-time user and opens the session. */
-export async function saveOneTimeUser(KIV: Kiv, data: FormValues, form: FormHandle): Promise<void> {
-  const { change, isRetry } = createOneTimeUserChange(KIV, data);
+export async function registerAsOneTimeUser(KIV: Kiv, data: FormValues, form: FormHandle): Promise<void> {
+  const { change, isRetry } = createOneTimeUserChangeOptions(KIV, data);
   const formRequestContext = createRegistrationRequestContext(KIV, data);
   // Looks for similar records before the registration. Afterwards, the search would find the new record itself.
   const isKnownPerson = !isRetry && (await addSimilarRecordId(KIV, change.data));
@@ -187,7 +187,7 @@ export async function saveOneTimeUser(KIV: Kiv, data: FormValues, form: FormHand
 }
 
 /** Creates the account of a user from an external identity provider, and opens its session. */
-export async function saveExternalUser(
+export async function registerExternalUser(
   KIV: Kiv,
   tokenid: string,
   data: FormValues,

@@ -1,5 +1,4 @@
 import type { Kiv, UserFields } from "../../../core/kiv.ts";
-import { deleteSentDraft, NEW_FAMILY_MEMBER_DRAFT_NAME, saveDraft } from "../../../core/memory/drafts.ts";
 import {
   getReturnRoute,
   returnsToSlots,
@@ -8,6 +7,7 @@ import {
 } from "../../../core/navigation/return-route.ts";
 import { submitChange } from "../../../core/page/change-tracker.ts";
 import { getCreatedPersonId, type Id } from "../../../core/platform-data.ts";
+import { deleteSentDraft, NEW_FAMILY_MEMBER_DRAFT_NAME, saveDraft } from "../../../core/storage/drafts.ts";
 import { t } from "../../../translations/translator.ts";
 import { getRouteWithPatient } from "../../../utilities/index.ts";
 import { isSamePhoneNumber } from "../../../utilities/phone-number.ts";

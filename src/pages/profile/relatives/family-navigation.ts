@@ -3,7 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { getReturnRoute, goBackToList, returnsToSlots } from "../../../core/navigation/return-route.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import type { Id } from "../../../core/platform-data.ts";
-import { goBackToAnchorPageWithUserID } from "../anchor-page.ts";
+import { goBackToAnchorPageWithUserID } from "../return-page.ts";
 
 /** Returns a function that goes back to the page that needed a patient, or undefined if no page did. */
 export function createReturnWithPatient(KIV: Kiv): ((userid: Id, alert?: AlertOptions) => void) | undefined {
@@ -22,14 +22,14 @@ function getPreviousLevel(KIV: Kiv): "booking" | "list" | "profile" {
 }
 
 /** Whether there is a page to go back to. If the clinic hides the profile, users leave the family through the menu. */
-export const canLeaveFamily = (KIV: Kiv): boolean =>
+export const canGoBackFromFamily = (KIV: Kiv): boolean =>
   getPreviousLevel(KIV) !== "profile" || KIV.canNavigateToPage("profile", "profile/edit");
 
 /**
  * Goes one level up: from a family member to the list, from the list to the profile, or to the booking that needed a
  * patient.
  */
-export function leaveFamily(KIV: Kiv): void {
+export function goBackFromFamily(KIV: Kiv): void {
   const previousLevel = getPreviousLevel(KIV);
   if (previousLevel === "booking") {
     if (!goBackToList(KIV)) KIV.goToAnchorPage();

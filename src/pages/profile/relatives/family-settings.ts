@@ -3,7 +3,7 @@ import type { Flag } from "../../../core/platform-data.ts";
 import { pickContactFields } from "../../../records/account-holder-contacts.ts";
 import type { UserFields } from "../../../records/user.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import type { FormSettings } from "../form/index.tsx";
 
 declare module "../../../core/config/instance-settings.ts" {
@@ -29,7 +29,7 @@ export const getFamilyMembers = (parents: Record<string, string> | null | undefi
     .sort((member, otherMember) => member.name.toUpperCase().localeCompare(otherMember.name.toUpperCase()));
 
 export function canAddFamilyMember(KIV: Kiv, count: number): boolean {
-  const limit = toWholeNumber(KIV.config.getInstanceConfig("maxRelativesNum"));
+  const limit = toInteger(KIV.config.getInstanceConfig("maxRelativesNum"));
   if (!KIV.config.allowFamilies()) return false;
   return count === 0 || Number.isNaN(limit) || count < limit;
 }

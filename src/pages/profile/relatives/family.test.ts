@@ -2,9 +2,9 @@ import { afterEach, expect, it, vi } from "vitest";
 import { pendingChanges } from "../../../core/page/pending-changes.ts";
 import { fakeKivWithSession } from "../../../core/session/session-testing.ts";
 import { fakeKiv } from "../../../core/testing.ts";
-import type { View } from "../../../screen/index.ts";
+import type { View } from "../../../framework/index.ts";
 import { extendPhrases } from "../../../translations/translator.ts";
-import { canLeaveFamily, createReturnWithPatient, leaveFamily } from "./family-navigation.ts";
+import { canGoBackFromFamily, createReturnWithPatient, goBackFromFamily } from "./family-navigation.ts";
 import { canAddFamilyMember, getFamilyMemberFormSettings, getFamilyMembers } from "./family-settings.ts";
 import { saveFamilyMember } from "./save-family-member.ts";
 
@@ -113,10 +113,10 @@ it.each([
   ["a family member's data leads to the list", {}, "profile/family/12", 1, "list"],
 ])("going back from %s", (_, storedValues, route, memberCount, expectedStep) => {
   const { KIV, steps } = createPageKiv(storedValues as Record<string, string>, { route, memberCount });
-  leaveFamily(KIV);
+  goBackFromFamily(KIV);
   expect(steps).toEqual([[expectedStep]]);
   // Users cannot go back to the profile if the clinic hides it.
-  const canLeave = (canNavigateToPage: () => boolean) => canLeaveFamily(Object.assign(KIV, { canNavigateToPage }));
+  const canLeave = (canNavigateToPage: () => boolean) => canGoBackFromFamily(Object.assign(KIV, { canNavigateToPage }));
   expect([canLeave(() => true), canLeave(() => false)]).toEqual([true, expectedStep !== "edit"]);
 });
 

@@ -1,26 +1,26 @@
 import { useEffect, useState } from "react";
-import { NEW_FAMILY_MEMBER_DRAFT_NAME } from "../../../core/memory/drafts.ts";
 import { getPendingChanges } from "../../../core/page/pending-change-storage.ts";
+import { NEW_FAMILY_MEMBER_DRAFT_NAME } from "../../../core/storage/drafts.ts";
 import { createKitView, useKiv } from "../../../kit/index.ts";
 import { useRerenderOnFamilyChange } from "../../../kit/use-rerender.ts";
 import type { UserFields } from "../../../records/user.ts";
-import { fetchUserIfPossible } from "../../../records/user-requests.ts";
+import { fetchUserWithAlerts } from "../../../records/user-requests.ts";
 import { PageBackButton, useHeaderBackButton } from "../../../shell/components/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import { ProfileForm } from "../form/index.tsx";
 import { LinkRow } from "../link-row.tsx";
 import type { CreateScreen } from "../open-screen.ts";
 import { newFamilyMemberChange, refreshFamily } from "./family-changes.ts";
-import { canLeaveFamily, leaveFamily } from "./family-navigation.ts";
+import { canGoBackFromFamily, goBackFromFamily } from "./family-navigation.ts";
 import { canAddFamilyMember, getFamilyMemberFormSettings, getFamilyMembers } from "./family-settings.ts";
 import { removeFamilyMember, saveFamilyMember } from "./save-family-member.ts";
 import "../form/profile-form.css";
 
 function FamilyList() {
   const KIV = useKiv();
-  useHeaderBackButton(canLeaveFamily(KIV) ? () => leaveFamily(KIV) : undefined);
+  useHeaderBackButton(canGoBackFromFamily(KIV) ? () => goBackFromFamily(KIV) : undefined);
   const [, rerender] = useState(0);
   useRerenderOnFamilyChange();
   useEffect(() => {
@@ -33,7 +33,9 @@ function FamilyList() {
   const familyMembers = getFamilyMembers(KIV.getLoggedUserData()?.parents);
   return (
     <div className="qv-page-stack">
-      {canLeaveFamily(KIV) && <PageBackButton onClick={() => leaveFamily(KIV)}>{t("Go Back")}</PageBackButton>}
+      {canGoBackFromFamily(KIV) && (
+        <PageBackButton onClick={() => goBackFromFamily(KIV)}>{t("Go Back")}</PageBackButton>
+      )}
       <div className="qv-card qv-profile" id="parentsRow">
         <h1 className="qv-card__title">{t("Family List")}</h1>
         {familyMembers.length > 0 ? (
@@ -68,24 +70,25 @@ function useClinicMessageForNewFamilyMember(isNew: boolean): void {
   const KIV = useKiv();
   useEffect(() => {
     const banner = KIV.config.getInstanceConfig("preChildrenRegistrationBanner");
-    if (isNew && !empty(banner)) KIV.execute("KIV:alert", { type: "info", msg: banner, reminderName: "relative" });
+    if (isNew && !empty(banner))
+      KIV.execute("KIV:alert", { type: "info", msg: banner, secondaryAlertName: "relative" });
   }, [KIV, isNew]);
 }
 
 /** Shows the form for a new family member if `familyMember` is undefined. */
 function FamilyMemberForm({ familyMember }: { familyMember?: UserFields }) {
   const KIV = useKiv();
-  useHeaderBackButton(canLeaveFamily(KIV) ? () => leaveFamily(KIV) : undefined);
+  useHeaderBackButton(canGoBackFromFamily(KIV) ? () => goBackFromFamily(KIV) : undefined);
   useClinicMessageForNewFamilyMember(!familyMember);
   const accountHolder = KIV.getLoggedUserData() ?? {};
-  const canRemove = familyMember && toWholeNumber(familyMember.cannot_edit) !== 1;
+  const canRemove = familyMember && toInteger(familyMember.cannot_edit) !== 1;
   return (
     <ProfileForm
       settings={getFamilyMemberFormSettings(KIV, accountHolder, familyMember)}
       user={familyMember ?? {}}
       draft={familyMember ? `relative-${familyMember.id}` : NEW_FAMILY_MEMBER_DRAFT_NAME}
       onSubmit={(submission, form) => saveFamilyMember(KIV, familyMember, submission, form)}
-      onCancel={() => leaveFamily(KIV)}
+      onCancel={() => goBackFromFamily(KIV)}
       slots={{
         top: (
           <h1 className="qv-card__title">
@@ -120,7 +123,7 @@ export const editFamily: CreateScreen<{ id: string }> = async (KIV, { id }) => {
   // Checks the id from the URL, which may be that of another person or of the user. "Remove" would then delete the
   // wrong person.
   const isFamilyMember = id in (KIV.getLoggedUserData()?.parents ?? {}) || id in ((await refreshFamily(KIV)) ?? {});
-  const familyMember = isFamilyMember ? await fetchUserIfPossible(KIV, id) : undefined;
+  const familyMember = isFamilyMember ? await fetchUserWithAlerts(KIV, id) : undefined;
   if (familyMember) return [createKitView(KIV, <FamilyMemberForm familyMember={familyMember} />), "never ages"];
   if (isFamilyMember) await refreshFamily(KIV);
   return () => {

@@ -1,14 +1,14 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { saveDraft } from "../../../core/memory/drafts.ts";
 import { createRequestContext } from "../../../core/page/request-context.ts";
 import type { Id } from "../../../core/platform-data.ts";
+import { saveDraft } from "../../../core/storage/drafts.ts";
 import { applyClinicBirthdayFormat, getFullName, type UserFields } from "../../../records/user-fields.ts";
 import { showChoiceDialog } from "../../../shell/choice-dialog.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { normalizeName } from "../../../utilities/person-data.ts";
 import { normalizeForSearch } from "../../../utilities/search-text.ts";
-import { escapeMarkup } from "../../../utilities/text.ts";
+import { escapeHtml } from "../../../utilities/text.ts";
 import { removeBlankValues } from "../validation/index.ts";
 import { refreshFamily } from "./family-changes.ts";
 
@@ -46,7 +46,7 @@ export async function confirmIsAccountHolder(
   if (!hasSameName(accountHolder, typedPerson)) return false;
   if (!isNewFamilyMember && !haveDifferentBirthdays(accountHolder, typedPerson)) return true;
   const name = getFullName(typedPerson).trim();
-  const choice = await showChoiceDialog(KIV, t("Kiv Holder Namesake", [escapeMarkup(name)]), [
+  const choice = await showChoiceDialog(KIV, t("Kiv Holder Namesake", [escapeHtml(name)]), [
     { action: "other", label: t("Kiv Relative Other", [name]) },
     { action: "same", label: t("Kiv Holder Same") },
   ]);
@@ -73,7 +73,7 @@ export async function findAndConfirmFamilyMember(KIV: Kiv, typedPerson: UserFiel
     requestContext.notify({ type: "warning", msg: t("Kiv Profile Left Unsaved") });
     return undefined;
   }
-  const choice = await showChoiceDialog(KIV, t("Kiv Relative Known", [escapeMarkup(family[id])]), [
+  const choice = await showChoiceDialog(KIV, t("Kiv Relative Known", [escapeHtml(family[id])]), [
     { action: "other", label: t("Kiv Relative Other", [getFullName(typedPerson).trim()]) },
     { action: "same", label: t("Kiv Relative Known Same") },
   ]);

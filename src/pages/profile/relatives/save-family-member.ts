@@ -8,7 +8,7 @@ import type { UserFields } from "../../../records/user.ts";
 import { getFullName } from "../../../records/user-fields.ts";
 import { showChoiceDialog } from "../../../shell/choice-dialog.ts";
 import { t } from "../../../translations/translator.ts";
-import { escapeMarkup } from "../../../utilities/text.ts";
+import { escapeHtml } from "../../../utilities/text.ts";
 import { toUserRecord } from "../form/form-values.ts";
 import type { FormHandle, FormValues, Submission } from "../form/types.ts";
 import { familyMemberDataChange, treatSavedAsOk } from "../profile-changes.ts";
@@ -88,7 +88,7 @@ async function confirmIsSamePerson(KIV: Kiv, previousName: string, currentName: 
   if (normalizeNameForComparison(previousName) === normalizeNameForComparison(currentName)) return true;
   const choice = await showChoiceDialog(
     KIV,
-    t("Kiv Relative Added Before", [previousName, currentName].map(escapeMarkup)),
+    t("Kiv Relative Added Before", [previousName, currentName].map(escapeHtml)),
     [
       { action: "other", label: t("Kiv Relative Other", [currentName]) },
       { action: "same", label: t("Kiv Relative Same") },
@@ -169,7 +169,7 @@ export async function saveFamilyMember(
 }
 
 export async function removeFamilyMember(KIV: Kiv, familyMember: UserFields): Promise<void> {
-  const choice = await showChoiceDialog(KIV, t("Delete Account", [escapeMarkup(getFullName(familyMember).trim())]), [
+  const choice = await showChoiceDialog(KIV, t("Delete Account", [escapeHtml(getFullName(familyMember).trim())]), [
     { action: "keep", label: t("Clear") },
     { action: "remove", label: t("Kiv Remove Relative"), look: "danger" },
   ]);

@@ -1,9 +1,9 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
+import type { View } from "../../../framework/index.ts";
 import { getStoredPaymentCard, storePaymentCard } from "../../../records/payment-cards.ts";
 import { fetchSignedInUser } from "../../../records/user-requests.ts";
 import { getBookingDraft } from "../../../scheduling/booking-draft.ts";
-import type { View } from "../../../screen/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { omitKeys } from "../../../utilities/record-keys.ts";
@@ -41,7 +41,9 @@ async function fetchMissingCardSettings(KIV: Kiv): Promise<void> {
 
 /** Returns to the interrupted booking, or to the profile. */
 const leavePage = (KIV: Kiv, alert: AlertOptions) =>
-  getBookingDraft(KIV, "selected") === undefined ? returnToProfileWithAlert(KIV, alert) : KIV.goToAnchorPage(alert);
+  getBookingDraft(KIV, "interruptedBookingSlot") === undefined
+    ? returnToProfileWithAlert(KIV, alert)
+    : KIV.goToAnchorPage(alert);
 
 export const paymentMethod: CreateScreen<void> = async (KIV) => {
   await fetchMissingCardSettings(KIV);
@@ -70,7 +72,7 @@ export const paymentMethod: CreateScreen<void> = async (KIV) => {
       subjectName: t("Kiv Profile Payment Card"),
       isShown: () => !view.isDestroyed,
       show({ state }, alert, requestContext) {
-        if (state === "made" && getBookingDraft(KIV, "selected") !== undefined) {
+        if (state === "made" && getBookingDraft(KIV, "interruptedBookingSlot") !== undefined) {
           KIV.goToAnchorPage();
         } else if (state === "made") {
           KIV.trigger("profile:payment_method");

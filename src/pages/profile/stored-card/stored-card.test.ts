@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import { createTestWindowStore, fakeKiv } from "../../../core/testing.ts";
-import { View } from "../../../screen/index.ts";
+import { View } from "../../../framework/index.ts";
 import { DEFAULT_PROVIDER_UTILITIES } from "../../payment/provider-contract.ts";
 import { paymentMethod } from "./index.ts";
 

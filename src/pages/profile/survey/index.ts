@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { Flag } from "../../../core/platform-data.ts";
 import { t } from "../../../translations/translator.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import type { FormField, FormValues } from "../form/types.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
@@ -48,7 +48,7 @@ export function createSurveyFields(KIV: Kiv, { isOneTime = false, isRequired = t
 /** Replaces the index of the chosen option by the question and answer texts that the platform expects. */
 export function addSurveyAnswer(KIV: Kiv, values: FormValues, isOneTime = false): FormValues {
   const { [ANSWER_FIELD]: index, ...otherValues } = values;
-  const answerText = getSurveyOptions(KIV, isOneTime)[toWholeNumber(index)];
+  const answerText = getSurveyOptions(KIV, isOneTime)[toInteger(index)];
   if (answerText === undefined) return otherValues;
   return {
     ...otherValues,

@@ -2,7 +2,7 @@ import { getAgeFromDate } from "../../../core/formats/calendar-days.ts";
 import { humanDateToDateObj, joinInDateOrder } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../translations/translator.ts";
-import { formatTwoDigits, toWholeNumberOrZero } from "../../../utilities/numbers.ts";
+import { formatTwoDigits, toIntegerOrZero } from "../../../utilities/numbers.ts";
 
 declare module "../../../core/config/instance-settings.ts" {
   interface InstanceSettings {
@@ -31,7 +31,7 @@ export const canVisitorsRegisterFamily = (KIV: Kiv) =>
 
 function getAgeError(KIV: Kiv, text: string, isRegistration: boolean): string | undefined {
   const ageLimits = KIV.config.getInstanceConfig("kivRegistrationAgeLimits");
-  const [min, max] = [toWholeNumberOrZero(ageLimits?.min), toWholeNumberOrZero(ageLimits?.max)];
+  const [min, max] = [toIntegerOrZero(ageLimits?.min), toIntegerOrZero(ageLimits?.max)];
   if (!min && !max) return undefined;
   const age = getAgeFromDate(KIV, text);
   if (min && age < min)

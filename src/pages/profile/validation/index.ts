@@ -20,7 +20,7 @@ declare module "../../../core/config/instance-settings.ts" {
 }
 
 /** The properties of a form field that the validation needs. */
-interface CheckedField {
+interface FieldToValidate {
   /** Unknown kinds are treated as text. */
   kind: string;
   /** Error text for a missing value, an invalid email address or an incomplete date. */
@@ -49,7 +49,7 @@ interface CheckContext {
 }
 
 /** Returns the length of a date with these parts and separators. */
-const getDateLength = (dateParts: CheckedField["dateParts"]): number =>
+const getDateLength = (dateParts: FieldToValidate["dateParts"]): number =>
   dateParts
     ? dateParts.reduce((length, datePart) => length + (datePart === "Y" ? 4 : 2), dateParts.length - 1)
     : FULL_DATE_LENGTH;
@@ -84,7 +84,7 @@ function getDocumentError({ config }: Kiv, number: string, idtype: unknown): str
 /** Returns the error text for a field, or undefined if its value is valid. */
 export function getFieldError(
   KIV: Kiv,
-  field: CheckedField,
+  field: FieldToValidate,
   value: string | boolean | undefined,
   { isRelative, isByStaff = false, isRegistration = false, country, idtype, isStored = false }: CheckContext,
 ): string | undefined {

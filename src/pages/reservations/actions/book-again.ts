@@ -5,8 +5,8 @@ import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getInsuranceId, getPatientId } from "../../../records/reservation-patient.ts";
 import {
   isReservationCancelled,
-  isReservationFinished,
   isReservationNotDeferred,
+  isReservationOver,
   isReservationResourceVisible,
 } from "../../../records/reservation-status.ts";
 import { clearPreviousCriteria } from "../../../scheduling/booking-draft.ts";
@@ -28,7 +28,7 @@ const isBookAgainHidden = (KIV: Kiv): boolean =>
 
 export const canBeBookedAgain = (KIV: Kiv, reservation: ReservationFields): boolean =>
   !isBookAgainHidden(KIV) &&
-  (isReservationFinished(KIV, reservation) || isReservationCancelled(reservation)) &&
+  (isReservationOver(KIV, reservation) || isReservationCancelled(reservation)) &&
   isReservationNotDeferred(reservation) &&
   // Excludes an offered earlier slot, because the patient's later appointment is still booked.
   empty(reservation.replaceable_resid) &&

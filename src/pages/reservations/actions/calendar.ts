@@ -8,7 +8,7 @@ import { t } from "../../../translations/translator.ts";
 import { areaAddress } from "../detail/appointment-detail-texts.ts";
 import type { AppointmentAction } from "./appointment-action.ts";
 
-export const calendar: AppointmentAction = {
+export const calendarAction: AppointmentAction = {
   name: "calendar",
   place: "header",
   label: () => t("Kiv Download Agenda Attachment"),

@@ -1,6 +1,6 @@
 import { useEffect, useId, useState } from "react";
 import { createRequestContext, invalidateData } from "../../../core/page/request-context.ts";
-import { checkResponseOrUndefined } from "../../../core/requests/checked-response.ts";
+import { checkResponseOrUndefined } from "../../../core/requests/unchecked-response.ts";
 import { useCancellationReasons } from "../../../kit/clinic/use-cancellation-reasons.ts";
 import { UiAsyncSelect, UiButton, UiDialog, UiFormField, UiNotice, UiText, useKiv } from "../../../kit/index.ts";
 import { isDirectCancellationEnabled, shouldAskForCancellationReason } from "../../../records/cancellation-reasons.ts";
@@ -12,8 +12,8 @@ import { t } from "../../../translations/translator.ts";
 import { isSameStartTime } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { formatAppointmentStart, resourceName } from "../appointment-texts.ts";
-import { getServiceTitle } from "../detail/appointment-detail-texts.ts";
-import { isPaymentPending } from "../price/pending-payment.ts";
+import { getVisibleServiceName } from "../detail/appointment-detail-texts.ts";
+import { isAppointmentPaymentUnconfirmed } from "../price/pending-payment.ts";
 import { updateReservationFields, useReservationsDispatch, useReservationsState } from "../store.ts";
 import type { ActionDialogProps } from "./appointment-action.ts";
 import { cancelOrRequestCancellation, getCancellationText } from "./cancellation.ts";
@@ -103,7 +103,7 @@ export function CancelDialog({ reservation: pageReservation, open, onClose }: Ac
         ) : (
           <>
             <div className="qv-appointment__cancelled">
-              <strong>{getServiceTitle(KIV, reservation)}</strong>
+              <strong>{getVisibleServiceName(KIV, reservation)}</strong>
               <div>{formatAppointmentStart(KIV, reservation)}</div>
               <div>
                 {[getPatientCompleteName(reservation), resourceName(KIV, reservation)].filter(Boolean).join(" · ")}
@@ -111,7 +111,7 @@ export function CancelDialog({ reservation: pageReservation, open, onClose }: Ac
             </div>
             {/* biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup */}
             <UiText size="medium" dangerouslySetInnerHTML={getCancellationText(KIV, reservation, listedReservations)} />
-            {isPaymentPending(KIV, reservation) && (
+            {isAppointmentPaymentUnconfirmed(KIV, reservation) && (
               <UiNotice type="warning">{t("Kiv Payment Under Way Cancel")}</UiNotice>
             )}
           </>

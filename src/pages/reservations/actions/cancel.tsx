@@ -13,7 +13,7 @@ function LazyCancelDialog(props: ActionDialogProps) {
   return CancelDialog && <CancelDialog {...props} />;
 }
 
-export const cancel: AppointmentAction = {
+export const cancelAppointmentAction: AppointmentAction = {
   name: "cancel",
   place: "changes",
   label: () => t("Cancel Reservation"),

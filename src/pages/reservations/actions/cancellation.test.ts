@@ -4,7 +4,7 @@ import { fetchCancellationReasons } from "../../../records/cancellation-reasons.
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { extendPhrases } from "../../../translations/translator.ts";
 import { createReservationsStore } from "../store.ts";
-import { cancel } from "./cancel.tsx";
+import { cancelAppointmentAction } from "./cancel.tsx";
 import { cancelOrRequestCancellation, getCancellationText } from "./cancellation.ts";
 
 const ajaxRest = vi.fn();
@@ -126,7 +126,7 @@ it.each([
   (advance, start_date, startTime, canCancel) => {
     settings = { ...settings, resCancelMinAdvance: advance };
     const openDialog = vi.fn();
-    cancel.run?.({ KIV, reservation: { start_date, startTime }, openDialog } as never);
+    cancelAppointmentAction.run?.({ KIV, reservation: { start_date, startTime }, openDialog } as never);
     expect([openDialog.mock.calls.length, alert.mock.calls.length]).toEqual(canCancel ? [1, 0] : [0, 1]);
   },
 );

@@ -12,8 +12,8 @@ import { type CancellationFormReservation, createCancelDeferredForm } from "../.
 import { handleFormRedirection } from "../../../services/form-posting.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { escapeMarkup } from "../../../utilities/text.ts";
-import { getServiceTitle } from "../detail/appointment-detail-texts.ts";
+import { escapeHtml } from "../../../utilities/text.ts";
+import { getVisibleServiceName } from "../detail/appointment-detail-texts.ts";
 import { requestCancellationByClinic } from "../requests.ts";
 import type { ReservationsThunk } from "../store.ts";
 import { cancelAppointment } from "../thunks.ts";
@@ -28,7 +28,7 @@ function getOtherPaidAppointmentText(KIV: Kiv, otherReservation: ReservationFiel
     typeof refund === "object" && refund.percent > 0
       ? t("Kiv Cancelled Too Refund", [refund.amount])
       : getRefundText(KIV, otherReservation);
-  const text = t("Kiv Cancelled Too Paid", [escapeMarkup(getServiceTitle(KIV, otherReservation))]);
+  const text = t("Kiv Cancelled Too Paid", [escapeHtml(getVisibleServiceName(KIV, otherReservation))]);
   return [text, refundText].filter(Boolean).join(" ");
 }
 

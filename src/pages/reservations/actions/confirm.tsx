@@ -16,7 +16,7 @@ import {
 import { refetchAppointment } from "../../../shell/refetch-appointment.ts";
 import { t } from "../../../translations/translator.ts";
 import { isSameStartTime } from "../../../utilities/clock.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import { type ReservationsState, updateReservationFields, useReservationsDispatch } from "../store.ts";
 import { confirmAppointment } from "../thunks.ts";
 import type { ActionDialogProps, AppointmentAction } from "./appointment-action.ts";
@@ -29,7 +29,7 @@ const { notConfirmable, confirmableOutOfTimeWindow, confirmable } = ReservationC
 function getConfirmableFromText(KIV: Kiv, reservation: ReservationFields, state: ReservationsState): string {
   const { resid, start_date, startTime } = reservation;
   const settings = state.additionalData.kiv_configurations?.[KIV.getDBNameById(resid ?? "")];
-  const hours = toWholeNumber(settings?.confirmable_time_frame);
+  const hours = toInteger(settings?.confirmable_time_frame);
   const start = getReservationStartDate(KIV, { start_date, startTime });
   if (Number.isNaN(hours + start.getTime())) return "";
   const confirmableFrom = subtractHoursOnInstanceClock(KIV, start, hours);
@@ -37,14 +37,14 @@ function getConfirmableFromText(KIV: Kiv, reservation: ReservationFields, state:
     formatWeekdayDateMonth(KIV, confirmableFrom),
     formatClockTime(KIV, formatHourMinute(confirmableFrom)),
   ];
-  return question(KIV, reservation, dateAndTime).notYetText;
+  return getConfirmationTexts(KIV, reservation, dateAndTime).notYetText;
 }
 
 /**
  * Returns the texts for the confirmation. Phone and video appointments have their own texts. The texts for an
  * appointment at the clinic contain the patient's first name if the appointment is for a family member.
  */
-function question(KIV: Kiv, reservation: ReservationFields, from: string[] = []) {
+function getConfirmationTexts(KIV: Kiv, reservation: ReservationFields, from: string[] = []) {
   const name = getOtherPatientFirstName(KIV, reservation);
   if (isRemoteReservation(reservation)) {
     return {
@@ -83,22 +83,22 @@ function ConfirmNewTimeDialog({ reservation, open, onClose }: ActionDialogProps)
       label={getRescheduledText(KIV, reservation)}
       cancelLabel={t("Kiv Offer Decide Later")}
       onCancel={onClose}
-      confirmLabel={question(KIV, reservation).answer}
+      confirmLabel={getConfirmationTexts(KIV, reservation).answer}
       onConfirm={confirmNewTime}
     />
   );
 }
 
-export const confirm: AppointmentAction = {
+export const confirmAttendanceAction: AppointmentAction = {
   name: "confirm",
   place: "attendance",
-  label: (KIV, reservation) => question(KIV, reservation).answer,
+  label: (KIV, reservation) => getConfirmationTexts(KIV, reservation).answer,
   icon: "CircleCheckLight",
   isShown: (KIV, { is_confirmable }) => is_confirmable !== notConfirmable && isPageBlockVisible(KIV, "confirm_button"),
   note(KIV, reservation, state) {
     const confirmability = Number(reservation.is_confirmable);
     if (confirmability === confirmableOutOfTimeWindow) return getConfirmableFromText(KIV, reservation, state);
-    return confirmability === confirmable ? question(KIV, reservation).note : "";
+    return confirmability === confirmable ? getConfirmationTexts(KIV, reservation).note : "";
   },
   /**
    * Fetches the appointment first, because the clinic may have rescheduled it. The patient then has to confirm the new

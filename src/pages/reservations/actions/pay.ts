@@ -11,7 +11,7 @@ import { empty } from "../../../utilities/emptiness.ts";
 import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import type { AppointmentAction } from "./appointment-action.ts";
 
-export const pay: AppointmentAction = {
+export const payAction: AppointmentAction = {
   name: "pay",
   place: "price",
   label: () => t("Buy Reservation"),

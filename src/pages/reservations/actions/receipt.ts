@@ -1,6 +1,6 @@
 import { createPageLeftCheck } from "../../../core/page/page-left-check.ts";
 import type { Flag } from "../../../core/platform-data.ts";
-import { markAppointmentIfPaidOnDevice } from "../../../records/mark-if-paid-on-device.ts";
+import { applyPendingPaymentToAppointment } from "../../../records/apply-pending-payment.ts";
 import { hasSameStartAndStatus, refetchAppointment } from "../../../shell/refetch-appointment.ts";
 import { t } from "../../../translations/translator.ts";
 import { selectReservation } from "../store.ts";
@@ -37,6 +37,6 @@ export const receiptAction: AppointmentAction = {
       return;
     }
     const { printReceipt } = await KIV.retryLoad(() => import("../receipt/print-receipt.tsx"));
-    await printReceipt(KIV, markAppointmentIfPaidOnDevice(KIV, currentReservation), getState().checkinConfigs);
+    await printReceipt(KIV, applyPendingPaymentToAppointment(KIV, currentReservation), getState().checkinConfigs);
   },
 };

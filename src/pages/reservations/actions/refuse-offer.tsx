@@ -12,7 +12,7 @@ import { findReplaceableReservation, formatAppointmentStart } from "../appointme
 import { useReservationsDispatch, useReservationsState } from "../store.ts";
 import { refuseOffer } from "../thunks.ts";
 import type { ActionDialogProps, AppointmentAction } from "./appointment-action.ts";
-import { cancel } from "./cancel.tsx";
+import { cancelAppointmentAction } from "./cancel.tsx";
 
 function RefuseOfferDialog({ reservation, open, onClose }: ActionDialogProps) {
   const KIV = useKiv();
@@ -61,7 +61,7 @@ export const refuseOfferAction: AppointmentAction = {
   // cancellation.
   isShown: (KIV, reservation) =>
     isUnacceptedOffer(reservation) &&
-    cancel.isShown(KIV, reservation) &&
+    cancelAppointmentAction.isShown(KIV, reservation) &&
     isDirectCancellationEnabled(reservation) &&
     !getCancellationRefusalAlert(KIV, reservation),
   async run({ KIV, reservation, openDialog }) {

@@ -47,7 +47,7 @@ export const isCallOnLaterDay = (KIV: Kiv, reservation: ReservationFields): bool
  * Returns the reason why the patient cannot join yet: the payment or the clinic's confirmation is missing. Returns an
  * empty text if the appointment is confirmed.
  */
-function openNote(KIV: Kiv, reservation: ReservationFields): string {
+function getCannotJoinReason(KIV: Kiv, reservation: ReservationFields): string {
   if (!isReservationToApprove(reservation)) return "";
   if (isPayButtonVisible(KIV, reservation)) return t("Kiv Pay Online To Start Meeting");
   const isPaymentMissing =
@@ -56,14 +56,14 @@ function openNote(KIV: Kiv, reservation: ReservationFields): string {
   return t(isTooLate ? "Kiv Video Too Late To Pay" : "Kiv Video Once Confirmed");
 }
 
-export const call: AppointmentAction = {
+export const videoCallAction: AppointmentAction = {
   name: "call",
   place: "call",
   label: () => t("KIV Call: video visit"),
   icon: "VideoLight",
   isShown: (KIV, reservation) => canShowVideoCall(KIV, reservation) && isReservationToday(KIV, reservation),
   isDisabled: (reservation) => !isConfirmed(reservation) || empty(reservation.meeting_join_url),
-  note: openNote,
+  note: getCannotJoinReason,
   async run({ KIV, reservation }) {
     await openVideoMeeting(KIV, reservation, "meeting_join_url");
   },

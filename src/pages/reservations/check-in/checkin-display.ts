@@ -10,7 +10,7 @@ import {
 } from "../../../records/reservation-status.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import type { ReservationsState } from "../store.ts";
 
 export interface CheckinDisplay {
@@ -76,6 +76,6 @@ export function getCheckinTiming(
   { checkinMaxMinutesBeforeAppointment, checkinMaxAdvanceTime }: CheckinConfiguration,
 ): CheckinTiming {
   const minutesLeft = (getReservationStartDate(KIV, reservation).getTime() - Date.now()) / 60_000;
-  if (minutesLeft > toWholeNumber(checkinMaxMinutesBeforeAppointment)) return "tooEarly";
-  return -minutesLeft > toWholeNumber(checkinMaxAdvanceTime) ? "tooLate" : "open";
+  if (minutesLeft > toInteger(checkinMaxMinutesBeforeAppointment)) return "tooEarly";
+  return -minutesLeft > toInteger(checkinMaxAdvanceTime) ? "tooLate" : "open";
 }

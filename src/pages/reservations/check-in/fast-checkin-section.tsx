@@ -12,7 +12,7 @@ import {
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { t } from "../../../translations/translator.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
-import { getMarkupText } from "../../../utilities/text.ts";
+import { getTextFromHtml } from "../../../utilities/text.ts";
 import { closeCheckedInBanner, useReservationsDispatch, useReservationsState } from "../store.ts";
 import { CheckinButton } from "./checkin-button.tsx";
 import { getCheckinConfiguration, getCheckinDisplay, getCheckinTiming } from "./checkin-display.ts";
@@ -104,7 +104,7 @@ export function CheckedInBanner() {
   return (
     <div role="status">
       <UiNotice type={type ?? undefined} onClose={() => dispatch(closeCheckedInBanner())}>
-        {getMarkupText(t(msg))}
+        {getTextFromHtml(t(msg))}
       </UiNotice>
     </div>
   );

@@ -3,7 +3,7 @@ import type { CheckinConfiguration } from "../../../records/checkin-code.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isMobileApp } from "../../../utilities/browser.ts";
 import { myPositionIn } from "../../../utilities/distance.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 
 const isPermissionGranted = (status: string) => status === "granted" || status === "granted-in-use";
 
@@ -40,5 +40,5 @@ export async function isPatientNearClinic(
   const patientPosition = await getCurrentCoordinates(KIV);
   if (!patientPosition) return undefined;
   const clinicPosition = { latitude: Number(latitude), longitude: Number(longitude) };
-  return myPositionIn(patientPosition, clinicPosition, toWholeNumber(minDistanceToSelfCheckin) / 1000);
+  return myPositionIn(patientPosition, clinicPosition, toInteger(minDistanceToSelfCheckin) / 1000);
 }

@@ -24,7 +24,7 @@ export const typologyTitle = (KIV: Kiv, reservation: ReservationFields): string 
   KIV.isFromKEZ111() ? "" : (reservation.typologyTitle ?? "");
 
 /** Returns the service's name with its specialty, for places that show no other text about the service. */
-export const getServiceTitle = (KIV: Kiv, reservation: ReservationFields): string =>
+export const getVisibleServiceName = (KIV: Kiv, reservation: ReservationFields): string =>
   getServiceName({ ...reservation, typologyTitle: typologyTitle(KIV, reservation) });
 
 export const getLocationName = (reservation: ReservationFields): string =>

@@ -7,12 +7,12 @@ import {
   isOnSiteReservation,
   isPatientExpected,
   isReservationCancelled,
-  isReservationFinished,
+  isReservationOver,
 } from "../../../records/reservation-status.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { getPaymentDeadlineText, getPaymentInstructions } from "../price/payment-instructions.ts";
-import { isPaymentPending } from "../price/pending-payment.ts";
+import { getPaymentInstructions, getVisibleDeadlineText } from "../price/payment-instructions.ts";
+import { isAppointmentPaymentUnconfirmed } from "../price/pending-payment.ts";
 
 const isUserCertified = (KIV: Kiv) => KIV.getLoggedUser().isUserCertified();
 
@@ -21,7 +21,7 @@ const isUserCertified = (KIV: Kiv) => KIV.getLoggedUser().isUserCertified();
  * and for appointments that are by phone or video, over or cancelled.
  */
 function getVerificationNotice(KIV: Kiv, reservation: ReservationFields): string {
-  const isExpected = isPatientExpected(reservation) && !isReservationFinished(KIV, reservation);
+  const isExpected = isPatientExpected(reservation) && !isReservationOver(KIV, reservation);
   if (!isOnSiteReservation(reservation) || !isExpected) return "";
   const canCheckIn = ["view", "submit"].every((action) => KIV.config.isExternalUserAllowed(KIV, "checkin", action));
   return isUserCertified(KIV) || canCheckIn ? "" : t("KIV No Certified User Banner Print");
@@ -53,7 +53,7 @@ function getClinicNotice(KIV: Kiv, reservation: ReservationFields): string {
  */
 function getCancelledPaymentNotice(KIV: Kiv, reservation: ReservationFields): string {
   const paymentText = getUnrefundedPaymentText(KIV, reservation);
-  return paymentText || (isPaymentPending(KIV, reservation) ? t("Kiv Payment Under Way Cancelled") : "");
+  return paymentText || (isAppointmentPaymentUnconfirmed(KIV, reservation) ? t("Kiv Payment Under Way Cancelled") : "");
 }
 
 /**
@@ -62,7 +62,7 @@ function getCancelledPaymentNotice(KIV: Kiv, reservation: ReservationFields): st
  */
 function getPaymentInstructionsNotice(KIV: Kiv, reservation: ReservationFields): string {
   const instructions = getPaymentInstructions(KIV, reservation);
-  return instructions && `${getPaymentDeadlineText(KIV, reservation)} ${instructions}`.trim();
+  return instructions && `${getVisibleDeadlineText(KIV, reservation)} ${instructions}`.trim();
 }
 
 /** Shows notices above the appointment, for example how to pay or which document to bring. */

@@ -10,8 +10,8 @@ import {
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import { ActionList } from "../actions/action-list.tsx";
-import { cancel } from "../actions/cancel.tsx";
-import { confirm } from "../actions/confirm.tsx";
+import { cancelAppointmentAction } from "../actions/cancel.tsx";
+import { confirmAttendanceAction } from "../actions/confirm.tsx";
 import { getSectionActions } from "../actions/index.ts";
 import { rescheduleAction } from "../actions/reschedule.ts";
 import { isCallOnLaterDay } from "../actions/video-call.ts";
@@ -46,10 +46,10 @@ export const LaterVideoCallHint = ({ reservation }: { reservation: ReservationFi
 /** Shows the time from which the patient can confirm the appointment. */
 export function ConfirmableFromHint({ reservation }: { reservation: ReservationFields }) {
   const KIV = useKiv();
-  const note = useReservationsState((state) => confirm.note?.(KIV, reservation, state));
+  const note = useReservationsState((state) => confirmAttendanceAction.note?.(KIV, reservation, state));
   const isLater = Number(reservation.is_confirmable) === ReservationConfirmability.confirmableOutOfTimeWindow;
   if (!note || !isLater || !isUpcoming(KIV, reservation)) return null;
-  if (!getSectionActions(KIV, reservation, "attendance").includes(confirm)) return null;
+  if (!getSectionActions(KIV, reservation, "attendance").includes(confirmAttendanceAction)) return null;
   return (
     <UiText size="medium" color="text_light">
       {note}
@@ -91,11 +91,11 @@ export function AppointmentOptions({ reservation }: { reservation: ReservationFi
   const KIV = useKiv();
   if (!isUpcoming(KIV, reservation) || isUnacceptedOffer(reservation)) return null;
   const changes = getSectionActions(KIV, reservation, "changes");
-  const canOnlyReschedule = changes.includes(rescheduleAction) && !changes.includes(cancel);
+  const canOnlyReschedule = changes.includes(rescheduleAction) && !changes.includes(cancelAppointmentAction);
   // Explains that rescheduling is not possible here. Otherwise patients might cancel because they expect to get another
   // slot.
   const canOnlyCancel =
-    changes.includes(cancel) && !changes.includes(rescheduleAction) && empty(reservation.checked_in);
+    changes.includes(cancelAppointmentAction) && !changes.includes(rescheduleAction) && empty(reservation.checked_in);
   return (
     <section className="qv-appointment__options">
       <UiDivider />

@@ -5,12 +5,12 @@ import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { isReservationCancelled } from "../../../records/reservation-status.ts";
 import { ReservationDocumentsWidget } from "../../../shell/components/reservation-documents.tsx";
 import { t } from "../../../translations/translator.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 
 /** Returns whether the user may see and upload documents of an appointment. */
 export function getDocumentRights(KIV: Kiv): { showUploadButton: boolean; showDocuments: boolean } {
-  const displaySetting = toWholeNumber(KIV.config.getInstanceConfig("dossierPatientShowDownloadOnReservation"));
-  const uploadSetting = toWholeNumber(KIV.config.getInstanceConfig("dossierPatientDownloadUploads")?.enabled);
+  const displaySetting = toInteger(KIV.config.getInstanceConfig("dossierPatientShowDownloadOnReservation"));
+  const uploadSetting = toInteger(KIV.config.getInstanceConfig("dossierPatientDownloadUploads")?.enabled);
   const isStaff = KIV.isAdminLoggedIn();
   const areDocumentsHidden = !isStaff && displaySetting === 0 && uploadSetting === 1;
   // Hides the documents if the clinic's settings require it. Also hides them for visitors, because the request would

@@ -3,7 +3,7 @@ import type { Id } from "../../../core/platform-data.ts";
 import { getPageGlobals } from "../../../core/start/globals.ts";
 import { UiCard, UiFlexBox, UiPrintFrame, UiSpinner, useKiv } from "../../../kit/index.ts";
 import { useRerenderOnPendingChange } from "../../../kit/use-rerender.ts";
-import { updateOneTimeUserReminder } from "../../../records/pending-one-time-bookings.ts";
+import { updateOneTimeUserReminder } from "../../../records/one-time-user-reminder.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientCompleteName } from "../../../records/reservation-patient.ts";
 import { isPayButtonVisible } from "../../../records/reservation-payment.ts";

@@ -1,4 +1,4 @@
-import { canShowPrice, formatPrice, isFreeOfCharge } from "../../../core/formats/money.ts";
+import { canShowPrice, formatPrice, isZeroOrMissingPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
 import { useRerenderOnPendingChange } from "../../../kit/use-rerender.ts";
@@ -18,7 +18,7 @@ import {
   insuranceTitle,
   resourceName,
 } from "../appointment-texts.ts";
-import { getPaymentDeadlineText } from "../price/payment-instructions.ts";
+import { getVisibleDeadlineText } from "../price/payment-instructions.ts";
 import { useReservationWithPendingPayment } from "../price/pending-payment.ts";
 import { useReservationsState } from "../store.ts";
 import { BookAgainButton } from "./book-again-button.tsx";
@@ -26,7 +26,7 @@ import { BookAgainButton } from "./book-again-button.tsx";
 /** Returns the formatted price, or an empty text if the appointment is free or the clinic hides prices. */
 export function getPriceText(KIV: Kiv, reservation: ReservationFields): string {
   const price = finalPrice(reservation);
-  return canShowPrice(KIV, reservation) && !isFreeOfCharge(price) ? formatPrice(KIV, price) : "";
+  return canShowPrice(KIV, reservation) && !isZeroOrMissingPrice(price) ? formatPrice(KIV, price) : "";
 }
 
 interface ReservationCardProps {
@@ -52,7 +52,7 @@ export function ReservationCard({ reservation: listedReservation, isCancelList }
     [replacedReservation && t("Kiv Visit Offered For", [formatAppointmentStart(KIV, replacedReservation)])],
     [resourceName(KIV, reservation), locationName],
     [insuranceTitle(KIV, reservation), price],
-    [getPaymentDeadlineText(KIV, reservation)],
+    [getVisibleDeadlineText(KIV, reservation)],
   ].map((parts) => parts.filter(Boolean).join(" · "));
   const patientName = isEmbedded ? fname : getPatientCompleteName(reservation);
   const start = formatAppointmentStart(KIV, reservation);

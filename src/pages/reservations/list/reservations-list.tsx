@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { LAUNCHERS_WITH_OWN_CLOSE_BUTTON } from "../../../core/shared-constants.ts";
+import { LAUNCHERS_WITH_OWN_CLOSE_BUTTON } from "../../../core/app-constants.ts";
 import { UiButton, UiText, useKiv } from "../../../kit/index.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { EmptyStateCard, FadeTransition, SvgSpinner } from "../../../shell/components/index.ts";

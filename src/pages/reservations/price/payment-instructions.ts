@@ -39,7 +39,7 @@ export function getPaymentInstructions(KIV: Kiv, reservation: ReservationFields)
  * Returns a text with the payment deadline. Returns an empty text if there is no deadline, or if the patient need not
  * pay in advance.
  */
-export function getPaymentDeadlineText(KIV: Kiv, reservation: ReservationFields): string {
+export function getVisibleDeadlineText(KIV: Kiv, reservation: ReservationFields): string {
   const canPay = isPayButtonVisible(KIV, reservation);
   if (!canPay && !getPaymentInstructions(KIV, reservation)) return "";
   const deadline = getPaymentDeadline(KIV, reservation);

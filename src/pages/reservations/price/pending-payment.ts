@@ -1,7 +1,7 @@
 import { useEffect, useMemo } from "react";
 import type { Kiv } from "../../../core/kiv.ts";
 import { useKiv } from "../../../kit/index.ts";
-import { markAppointmentIfPaidOnDevice } from "../../../records/mark-if-paid-on-device.ts";
+import { applyPendingPaymentToAppointment } from "../../../records/apply-pending-payment.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPatientId } from "../../../records/reservation-patient.ts";
 import { isPayButtonVisible } from "../../../records/reservation-payment.ts";
@@ -26,7 +26,7 @@ const getPaymentKey = ({ resid }: ReservationFields) => buildPaymentKey("reserva
  * Returns whether the patient has paid, or started to pay in this browser, but the clinic has not received the money
  * yet.
  */
-export const isPaymentPending = (KIV: Kiv, reservation: ReservationFields): boolean =>
+export const isAppointmentPaymentUnconfirmed = (KIV: Kiv, reservation: ReservationFields): boolean =>
   isPaymentNotStarted(reservation)
     ? findPendingPayment(KIV, getPaymentKey(reservation)) !== undefined
     : !isPaymentReceivedOrRefunded(reservation);
@@ -43,7 +43,7 @@ export function useReservationWithPendingPayment(reservation: ReservationFields)
     // Does not report a cancelled payment while an earlier attempt is still pending.
     return {
       isProviderUnpaid: result === "unpaid" && !findPendingPayment(KIV, key),
-      updatedReservation: markAppointmentIfPaidOnDevice(KIV, reservation),
+      updatedReservation: applyPendingPaymentToAppointment(KIV, reservation),
     };
   }, [KIV, reservation]);
   const isPaymentCancelled = isProviderUnpaid && isPayButtonVisible(KIV, updatedReservation);
@@ -76,7 +76,7 @@ export function usePendingPaymentPolling(reservation: ReservationFields): void {
   const isUnpaid = isPaymentNotStarted(reservation);
   const isPending =
     (isCancelled || !isUnpaid || isPayButtonVisible(KIV, reservation)) &&
-    isPaymentPending(KIV, reservation) &&
+    isAppointmentPaymentUnconfirmed(KIV, reservation) &&
     findPendingPayment(KIV, key) !== undefined;
   useNotifyPaymentReceived(key, isPaymentReceived(reservation), isCancelled);
 

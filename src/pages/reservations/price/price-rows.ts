@@ -1,4 +1,4 @@
-import { formatDayWithYear } from "../../../core/formats/human-dates.ts";
+import { formatWeekdayDayMonthYear } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
 import { getPaymentDetails, getPriceRows, type PriceRow } from "../../../records/reservation-price.ts";
@@ -27,7 +27,7 @@ export function getPaymentDetailRows(KIV: Kiv, reservation: ReservationFields): 
     [
       t("Transaction"),
       paymentid,
-      payment_info_date ? formatDayWithYear(KIV, payment_info_date, SHORT_WEEK_DAY_TEXT_KEYS) : "",
+      payment_info_date ? formatWeekdayDayMonthYear(KIV, payment_info_date, SHORT_WEEK_DAY_TEXT_KEYS) : "",
     ],
   ];
   return rows

@@ -42,12 +42,12 @@ async function print(url: string): Promise<void> {
 }
 
 /** Chinese and Japanese characters, which the default font does not contain. */
-const CHINESE_CHARACTER_PATTERN = /[\u2e80-\ua4cf\uf900-\ufaff\uff00-\uffef]|[\u{20000}-\u{3ffff}]/gu;
+const CJK_CHARACTER_PATTERN = /[\u2e80-\ua4cf\uf900-\ufaff\uff00-\uffef]|[\u{20000}-\u{3ffff}]/gu;
 
-async function loadChineseFonts(KIV: Kiv, text: string): Promise<string[]> {
-  const characters = [...new Set(text.match(CHINESE_CHARACTER_PATTERN))];
+async function loadCjkFonts(KIV: Kiv, text: string): Promise<string[]> {
+  const characters = [...new Set(text.match(CJK_CHARACTER_PATTERN))];
   if (characters.length === 0) return [];
-  const { registerFontsForCharacters } = await KIV.retryLoad(() => import("./chinese-fonts.ts"));
+  const { registerFontsForCharacters } = await KIV.retryLoad(() => import("./cjk-fonts.ts"));
   return registerFontsForCharacters(characters);
 }
 
@@ -58,7 +58,7 @@ export async function printReceipt(
   checkinConfigs: ReservationsState["checkinConfigs"],
 ): Promise<void> {
   const content = await createReceiptContent(KIV, reservation, checkinConfigs);
-  const fonts = await loadChineseFonts(KIV, JSON.stringify(content));
+  const fonts = await loadCjkFonts(KIV, JSON.stringify(content));
   const document = <ReservationPdfDocument content={content} fonts={fonts} />;
   const url = URL.createObjectURL(await pdf(document).toBlob());
   if (navigator.pdfViewerEnabled) await print(url);

@@ -1,4 +1,4 @@
-import { formatClockTime, formatDayWithYear } from "../../../core/formats/human-dates.ts";
+import { formatClockTime, formatWeekdayDayMonthYear } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { createNoteHtml } from "../../../kit/clinic/create-note-html.ts";
 import { getStatusTag } from "../../../kit/clinic/reservation-status-tag.tsx";
@@ -19,9 +19,9 @@ import {
   getBeforeAppointmentInformation,
   getLocationName,
   getLocationPhone,
-  getServiceTitle,
+  getVisibleServiceName,
 } from "../detail/appointment-detail-texts.ts";
-import { getPaymentDeadlineText, getPaymentInstructions } from "../price/payment-instructions.ts";
+import { getPaymentInstructions, getVisibleDeadlineText } from "../price/payment-instructions.ts";
 import { getPaymentDetailRows, getReservationPriceRows, isPriceVisible } from "../price/price-rows.ts";
 import type { ReservationsState } from "../store.ts";
 import { loadImageAsDataUrl } from "./receipt-images.ts";
@@ -39,7 +39,7 @@ function getAppointmentLines(KIV: Kiv, reservation: ReservationFields): string[]
   const insurance = insuranceTitle(KIV, reservation);
   const locationName = getLocationName(reservation);
   if (!doctor && !insurance && !locationName) return [];
-  const service = getServiceTitle(KIV, reservation);
+  const service = getVisibleServiceName(KIV, reservation);
   const locationText = [locationName, locationName && areaAddress(KIV, reservation)].filter(Boolean).join(", ");
   return [
     doctor ? `${service} ${t("With")} ${doctor}` : service,
@@ -80,13 +80,13 @@ export async function createReceiptContent(
     accent: parseAccentColor(config.getInstanceConfig("kiv_buttonBckgnd")),
     logo,
     patient: getPatientCompleteName(reservation).trim(),
-    date: `${formatDayWithYear(KIV, reservation.start_date ?? "")}, ${formatClockTime(KIV, reservation.startTime)}`,
+    date: `${formatWeekdayDayMonthYear(KIV, reservation.start_date ?? "")}, ${formatClockTime(KIV, reservation.startTime)}`,
     // Uses a neutral status text, because "Confirmed by you" would be wrong for other readers of the printed receipt.
     status: getStatusTag(new_status.replace("_BY_PATIENT", "")),
     lines: [
       ...getAppointmentLines(KIV, reservation),
       getRemoteAppointmentText(reservation),
-      getPaymentDeadlineText(KIV, reservation),
+      getVisibleDeadlineText(KIV, reservation),
       getPaymentInstructions(KIV, reservation),
     ].filter(Boolean),
     prices: isPriceVisible(KIV, reservation)

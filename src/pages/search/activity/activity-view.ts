@@ -4,13 +4,13 @@ import type { Activities, Activity, Typologies, Typology } from "../../../record
 import { declareTranslationKeys, t } from "../../../translations/translator.ts";
 import { getServiceName } from "../../../utilities/service-name.ts";
 import { splitByMatches } from "../../../utilities/split-by-matches.ts";
-import { activityNotice } from "../deferred/activity-notice.ts";
+import { getActivityNotice } from "../deferred/activity-notice.ts";
 import { contactMe } from "../deferred/contact-me.ts";
 import { showNoticesDialog } from "../deferred/notices-dialog.ts";
 import type { DropdownItem } from "../dropdown/dropdown.ts";
 import type { Item } from "../engine/base.ts";
 import { type ListViewOptions, ListWidgetView } from "../engine/list-widget-view.ts";
-import { findActivities, groupByTypology, isSynonymRecord, parseActivityQuery } from "./find-activities.ts";
+import { findActivities, groupByServiceGroup, isSynonymRecord, parseActivityQuery } from "./find-activities.ts";
 
 /** Shorter texts do not start a search, because they would match half of the clinic's services. */
 const MIN_SEARCH_LENGTH = 3;
@@ -53,7 +53,7 @@ export class ActivityView extends ListWidgetView<Activities> {
 
   /** Leaves out a notice that the dialog has just shown, unless it comes with a button for a request. */
   protected override getItemNotice(activity: Item): string | undefined {
-    const { description, buttonLabel } = activityNotice(this.KIV, activity) ?? {};
+    const { description, buttonLabel } = getActivityNotice(this.KIV, activity) ?? {};
     const wasShownInDialog = this.activityShownInDialog === activity && description === activity.get("description");
     return wasShownInDialog && !buttonLabel ? undefined : description;
   }
@@ -125,7 +125,7 @@ export class ActivityView extends ListWidgetView<Activities> {
   private createSearchResults(): DropdownItem[] {
     const query = parseActivityQuery(this.searchText);
     const foundActivities = findActivities(this.options.collection, query);
-    return [...groupByTypology(foundActivities)].flatMap(([title, activities]) => [
+    return [...groupByServiceGroup(foundActivities)].flatMap(([title, activities]) => [
       { text: title, isHeading: true },
       ...activities.map(({ activity, synonyms }) => ({
         ...super.createDropdownItem(activity),
@@ -235,7 +235,7 @@ export class ActivityView extends ListWidgetView<Activities> {
     const { KIV, options } = this;
     const { selected } = options.collection;
     this.find(".clear-hotdog")?.classList.toggle("qv-hide", !selected && !this.canLeaveTypology());
-    const label = selected && activityNotice(KIV, selected)?.buttonLabel;
+    const label = selected && getActivityNotice(KIV, selected)?.buttonLabel;
     if (!selected || !label) return;
     const button = document.createElement("button");
     button.type = "button";

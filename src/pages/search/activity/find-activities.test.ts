@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { Activities } from "../../../records/catalogue.ts";
-import { findActivities, groupByTypology, parseActivityQuery } from "./find-activities.ts";
+import { findActivities, groupByServiceGroup, parseActivityQuery } from "./find-activities.ts";
 
 const createActivity = (activityid: number, typologyTitle: string, activityTitle: string, isSynonym = 0) => ({
   activityid,
@@ -43,6 +43,6 @@ test.each([
 });
 
 test("groups the found services by category", () => {
-  const groups = groupByTypology(findActivities(activities, parseActivityQuery("check")));
+  const groups = groupByServiceGroup(findActivities(activities, parseActivityQuery("check")));
   expect([...groups.keys()]).toEqual(["Heart", "Skin"]);
 });

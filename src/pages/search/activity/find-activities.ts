@@ -61,7 +61,7 @@ export function findActivities(records: Iterable<Activity>, query: ActivityQuery
 }
 
 /** Groups the services by the title of their group. Keeps the order in which the groups first appear. */
-export function groupByTypology(foundActivities: FoundActivity[]): Map<string, FoundActivity[]> {
+export function groupByServiceGroup(foundActivities: FoundActivity[]): Map<string, FoundActivity[]> {
   const groups = new Map<string, FoundActivity[]>();
   for (const foundActivity of foundActivities) {
     const title = String(foundActivity.activity.get("typologyTitle") ?? "");

@@ -3,7 +3,7 @@ import type { Activities, Typologies, Typology } from "../../../records/catalogu
 import { deselectPrescribedService, getPrescriptionSearch } from "../../../records/prescription-search.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
-import { escapeMarkup } from "../../../utilities/text.ts";
+import { escapeHtml } from "../../../utilities/text.ts";
 import { isRequestOnly } from "../deferred/activity-notice.ts";
 import type { Item, SearchField } from "../engine/base.ts";
 import { EntityBase } from "../engine/entity-base.ts";
@@ -132,7 +132,7 @@ export class TypologyActivity extends EntityBase<Activities> {
   }
 
   private deselectWithWarning(activity: Item): void {
-    const titles = [activity.get("typologyTitle"), activity.get("activityTitle")].map(escapeMarkup);
+    const titles = [activity.get("typologyTitle"), activity.get("activityTitle")].map(escapeHtml);
     this.deselectTypology(true);
     this.KIV.widgetUpdater.showWarning({ type: "danger", msg: t("Kiv Multiple Deny Deferred", titles) });
   }

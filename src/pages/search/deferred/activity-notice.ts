@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import type { Item } from "../engine/base.ts";
 import type {} from "../page-state.ts";
 import type {} from "../widgets/settings.ts";
@@ -17,7 +17,7 @@ export interface ActivityNotice {
   buttonLabel?: string;
 }
 
-const isFlagSet = (value: unknown) => toWholeNumber(value) === 1;
+const isExactlyOne = (value: unknown) => toInteger(value) === 1;
 
 /**
  * Returns the settings for deferred requests with the selected insurance. Returns null if that insurance has none, and
@@ -29,26 +29,26 @@ export const getInsuranceRequestSettings = (KIV: Kiv) => (KIV.isAdminLoggedIn() 
 export function isRequestOnly(KIV: Kiv, activity: Item): boolean {
   const isHidden =
     !empty(activity.get("description")) &&
-    isFlagSet(activity.get("showDescription")) &&
-    isFlagSet(activity.get("isHidden"));
+    isExactlyOne(activity.get("showDescription")) &&
+    isExactlyOne(activity.get("isHidden"));
   return (isHidden && !KIV.querystring.fromApp) || Boolean(KIV.insuranceDeferredSelected);
 }
 
 function getActivityNoticeText(KIV: Kiv, activity: Item): string {
   const [staffNotice] = (activity.get("operator_notices") as StaffNotice[] | undefined) ?? [];
   if (KIV.isAdminLoggedIn() && staffNotice?.description) return staffNotice.description;
-  if (!isFlagSet(activity.get("showDescription"))) return "";
-  const setting = toWholeNumber(KIV.config.getInstanceConfig("portalActivityDescriptionEnabled"));
+  if (!isExactlyOne(activity.get("showDescription"))) return "";
+  const setting = toInteger(KIV.config.getInstanceConfig("portalActivityDescriptionEnabled"));
   const centreDescription = activity.get("member_description");
   return String((setting === 0 && !empty(centreDescription) ? centreDescription : activity.get("description")) || "");
 }
 
 /** Returns the notice that is shown below the selected service. Returns undefined if the service has none. */
-export function activityNotice(KIV: Kiv, activity: Item): ActivityNotice | undefined {
+export function getActivityNotice(KIV: Kiv, activity: Item): ActivityNotice | undefined {
   const insurance = getInsuranceRequestSettings(KIV);
   const description = insurance?.description ?? getActivityNoticeText(KIV, activity);
   if (!description) return undefined;
-  const acceptsRequests = isFlagSet(insurance ? insurance.app_request_enable : activity.get("app_request_enable"));
+  const acceptsRequests = isExactlyOne(insurance ? insurance.app_request_enable : activity.get("app_request_enable"));
   if (!acceptsRequests || KIV.isAdminLoggedIn()) return { description };
   const formUrl = insurance ? insurance.app_request_url : activity.get("app_request_url");
   const label = empty(formUrl) ? t("Deferred Email Btn") : t("Deferred Url Btn");

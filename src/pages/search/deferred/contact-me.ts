@@ -1,5 +1,5 @@
+import { appConstants } from "../../../core/app-constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { sharedConstants } from "../../../core/shared-constants.ts";
 import { buildDeferredRequest } from "../../../scheduling/deferred/build-request.ts";
 import { clearLatestRequestAlert } from "../../../scheduling/deferred/latest-request-alert.ts";
 import { hasClinicForm, startDeferredRequest } from "../../../scheduling/deferred/start-request.ts";
@@ -8,9 +8,9 @@ import {
   FIELD_TYPES,
   getRequestedFields,
   type ServiceCustomFieldKeys,
-} from "../../../shell/custom-fields/field-settings.ts";
+} from "../../../shell/booking-form-fields/field-settings.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import type { Item } from "../engine/base.ts";
 import type { EntityBase } from "../engine/entity-base.ts";
 import { getInsuranceRequestSettings } from "./activity-notice.ts";
@@ -28,7 +28,7 @@ function createActivityDeferredRequest(KIV: Kiv, activity: Item): DeferredReques
     areaAddress: String(areas?.collection.selected?.get("address") ?? ""),
     ...(empty(activity.get("isHiddenPriceByInsurance")) && { price: activity.get("price") }),
     ...(!empty(formUrl) && {
-      kivBookability: sharedConstants.BOOKABILITY_FORM_REDIRECT,
+      kivBookability: appConstants.BOOKABILITY_FORM_REDIRECT,
       kivBookabilityOptions: { deferredTarget: formUrl },
     }),
   });
@@ -47,7 +47,7 @@ export function contactMe(KIV: Kiv, activity: Item): void {
   const showSummary = insurance ? insurance.show_summary_page : activity.get("show_summary_page") || 0;
   const route = KIV.getCurrentRoute();
   const isClinicForm = hasClinicForm(deferredObject);
-  if (isClinicForm && !KIV.isLoggedIn() && toWholeNumber(showSummary) === 0) {
+  if (isClinicForm && !KIV.isLoggedIn() && toInteger(showSummary) === 0) {
     // Asks the visitor to sign in before the request starts. Otherwise the clinic's form would open too late after the
     // click, and browsers would block it.
     clearLatestRequestAlert(KIV);

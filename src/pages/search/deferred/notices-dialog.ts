@@ -1,11 +1,11 @@
 import "../../../shell/dialogs/index.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { View } from "../../../screen/index.ts";
+import { View } from "../../../framework/index.ts";
 import { showSanitizedMarkup } from "../../../shell/show-sanitized-markup.ts";
 import { empty } from "../../../utilities/emptiness.ts";
 import type { Item } from "../engine/base.ts";
 import type {} from "../widgets/settings.ts";
-import { activityNotice } from "./activity-notice.ts";
+import { getActivityNotice } from "./activity-notice.ts";
 import "./search_notifications_dialog.hbs";
 
 interface ServiceNotices {
@@ -43,7 +43,7 @@ export function showNoticesDialog(KIV: Kiv, activity: Item): boolean {
   const description = activity.get("description");
   // Leaves out the description if the page shows it next to a button for a request, because the dialog would cover that
   // button.
-  const pageNotice = activityNotice(KIV, activity);
+  const pageNotice = getActivityNotice(KIV, activity);
   const isShownOnPage = pageNotice?.buttonLabel !== undefined && pageNotice.description === description;
   const notices = { description: isShownOnPage ? "" : description, preparation: activity.get("preparation") };
   const isDialogEnabled = KIV.config.isSettingOn("alertNoticesDuringSearch");

@@ -1,7 +1,7 @@
 /** Registers the templates and icons of the request page. */
 import { faUserPlus } from "@fortawesome/free-solid-svg-icons";
-import "../../../shell/custom-fields/index.ts";
-import { registerIcons } from "../../../shell/icons.ts";
+import "../../../shell/booking-form-fields/index.ts";
+import { registerIcons } from "../../../shell/icon-classes.ts";
 import "../../../scheduling/deferred/contact-fields.hbs";
 import "../../../scheduling/deferred/patient-options.css";
 import "../../../scheduling/deferred/patient-options.hbs";

@@ -1,16 +1,16 @@
-import { formatPriceWithoutCurrency, isFreeOfCharge } from "../../../core/formats/money.ts";
+import { formatPriceWithoutCurrency, isZeroOrMissingPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { templates, View } from "../../../framework/index.ts";
 import type { PatientOption } from "../../../records/user.ts";
 import { getLastInsurance } from "../../../scheduling/search-insurance.ts";
-import { templates, View } from "../../../screen/index.ts";
 import type { DeferredRequest } from "../../../services/deferred-requests.ts";
-import type { ServiceCustomFieldKeys } from "../../../shell/custom-fields/field-settings.ts";
-import { addBookingFieldHelpers } from "../../../shell/custom-fields/index.ts";
+import type { ServiceCustomFieldKeys } from "../../../shell/booking-form-fields/field-settings.ts";
+import { addBookingFieldHelpers } from "../../../shell/booking-form-fields/index.ts";
 import type { FieldErrors } from "../../../shell/form-errors.ts";
 import { showSelectedValue } from "../../../shell/nested-pages.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumberOrZero } from "../../../utilities/numbers.ts";
-import { encodeFormData } from "../../../utilities/query.ts";
+import { toIntegerOrZero } from "../../../utilities/numbers.ts";
+import { encodePlatformQuery } from "../../../utilities/query.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
 import "./summary-templates.ts";
 
@@ -62,14 +62,14 @@ export class SummaryDeferred extends View {
     const isPriceKnown = !empty(deferredObject.insuranceid) || empty(getLastInsurance(this.KIV));
     const contacts = config.getInstanceConfig("addReservationAdditionalFields");
     const [communicationPhone, communicationEmail] = [
-      toWholeNumberOrZero(contacts?.communicationPhone),
-      toWholeNumberOrZero(contacts?.communicationEmail),
+      toIntegerOrZero(contacts?.communicationPhone),
+      toIntegerOrZero(contacts?.communicationEmail),
     ];
     return {
       ...deferredObject,
       parents: reservationUsers,
       allowFamilies: config.allowFamilies(),
-      showPrice: config.isSettingOn("price") && !isFreeOfCharge(price) && isPriceKnown,
+      showPrice: config.isSettingOn("price") && !isZeroOrMissingPrice(price) && isPriceKnown,
       price: formatPriceWithoutCurrency(price),
       currencySymbol: config.getCurrencySymbol(),
       showContactFieldForm: communicationPhone > 0 || communicationEmail > 0,
@@ -116,7 +116,7 @@ export class SummaryDeferred extends View {
   changeSearch(): void {
     const selectedFields = pickKeys(this.options.deferredObject, ["activityid", "insuranceid", "areaid", "resourceid"]);
     const query = Object.fromEntries(Object.entries(selectedFields).filter(([, id]) => !empty(id)));
-    this.KIV.trigger("search:change", encodeFormData(query));
+    this.KIV.trigger("search:change", encodePlatformQuery(query));
   }
 
   getFormValues(): RequestFormValues {

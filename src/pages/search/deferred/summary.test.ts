@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
 import { constants } from "../../../core/constants.ts";
-import { loadRightTemplate } from "../../../screen/index.ts";
+import { loadRightTemplate } from "../../../framework/index.ts";
 import { fakeKivWithPageHelpers } from "../../../shell/testing.ts";
 import "./summary-templates.ts";
 

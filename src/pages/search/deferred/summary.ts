@@ -14,16 +14,16 @@ import {
   leaveDeferredRequestPage,
   notifyDeferredRequestResult,
   notifyUnknownRequestResult,
-  sendDeferredRequestToClinic,
+  sendDeferredRequestToPlatform,
   sendRequestAndOpenClinicForm,
 } from "../../../scheduling/deferred/send-request.ts";
 import { deleteUnsentForm, saveUnsentForm } from "../../../scheduling/unsent-forms.ts";
 import type { DeferredRequest } from "../../../services/deferred-requests.ts";
-import { getRequestedFields, type ServiceCustomFieldKeys } from "../../../shell/custom-fields/field-settings.ts";
-import { addBookingFieldHelpers } from "../../../shell/custom-fields/index.ts";
+import { getRequestedFields, type ServiceCustomFieldKeys } from "../../../shell/booking-form-fields/field-settings.ts";
+import { addBookingFieldHelpers } from "../../../shell/booking-form-fields/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumberOrZero } from "../../../utilities/numbers.ts";
+import { toIntegerOrZero } from "../../../utilities/numbers.ts";
 import { normalizePhone } from "../../../utilities/person-data.ts";
 import { type RequestFormValues, SummaryDeferred } from "./summary-view.ts";
 
@@ -42,17 +42,17 @@ function getFieldsToSend(KIV: Kiv, request: DeferredRequest, form: RequestFormVa
   return {
     ...Object.fromEntries(customValues),
     ...(form.communication_phone !== undefined && {
-      communication_phone: toWholeNumberOrZero(contactSettings?.communicationPhone),
+      communication_phone: toIntegerOrZero(contactSettings?.communicationPhone),
       phone: normalizePhone(form.communication_phone, KIV.config.getInstanceConfig("defaultPrefix")),
     }),
     ...(form.communication_email !== undefined && {
-      communication_email: toWholeNumberOrZero(contactSettings?.communicationEmail),
+      communication_email: toIntegerOrZero(contactSettings?.communicationEmail),
       email: form.communication_email,
     }),
   };
 }
 
-const encoded = (fields: RequestFormValues): RequestFormValues =>
+const encodeValues = (fields: RequestFormValues): RequestFormValues =>
   Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, encodeURIComponent(value)]));
 
 /** Shows the form in which a patient asks the clinic to arrange an appointment. */
@@ -178,7 +178,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     remainingRequest = result.missingPart ?? remainingRequest;
     // Saves the request again, unless the user has started another request or has signed out.
     if (!getBookingDraft(KIV, "request", ownerid)) {
-      isResultUnknown ||= result.kind === "unanswered";
+      isResultUnknown ||= result.kind === "unknown";
       saveRequestAndForm(form);
     }
     notifyDeferredRequestResult(KIV, result);
@@ -201,7 +201,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     if (empty(request.app_request_url)) {
       isSending = true;
       deleteRequestAndForm();
-      const sending = sendDeferredRequestToClinic(KIV, remainingRequest, { formValues: answers, patientId });
+      const sending = sendDeferredRequestToPlatform(KIV, remainingRequest, { formValues: answers, patientId });
       handleResult(
         await saveDraftIfClosedWhileSending(sending, () => saveRequestAndForm(form), deleteRequestAndForm),
         form,
@@ -215,7 +215,7 @@ export async function summaryRequest(KIV: Kiv, parameters: { userid?: Id } | nul
     await sendRequestAndOpenClinicForm(KIV, remainingRequest, {
       formValues: answers,
       patientId,
-      formFields: encoded({ ...form, ...familyMemberFields }),
+      formFields: encodeValues({ ...form, ...familyMemberFields }),
     });
   };
 

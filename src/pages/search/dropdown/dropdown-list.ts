@@ -21,7 +21,7 @@ export interface DropdownItem {
   onSelect?: () => void;
 }
 
-const block = (className: string, text = ""): HTMLElement => {
+const createDiv = (className: string, text = ""): HTMLElement => {
   const newElement = document.createElement("div");
   newElement.className = className;
   newElement.textContent = text;
@@ -29,7 +29,7 @@ const block = (className: string, text = ""): HTMLElement => {
 };
 
 function renderItem(item: DropdownItem, id: string): HTMLElement {
-  const option = block("qv-select__entry", item.text);
+  const option = createDiv("qv-select__entry", item.text);
   option.id = id;
   option.setAttribute("role", "option");
   option.setAttribute("aria-selected", String(Boolean(item.isSelected)));
@@ -40,7 +40,7 @@ function renderItem(item: DropdownItem, id: string): HTMLElement {
     option.prepend(icon, " ");
   }
   if (item.subtitle?.length) {
-    const subtitle = block("qv-select__subtitle");
+    const subtitle = createDiv("qv-select__subtitle");
     for (const { text, isMatch } of item.subtitle) {
       const part = document.createElement(isMatch ? "mark" : "span");
       part.textContent = text;
@@ -61,7 +61,7 @@ const RENDER_MORE_DISTANCE_PX = 600;
  * filters quickly.
  */
 export function createDropdownList(id: string, initialItems: DropdownItem[]) {
-  const el = block("qv-select__list");
+  const el = createDiv("qv-select__list");
   el.id = `${id}-list`;
   el.tabIndex = -1;
   el.setAttribute("role", "listbox");
@@ -84,10 +84,10 @@ export function createDropdownList(id: string, initialItems: DropdownItem[]) {
   const getGroupElement = (title: number): HTMLElement => {
     if (title < 0) return el;
     if (group?.title === title) return group.holder;
-    const holder = block("qv-select__group");
+    const holder = createDiv("qv-select__group");
     holder.setAttribute("role", "group");
     holder.setAttribute("aria-labelledby", `${id}-${title}`);
-    const heading = block("qv-select__title", items[title]?.text);
+    const heading = createDiv("qv-select__title", items[title]?.text);
     heading.id = `${id}-${title}`;
     heading.setAttribute("role", "presentation");
     holder.append(heading);

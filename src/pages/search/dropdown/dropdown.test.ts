@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import { type DropdownItem, type DropdownOptions, dropdown } from "./dropdown.ts";
+import { createFilterDropdown, type DropdownItem, type DropdownOptions } from "./dropdown.ts";
 
 const items: DropdownItem[] = [
   { text: "Any service", isPlaceholder: true },
@@ -12,7 +12,7 @@ const items: DropdownItem[] = [
 
 function openDropdown(options: Partial<DropdownOptions> = {}) {
   const onSelect = vi.fn();
-  const dropdownControl = dropdown({ id: "list", items, onSelect, ...options });
+  const dropdownControl = createFilterDropdown({ id: "list", items, onSelect, ...options });
   document.body.replaceChildren(dropdownControl.el);
   const pressKey = (key: string) =>
     document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));

@@ -31,7 +31,7 @@ export interface Dropdown {
   setCaption(text: string): void;
 }
 
-const element = <Name extends keyof HTMLElementTagNameMap>(
+const createElementWithClass = <Name extends keyof HTMLElementTagNameMap>(
   name: Name,
   className: string,
   attributes: Record<string, string> = {},
@@ -46,19 +46,19 @@ const element = <Name extends keyof HTMLElementTagNameMap>(
  * Creates a button that opens a list with a text filter. A clicked item is shown as selected only after the caller has
  * set `isSelected` in the new items.
  */
-export function dropdown(options: DropdownOptions): Dropdown {
+export function createFilterDropdown(options: DropdownOptions): Dropdown {
   const { id, filtersWhileTyping = true, focusesSearchBox = true } = options;
-  const el = element("div", "qv-select");
-  const toggle = element("button", "qv-input qv-select__toggle qv-icon-chevron-down", {
+  const el = createElementWithClass("div", "qv-select");
+  const toggle = createElementWithClass("button", "qv-input qv-select__toggle qv-icon-chevron-down", {
     id,
     type: "button",
     "aria-haspopup": "listbox",
     "aria-expanded": "false",
     "aria-labelledby": `${id}-label ${id}`,
   });
-  const panel = element("div", "qv-select__panel");
+  const panel = createElementWithClass("div", "qv-select__panel");
   panel.hidden = true;
-  const searchBox = element("input", "qv-input input-block-level", {
+  const searchBox = createElementWithClass("input", "qv-input input-block-level", {
     type: "text",
     role: "combobox",
     autocomplete: "off",
@@ -71,7 +71,7 @@ export function dropdown(options: DropdownOptions): Dropdown {
     placeholder: t("Hotdog Start Searching"),
   });
   const list = createDropdownList(id, options.items);
-  const emptyMessage = element("p", "qv-select__nothing", { role: "status" });
+  const emptyMessage = createElementWithClass("p", "qv-select__nothing", { role: "status" });
   panel.append(searchBox, list.el, emptyMessage);
   el.append(toggle, panel);
 

@@ -1,10 +1,10 @@
 import { constants } from "../../../core/constants.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import type { Region } from "../../../framework/index.ts";
 import { updateBookingDraftCriteria } from "../../../scheduling/booking-draft.ts";
 import { omitEmptyInsuranceUnlessDeclined } from "../../../scheduling/search-insurance.ts";
-import type { Region } from "../../../screen/index.ts";
 import { realEmpty } from "../../../utilities/emptiness.ts";
-import { encodeFormData, encodeQuery } from "../../../utilities/query.ts";
+import { encodePlatformQuery, encodeQuery } from "../../../utilities/query.ts";
 import { pickKeys } from "../../../utilities/record-keys.ts";
 import { ListErrorView } from "../layout/list-error-view.ts";
 import type {} from "../page-state.ts";
@@ -169,8 +169,8 @@ export abstract class Base {
     const { KIV, search } = this;
     // Saves the service in the booking draft, too. Otherwise a reload would find another service in the URL than in the
     // draft, and start a new booking.
-    updateBookingDraftCriteria(KIV, { type: "give", group: "service", fields: search.attributes });
-    const query = encodeFormData(omitEmptyInsuranceUnlessDeclined(KIV, search.attributes));
+    updateBookingDraftCriteria(KIV, { type: "choose", group: "service", fields: search.attributes });
+    const query = encodePlatformQuery(omitEmptyInsuranceUnlessDeclined(KIV, search.attributes));
     const route = `search/${KIV.SearchApp.entity}/query/${encodeQuery(query)}`;
     KIV.navigate(route, { replace: true, trigger: false }, true);
   }

@@ -1,9 +1,9 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import { View } from "../../../framework/index.ts";
 import { getBookingDraft } from "../../../scheduling/booking-draft.ts";
-import { View } from "../../../screen/index.ts";
 import { showSanitizedMarkup } from "../../../shell/show-sanitized-markup.ts";
 import { t } from "../../../translations/translator.ts";
-import { type Dropdown, type DropdownItem, dropdown } from "../dropdown/dropdown.ts";
+import { createFilterDropdown, type Dropdown, type DropdownItem } from "../dropdown/dropdown.ts";
 import type { Item } from "./base.ts";
 import "./search_field.hbs";
 import type { ItemCollection } from "./entity-base.ts";
@@ -84,7 +84,7 @@ export abstract class ListWidgetView<Entries extends ItemCollection = ItemCollec
     const listElement = this.find(".js-list");
     this.dropdown = undefined;
     if (listElement) {
-      this.dropdown = dropdown({
+      this.dropdown = createFilterDropdown({
         id: listId,
         items: this.createDropdownItems(),
         filtersWhileTyping: this.filtersInDropdown,

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Kiv } from "../../../core/kiv.ts";
 import { updateBookingDraft } from "../../../scheduling/booking-draft.ts";
-import { encodeFormData } from "../../../utilities/query.ts";
-import type { EntryEntity } from "../page-state.ts";
+import { encodePlatformQuery } from "../../../utilities/query.ts";
+import type { StartEntity } from "../page-state.ts";
 import { search } from "../start-search.ts";
 import { createFakeCatalogue, createSearchKiv, type Offer, waitForPromises } from "../testing.ts";
 import { initWidgetFlow, resetWidgetsFlow } from "../widget-flow.ts";
@@ -46,7 +46,7 @@ const selectItem = async (KIV: Kiv, name: EntityWidgetName, id: string) => {
 function openSearch(
   settings: Record<string, unknown> = everyCriterion,
   {
-    entity = "activity" as EntryEntity,
+    entity = "activity" as StartEntity,
     criteria = {},
     members = {},
     offers = defaultOffers,
@@ -59,7 +59,7 @@ function openSearch(
   KIV.SearchApp.entity = entity;
   updateBookingDraft(KIV, { appointmentCriteria: addedServiceIds.map((activityid) => ({ activityid })) });
   initWidgetFlow(KIV, entity, catalogue.widgetClasses, { areaid: "", ...criteria });
-  search(KIV, encodeFormData(criteria));
+  search(KIV, encodePlatformQuery(criteria));
   return { ...page, ...catalogue };
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { realEmpty } from "../../../utilities/emptiness.ts";
-import type { EntryEntity } from "../page-state.ts";
+import type { StartEntity } from "../page-state.ts";
 import { search } from "../start-search.ts";
 import { createFakeCatalogue, createSearchKiv, type Offer, waitForPromises } from "../testing.ts";
 import { initWidgetFlow } from "../widget-flow.ts";
@@ -37,7 +37,7 @@ const WIDGETS_BY_STEP_NAME: Record<string, WidgetName> = {
   hours: "Time",
 };
 
-async function openSearch(entity: EntryEntity) {
+async function openSearch(entity: StartEntity) {
   const settings = { insurances: {}, areas: {}, resources: {}, dates: {}, times: {} };
   const { KIV, route } = createSearchKiv(settings);
   const { widgetClasses, respondToAll } = createFakeCatalogue(clinicOffers);
@@ -96,7 +96,7 @@ async function openSearch(entity: EntryEntity) {
 
 const LATER_DAY = "31/12/2099";
 
-test.each<[EntryEntity, string, string, string, string, string]>([
+test.each<[StartEntity, string, string, string, string, string]>([
   // Searches that start with the service: the user changes service, insurance, location or doctor.
   [
     "activity",

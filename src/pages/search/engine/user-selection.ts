@@ -11,8 +11,8 @@ import type { Base } from "./base.ts";
  */
 const DRAFT_NAMES_BY_WIDGET: Partial<Record<WidgetName, CriteriaGroupName>> = {
   Insurance: "insurance",
-  Area: "place",
-  AreaLocalization: "place",
+  Area: "location",
+  AreaLocalization: "location",
   Resource: "doctor",
   Date: "day",
   Time: "hours",
@@ -53,7 +53,7 @@ export class UserSelection {
   }
 
   save(fields: CriteriaFields): void {
-    this.saveToDraft("give", fields);
+    this.saveToDraft("choose", fields);
   }
 
   replace(
@@ -61,12 +61,12 @@ export class UserSelection {
     userFields: CriteriaFields = this.getSearchFields(this.widget.targetFilters),
   ): void {
     if (!this.isReplaced) this.save(userFields);
-    this.saveToDraft("fillIn", fields);
+    this.saveToDraft("prefill", fields);
   }
 
   restore(): void {
     const { KIV, criterionName, isReplaced } = this;
-    if (criterionName && isReplaced) updateBookingDraftCriteria(KIV, { type: "open", group: criterionName });
+    if (criterionName && isReplaced) updateBookingDraftCriteria(KIV, { type: "restore", group: criterionName });
   }
 
   private getSearchFields = (names: Base["targetFilters"]): CriteriaFields =>
@@ -76,9 +76,9 @@ export class UserSelection {
    * Saves a selection in the booking draft. A location is saved together with the province or region of the search,
    * even if a link has set the province.
    */
-  private saveToDraft(type: "give" | "fillIn", fields: CriteriaFields): void {
+  private saveToDraft(type: "choose" | "prefill", fields: CriteriaFields): void {
     const { KIV, criterionName } = this;
-    const region = criterionName === "place" ? this.getSearchFields(["province", "region"]) : {};
+    const region = criterionName === "location" ? this.getSearchFields(["province", "region"]) : {};
     if (criterionName)
       updateBookingDraftCriteria(KIV, { type, group: criterionName, fields: { ...region, ...fields } });
   }

@@ -11,7 +11,7 @@ declare module "../../../core/kiv.ts" {
     "KIV:search:notify": (alert?: AlertOptions) => void;
     "KIV:search:clearAlert": () => void;
   }
-  interface AppEventMap {
+  interface KivEventMap {
     /** True while the search cannot start, for example because a compulsory criterion is missing. */
     "search:button:visibility": [isBlocked: boolean];
   }

@@ -1,6 +1,6 @@
 import type { BaseModel } from "../../../core/requests/base-records.ts";
+import type { Region } from "../../../framework/index.ts";
 import type { SearchFields } from "../../../records/search-object.ts";
-import type { Region } from "../../../screen/index.ts";
 import type { WidgetRules } from "../widget-rules.ts";
 
 export type SearchField = keyof SearchFields;

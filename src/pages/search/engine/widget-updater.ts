@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import type { AlertOptions } from "../../../core/page/commands.ts";
-import type { View } from "../../../screen/index.ts";
+import type { View } from "../../../framework/index.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";
 import {
   getIgnoredFilters,

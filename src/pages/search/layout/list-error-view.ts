@@ -1,4 +1,4 @@
-import { View } from "../../../screen/index.ts";
+import { View } from "../../../framework/index.ts";
 import "./search-interrupted.hbs";
 
 /** Shows an error and a retry button in place of a list that could not be loaded. */

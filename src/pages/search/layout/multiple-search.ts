@@ -1,5 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { View } from "../../../screen/index.ts";
+import { View } from "../../../framework/index.ts";
 import { getServiceName } from "../../../utilities/service-name.ts";
 import "./search-multiple-container.hbs";
 import "./search-multiple-element.hbs";

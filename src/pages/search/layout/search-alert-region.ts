@@ -1,6 +1,6 @@
 import type { AlertOptions } from "../../../core/page/commands.ts";
 import { AlertRegion } from "../../../core/page/regions.ts";
-import type { View } from "../../../screen/index.ts";
+import type { View } from "../../../framework/index.ts";
 
 /** Shows alerts above the criteria. All alerts except errors close automatically. */
 export class SearchAlertRegion extends AlertRegion {

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
+import { Region, View } from "../../../framework/index.ts";
 import { addPatientToRoute } from "../../../scheduling/booking-draft.ts";
-import { Region, View } from "../../../screen/index.ts";
 import { runWithLoadingMask } from "../../../shell/run-with-loading-mask.ts";
 import { t } from "../../../translations/translator.ts";
 import { empty, realEmpty } from "../../../utilities/emptiness.ts";

@@ -6,8 +6,8 @@ import {
   humanDateToDateObj,
 } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
+import { View } from "../../../framework/index.ts";
 import { Datepicker, type DatepickerHandle } from "../../../kit/calendar/datepicker.ts";
-import { View } from "../../../screen/index.ts";
 import { realEmpty } from "../../../utilities/emptiness.ts";
 import { Base, type SearchField } from "../engine/base.ts";
 import { findWidget } from "../engine/widget-commands.ts";

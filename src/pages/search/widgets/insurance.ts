@@ -23,7 +23,7 @@ const getInsuranceNotice = (insurance: Item) =>
 const acceptsDeferredRequests = (insurance: Item) => !empty(insurance.get("app_request_enable"));
 
 /** True if the clinic arranges the appointments for this insurance. There are no free slots, not even for staff. */
-export const isArrangedByClinic = (insurance: Item): boolean =>
+export const isRequestOnlyInsurance = (insurance: Item): boolean =>
   acceptsDeferredRequests(insurance) && !empty(getInsuranceNotice(insurance));
 
 /** True if the insurance cannot be booked online. The patient only sees the reason. */
@@ -141,7 +141,7 @@ export class Insurance extends EntityBase<Insurances> {
       if (KIV.searchObjects?.length) KIV.execute("KIV:alert", { type: "danger", msg: "" });
       return true;
     }
-    if (isArrangedByClinic(insurance) && !KIV.isAdminLoggedIn()) {
+    if (isRequestOnlyInsurance(insurance) && !KIV.isAdminLoggedIn()) {
       KIV.insuranceDeferredSelected = {
         app_request_enable: insurance.get("app_request_enable"),
         app_request_email: insurance.get("app_request_email"),

@@ -1,5 +1,5 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { View } from "../../../screen/index.ts";
+import { View } from "../../../framework/index.ts";
 import { t } from "../../../translations/translator.ts";
 import type { AreaLocalization, NearbyAddress } from "./area-localization.ts";
 import "./near_by.hbs";

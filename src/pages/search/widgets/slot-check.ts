@@ -1,9 +1,9 @@
 import type { Kiv } from "../../../core/kiv.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import { isRequestOnly } from "../deferred/activity-notice.ts";
 import type { EntityBase } from "../engine/entity-base.ts";
 import type { WidgetName } from "../widget-rules.ts";
-import { isArrangedByClinic } from "./insurance.ts";
+import { isRequestOnlyInsurance } from "./insurance.ts";
 import type {} from "./settings.ts";
 
 const getSelectedItem = (KIV: Kiv, name: WidgetName) =>
@@ -15,7 +15,7 @@ const getSelectedItem = (KIV: Kiv, name: WidgetName) =>
  */
 export function shouldCheckSlots(KIV: Kiv): boolean {
   const [insurance, service] = [getSelectedItem(KIV, "Insurance"), getSelectedItem(KIV, "TypologyActivity")];
-  if ((insurance && isArrangedByClinic(insurance)) || (service && isRequestOnly(KIV, service))) return false;
-  const checkType = toWholeNumber(KIV.config.getInstanceConfig("checkAvailabilityType"));
+  if ((insurance && isRequestOnlyInsurance(insurance)) || (service && isRequestOnly(KIV, service))) return false;
+  const checkType = toInteger(KIV.config.getInstanceConfig("checkAvailabilityType"));
   return checkType !== 0 && checkType !== 2;
 }

@@ -3,7 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import type { RequestOptions } from "../../../core/requests/request-types.ts";
 import { Activities, Areas, Insurances, Resources, Typologies } from "../../../records/catalogue.ts";
 import type { TypologyActivity } from "../activity/typology-activity.ts";
-import type { EntryEntity } from "../page-state.ts";
+import type { StartEntity } from "../page-state.ts";
 import { search } from "../start-search.ts";
 import { createSearchKiv, waitForPromises } from "../testing.ts";
 import { initWidgetFlow } from "../widget-flow.ts";
@@ -43,7 +43,7 @@ async function openSearch(
     members = {},
     addedServiceIds = [] as number[],
     startsWithAddress = false,
-    entity = "activity" as EntryEntity,
+    entity = "activity" as StartEntity,
   } = {},
 ) {
   const { KIV, route } = createSearchKiv({ ...everyCriterion, ...settings }, members);

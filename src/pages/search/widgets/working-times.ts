@@ -2,11 +2,11 @@ import type { InstanceSettings } from "../../../core/config/instance-settings.ts
 import { formatClockTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { BaseCollection, BaseModel } from "../../../core/requests/base-records.ts";
-import { ucFirst } from "../../../shell/letter-case.ts";
+import { ucFirst } from "../../../shell/capitalize.ts";
 import { declareTranslationKeys, t } from "../../../translations/translator.ts";
 import { formatTime } from "../../../utilities/clock.ts";
 import { empty } from "../../../utilities/emptiness.ts";
-import { toWholeNumber } from "../../../utilities/numbers.ts";
+import { toInteger } from "../../../utilities/numbers.ts";
 import type {} from "./settings.ts";
 
 type QueryFields = Record<string, unknown>;
@@ -113,7 +113,7 @@ export class Workingtimes extends BaseCollection<Workingtime> {
   /** Creates the hours to choose from. The platform returns only the start and end of the working day. */
   override specializeParse(response: unknown): WorkingtimeFields[] & Record<string, unknown>[] {
     const { dayStart, dayEnd } = response as { dayStart?: unknown; dayEnd?: unknown };
-    const [start, end] = [dayStart, dayEnd].map((minutes) => toWholeNumber(minutes));
+    const [start, end] = [dayStart, dayEnd].map((minutes) => toInteger(minutes));
     if (start === undefined || end === undefined || Number.isNaN(start + end)) return [];
     const formatHours: FormatHours = (from, to) => formatHoursRange(this.app, from, to);
     return getSelectableHours(start, end, this.app.config.getInstanceConfig("dayDivision"), formatHours) as never;

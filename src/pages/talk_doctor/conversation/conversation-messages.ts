@@ -12,7 +12,7 @@ import { type Conversation, sendNote, type TalkNote } from "../requests.ts";
 const { TALK_DOCTOR_STATUS_MESSAGE_OK, TALK_DOCTOR_STATUS_MESSAGE_LOADING, TALK_DOCTOR_STATUS_MESSAGE_ERROR } =
   constants;
 
-export interface PageMessage extends TalkNote {
+export interface MessageWithStatus extends TalkNote {
   /** 0: delivered, 1: being sent, 2: failed. */
   status: number;
   /** Id on this page, which finds the message again when its response arrives. */
@@ -27,7 +27,7 @@ export interface PageMessage extends TalkNote {
 /** Manages the messages of a conversation, in their order. Calls `onChange` whenever the state of a message changes. */
 export function createMessageController(KIV: Kiv, issue: Conversation, onChange: () => void) {
   const loggedUserId = KIV.getLoggedUserId() ?? "";
-  const createMessage = (note: TalkNote, status: number): PageMessage => ({
+  const createMessage = (note: TalkNote, status: number): MessageWithStatus => ({
     ...note,
     status,
     fake_id: makeRandomID(),
@@ -41,22 +41,22 @@ export function createMessageController(KIV: Kiv, issue: Conversation, onChange:
   const getNoteIdentity = ({ text }: TalkNote) => ({ writerId: loggedUserId, textHash: hashText(text) });
   const isOwn = ({ senderid }: TalkNote) => String(senderid) === String(loggedUserId);
   const isOther = (note: TalkNote) => !isOwn(note);
-  const isFailed = ({ status }: PageMessage) => status === TALK_DOCTOR_STATUS_MESSAGE_ERROR;
+  const isFailed = ({ status }: MessageWithStatus) => status === TALK_DOCTOR_STATUS_MESSAGE_ERROR;
   const getDeliveredNotes = () => notes.filter((note) => !isFailed(note));
 
-  const setStatus = (note: PageMessage, status: number) => {
+  const setStatus = (note: MessageWithStatus, status: number) => {
     note.status = status;
     onChange();
   };
 
-  const applyResult = (note: PageMessage, state: ChangeState) => {
+  const applyResult = (note: MessageWithStatus, state: ChangeState) => {
     note.isUnsure = state === "unknown";
     setStatus(note, state === "made" ? TALK_DOCTOR_STATUS_MESSAGE_OK : TALK_DOCTOR_STATUS_MESSAGE_ERROR);
   };
 
-  const submitNote = async (note: PageMessage) => {
+  const submitNote = async (note: MessageWithStatus) => {
     const identity = getNoteIdentity(note);
-    const isEqualDelivered = (other: PageMessage) => !isFailed(other) && hasSameWriterAndText(other, identity);
+    const isEqualDelivered = (other: MessageWithStatus) => !isFailed(other) && hasSameWriterAndText(other, identity);
     const earlierEqualCount = notes.slice(0, notes.indexOf(note)).filter(isEqualDelivered).length;
     const { state } = await submitChange(KIV, newMessageChange, {
       subject: `message:${issue.id}:${identity.textHash}:${earlierEqualCount}`,

@@ -1,7 +1,7 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { getResponseItems, type Id } from "../../../core/platform-data.ts";
 import { showPageLoading } from "../../../shell/page-loading.ts";
-import { createPageRefresh } from "../../../shell/page-refresh.ts";
+import { createTemplatePageRefresh } from "../../../shell/template-page-refresh.ts";
 import { t } from "../../../translations/translator.ts";
 import { createMessageDraft } from "../message-draft.ts";
 import { type Conversation, fetchConversation, fetchIssues, silentRequestContext } from "../requests.ts";
@@ -37,7 +37,7 @@ function renderConversation(KIV: Kiv, issue: Conversation, selection?: [number, 
   };
   KIV.mainRegion.show(
     view,
-    createPageRefresh(KIV, view, issue, fetchNewNotes, showNewNotes, view.hasDraftChanged),
+    createTemplatePageRefresh(KIV, view, issue, fetchNewNotes, showNewNotes, view.hasDraftChanged),
     true,
   );
   if (selection) view.restoreSelection(selection);

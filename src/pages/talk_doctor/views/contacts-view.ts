@@ -1,6 +1,6 @@
 import { formatAppointmentDateTime } from "../../../core/formats/human-dates.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { View } from "../../../screen/index.ts";
+import { View } from "../../../framework/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { type DoctorContact, getContactPeriodDays } from "../doctor-contacts.ts";
 import "./talk-doctor.css";

@@ -1,8 +1,8 @@
 import { formatDateTimeFromPlatform } from "../../../core/formats/platform-date-time.ts";
 import type { Kiv } from "../../../core/kiv.ts";
-import { View } from "../../../screen/index.ts";
+import { View } from "../../../framework/index.ts";
 import { t } from "../../../translations/translator.ts";
-import { escapeMarkup } from "../../../utilities/text.ts";
+import { escapeHtml } from "../../../utilities/text.ts";
 import {
   canWriteAfterAppointment,
   type DoctorContact,
@@ -100,7 +100,7 @@ class CloseIssueDialog extends View {
   override data() {
     const unsent = createMessageDraft(this.KIV, this.id).load() ? `<p>${t("Talk Doctor Unsent Lost")}</p>` : "";
     return {
-      msg: `<p><strong>${escapeMarkup(this.subjectName)}</strong></p>${unsent}${t("Talk To Doctor Chat Close Alert")}`,
+      msg: `<p><strong>${escapeHtml(this.subjectName)}</strong></p>${unsent}${t("Talk To Doctor Chat Close Alert")}`,
     };
   }
 

@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../core/kiv.ts";
 import { goBackToList } from "../../../core/navigation/return-route.ts";
-import { View } from "../../../screen/index.ts";
+import { View } from "../../../framework/index.ts";
 import { t } from "../../../translations/translator.ts";
 import type { Doctor } from "../show-pages.ts";
 import "../../../shell/common/back-button.hbs";

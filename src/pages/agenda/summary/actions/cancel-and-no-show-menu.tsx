@@ -16,7 +16,7 @@ import type { ReservationFields } from "../../../../records/reservation-fields.t
 import { isReservationCancelled, isReservationNoShow } from "../../../../records/reservation-status.ts";
 import { getRefundPercent } from "../../../../staff/staff-cancellation.ts";
 import { t } from "../../../../translations/translator.ts";
-import { toWholeNumber } from "../../../../utilities/numbers.ts";
+import { toInteger } from "../../../../utilities/numbers.ts";
 import { useReservation, useSummaryOperations } from "../context.ts";
 
 export const cancelLabel = (KIV: Kiv, reservation: ReservationFields): string =>
@@ -49,7 +49,7 @@ export function NoShowButton({ link, onClick }: { link?: boolean; onClick?: () =
   return (
     <UiButton
       type={link ? "text" : "light"}
-      disabled={toWholeNumber(meeting_status) === constants.MEETING_STATUS_ENDED}
+      disabled={toInteger(meeting_status) === constants.MEETING_STATUS_ENDED}
       onClick={() => {
         onClick?.();
         setNoShowupDialogVisibility(true);

@@ -5,7 +5,7 @@ import { isUnacceptedOffer } from "../../../../records/reservation-status.ts";
 import { ConfirmActionDialog, ContentDialog, SvgSpinner } from "../../../../shell/components/index.ts";
 import { formatStaffCancellationRefund, getRefundPercent } from "../../../../staff/staff-cancellation.ts";
 import { t } from "../../../../translations/translator.ts";
-import { escapeMarkup } from "../../../../utilities/text.ts";
+import { escapeHtml } from "../../../../utilities/text.ts";
 import { cancelLabel } from "../actions/cancel-and-no-show-menu.tsx";
 import { getPatientAndAppointmentTime } from "../appointment-patient.ts";
 import { useReservation, useSummaryOperations } from "../context.ts";
@@ -63,7 +63,7 @@ export function SummaryNoShowDialog() {
     <ConfirmActionDialog
       open={useSummaryState((state) => state.noShowupDialogVisibility)}
       title={t("Kiv Resource No Show Up Warning")}
-      description={`<p class="qv-agenda-visit__whom">${escapeMarkup(getPatientAndAppointmentTime(KIV, reservation))}</p><p>${t("Kiv Resource No Show Up Final")}</p>`}
+      description={`<p class="qv-agenda-visit__whom">${escapeHtml(getPatientAndAppointmentTime(KIV, reservation))}</p><p>${t("Kiv Resource No Show Up Final")}</p>`}
       confirmButtonLabel={t("Kiv Resource No Show Up Button Label")}
       confirmAction={() => void updateReservations({ is_pending: constants.RES_NO_SHOW })}
       cancelButtonLabel={t("Cancel")}

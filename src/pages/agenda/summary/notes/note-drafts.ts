@@ -1,6 +1,6 @@
 import type { Kiv } from "../../../../core/kiv.ts";
-import { deleteDraft, getDraftNames, loadDraft, saveDraft } from "../../../../core/memory/drafts.ts";
 import type { Id } from "../../../../core/platform-data.ts";
+import { deleteDraft, getDraftNames, loadDraft, saveDraft } from "../../../../core/storage/drafts.ts";
 import { getDoctorAppointmentRoute } from "../../../../staff/ongoing-appointment.ts";
 import { isSameText, type ResourceNote } from "../note.ts";
 

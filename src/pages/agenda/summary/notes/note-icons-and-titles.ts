@@ -1,6 +1,6 @@
 import { faNotesMedical, faStethoscope, faUser } from "@fortawesome/free-solid-svg-icons";
 import { constants } from "../../../../core/constants.ts";
-import { registerIcons } from "../../../../shell/icons.ts";
+import { registerIcons } from "../../../../shell/icon-classes.ts";
 import { t } from "../../../../translations/translator.ts";
 import type { ResourceNote } from "../note.ts";
 

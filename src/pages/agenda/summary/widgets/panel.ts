@@ -1,7 +1,7 @@
 import { faXmark } from "@fortawesome/free-solid-svg-icons";
 import type { Kiv } from "../../../../core/kiv.ts";
 import type { ReservationFields } from "../../../../records/reservation-fields.ts";
-import { registerIcons } from "../../../../shell/icons.ts";
+import { registerIcons } from "../../../../shell/icon-classes.ts";
 import { t } from "../../../../translations/translator.ts";
 import { lockBodyScroll, unlockBodyScroll } from "../../../../utilities/body-scroll.ts";
 import { getPatientNameAndBirthday } from "../appointment-patient.ts";

@@ -10,9 +10,9 @@ import {
   POST_TO_PLATFORM,
   type ProviderModule,
 } from "../../provider-contract.ts";
-import { getQueryFields } from "../form-post/conekta-data.ts";
-import { openPageWhenClosed } from "../form-post/in-app-payment.ts";
-import { ProviderScriptView } from "../form-post/provider-script-view.ts";
+import { getQueryFields } from "../without-card-editor/conekta-data.ts";
+import { openPageWhenClosed } from "../without-card-editor/open-page-when-closed.ts";
+import { ProviderScriptView } from "../without-card-editor/provider-script-view.ts";
 import { createDropIn, type DropIn, type DropInState } from "./sdk.ts";
 import "./adyen.hbs";
 

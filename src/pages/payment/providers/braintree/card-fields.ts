@@ -52,12 +52,12 @@ export class CardFields {
   }
 
   static async create(KIV: Kiv, options: CardFieldsOptions): Promise<CardFields> {
-    const [clients, fields, bankChecks] = await Promise.all([
+    const [clientFactory, fields, threeDSecureFactory] = await Promise.all([
       loadBraintreePart(KIV, "client"),
       loadBraintreePart(KIV, "hostedFields"),
       options.requiresBankCheck ? loadBraintreePart(KIV, "threeDSecure") : undefined,
     ]);
-    const client = await clients.create({ authorization: options.token });
+    const client = await clientFactory.create({ authorization: options.token });
     // Removes the frames of a failed attempt, because the provider's script refuses elements that contain such frames.
     for (const container of options.root.querySelectorAll(".qv-payment__hosted")) container.replaceChildren();
     const [hostedFields, threeDSecure] = await Promise.all([
@@ -70,7 +70,7 @@ export class CardFields {
           expirationDate: { selector: "#card-expiry", placeholder: t("Pay Card Expire Example") },
         },
       }),
-      bankChecks?.create({ client, version: 2 }),
+      threeDSecureFactory?.create({ client, version: 2 }),
     ]);
     return new CardFields(KIV, client, hostedFields, threeDSecure, options);
   }

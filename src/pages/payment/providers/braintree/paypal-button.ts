@@ -17,9 +17,9 @@ export async function showPaypalButton(
 ): Promise<string | undefined> {
   const [deviceCollector, checkout, button] = await Promise.all([
     loadBraintreePart(KIV, "dataCollector")
-      .then((collectors) => collectors.create({ client, paypal: true }))
+      .then((dataCollectorFactory) => dataCollectorFactory.create({ client, paypal: true }))
       .catch(() => undefined),
-    loadBraintreePart(KIV, "paypalCheckout").then((checkouts) => checkouts.create({ client })),
+    loadBraintreePart(KIV, "paypalCheckout").then((paypalCheckoutFactory) => paypalCheckoutFactory.create({ client })),
     loadPaypalButton(KIV),
   ]);
   await button.render(

@@ -8,7 +8,7 @@ import {
   faPaypal,
 } from "@fortawesome/free-brands-svg-icons";
 import { faChevronRight, faCreditCard } from "@fortawesome/free-solid-svg-icons";
-import { registerIcons } from "../../../../shell/icons.ts";
+import { registerIcons } from "../../../../shell/icon-classes.ts";
 
 registerIcons({
   "cc-amex": faCcAmex,

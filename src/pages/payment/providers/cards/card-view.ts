@@ -1,8 +1,8 @@
+import type { ViewEvents } from "../../../../framework/index.ts";
+import { View } from "../../../../framework/index.ts";
 import { deleteUserPayments } from "../../../../records/payment-cards.ts";
 import type { StoredPaymentMethod } from "../../../../records/user-fields.ts";
 import { getBookingDraft } from "../../../../scheduling/booking-draft.ts";
-import type { ViewEvents } from "../../../../screen/index.ts";
-import { View } from "../../../../screen/index.ts";
 import { t } from "../../../../translations/translator.ts";
 import { PAYMENT_METHOD_ALERT_SUBJECT } from "../../provider-contract.ts";
 import { isBillingFormShown } from "../../view/billing-address.ts";
@@ -196,7 +196,7 @@ export abstract class CardView extends Pay {
   profilePaymentFormBack(): void {
     const isPictureShown = !this.find("#user-card-payment-container")?.classList.contains("qv-hide");
     if (this.stored && !isPictureShown) this.hideFormCardPayment();
-    else if (getBookingDraft(this.KIV, "selected") !== undefined) this.KIV.goToAnchorPage();
+    else if (getBookingDraft(this.KIV, "interruptedBookingSlot") !== undefined) this.KIV.goToAnchorPage();
     else this.KIV.trigger("profile:edit");
   }
 

@@ -1,8 +1,8 @@
 import { submitInAppBrowser } from "../../../../services/form-posting.ts";
 import type { PayableRecord } from "../../payment-types.ts";
 import type { ProviderModule } from "../../provider-contract.ts";
-import { FORM_POST_UTILITIES, FormPostView } from "../form-post/form-post-view.ts";
-import { openPageWhenClosed } from "../form-post/in-app-payment.ts";
+import { FORM_POST_UTILITIES, FormPostView } from "../without-card-editor/form-post-view.ts";
+import { openPageWhenClosed } from "../without-card-editor/open-page-when-closed.ts";
 import "./cartasi.hbs";
 
 interface CartasiPayableRecord extends PayableRecord {
@@ -16,7 +16,7 @@ class CartasiView extends FormPostView {
   override template = "cartasi";
   protected readonly formId = "cartasiForm";
 
-  protected override submitOnPhone(form: HTMLFormElement): void {
+  protected override submitInPhoneApp(form: HTMLFormElement): void {
     const { KIV } = this;
     openPageWhenClosed(submitInAppBrowser(KIV, form), () => KIV.changePage("reservations"), CLOSING_URL);
   }

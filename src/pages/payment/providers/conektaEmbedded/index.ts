@@ -12,10 +12,10 @@ import {
   getConektaFields,
   getQueryFields,
   hasConektaData,
-} from "../form-post/conekta-data.ts";
-import { FORM_POST_UTILITIES, FormPostView } from "../form-post/form-post-view.ts";
+} from "../without-card-editor/conekta-data.ts";
+import { FORM_POST_UTILITIES, FormPostView } from "../without-card-editor/form-post-view.ts";
 import { SCRIPT_ID, showCardForm } from "./sdk.ts";
-import "../form-post/conekta-redirect.hbs";
+import "../without-card-editor/conekta-redirect.hbs";
 import "./conekta-embedded.css";
 import "./conekta-embedded.hbs";
 

@@ -4,9 +4,9 @@ import {
   getConektaFields,
   getQueryFields,
   hasConektaData,
-} from "../form-post/conekta-data.ts";
-import { FORM_POST_UTILITIES, FormPostView } from "../form-post/form-post-view.ts";
-import "../form-post/conekta-redirect.hbs";
+} from "../without-card-editor/conekta-data.ts";
+import { FORM_POST_UTILITIES, FormPostView } from "../without-card-editor/form-post-view.ts";
+import "../without-card-editor/conekta-redirect.hbs";
 import "./conekta.hbs";
 
 /** Payment on a page that the provider has created for this payment. */

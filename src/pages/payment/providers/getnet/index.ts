@@ -2,9 +2,9 @@ import { isSafeExternalUrl, loadExternalScript } from "../../payment-method-scri
 import type { PayableRecord } from "../../payment-types.ts";
 import type { ProviderModule } from "../../provider-contract.ts";
 import { isBillingFormShown } from "../../view/billing-address.ts";
-import { FORM_POST_UTILITIES } from "../form-post/form-post-view.ts";
-import { ProviderScriptView } from "../form-post/provider-script-view.ts";
-import { refetchPayment } from "../form-post/refetch-payment.ts";
+import { FORM_POST_UTILITIES } from "../without-card-editor/form-post-view.ts";
+import { ProviderScriptView } from "../without-card-editor/provider-script-view.ts";
+import { refetchPayment } from "../without-card-editor/refetch-payment.ts";
 import "./getnet.hbs";
 
 type GetnetData = Record<string, string | number | null | undefined>;

@@ -1,6 +1,6 @@
 import type { PayableRecord } from "../../payment-types.ts";
 import type { ProviderModule } from "../../provider-contract.ts";
-import { FORM_POST_UTILITIES, FormPostView } from "../form-post/form-post-view.ts";
+import { FORM_POST_UTILITIES, FormPostView } from "../without-card-editor/form-post-view.ts";
 import "./ingenico.hbs";
 
 /** Names of all form fields, in the order that the payment page requires. `SHASIGN` is the platform's signature. */

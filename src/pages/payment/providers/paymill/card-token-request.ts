@@ -9,7 +9,7 @@ export interface EnteredCard {
 }
 
 /** Converts "12,50" and "12.50" to 1250. */
-export function convertToCents(amount: unknown): number {
+export function parseAmountToCents(amount: unknown): number {
   return Math.round(Number(String(amount).replace(/[.,]/, ".")) * 100);
 }
 
@@ -51,7 +51,7 @@ export function createTokenRequest(
   const hasCvc = provider.validateCvc(cvc);
   if (!hasCvc && payment.isCvcRequired) return "Pay Invalid Cvc";
   return {
-    amount_int: convertToCents(payment.amount),
+    amount_int: parseAmountToCents(payment.amount),
     currency: payment.currency,
     number,
     exp_month,

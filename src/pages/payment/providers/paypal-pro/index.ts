@@ -1,7 +1,7 @@
 import type { ProviderModule } from "../../provider-contract.ts";
 import type { ProviderResult } from "../../result-handlers/result-handlers.ts";
-import { FormPostView } from "../form-post/form-post-view.ts";
-import { PAYPAL_UTILITIES } from "../form-post/paypal-utilities.ts";
+import { FormPostView } from "../without-card-editor/form-post-view.ts";
+import { PAYPAL_UTILITIES } from "../without-card-editor/paypal-utilities.ts";
 import "./paypal_pro.css";
 import "./paypal_pro.hbs";
 

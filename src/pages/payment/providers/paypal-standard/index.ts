@@ -1,6 +1,6 @@
 import type { ProviderModule } from "../../provider-contract.ts";
-import { FormPostView } from "../form-post/form-post-view.ts";
-import { PAYPAL_UTILITIES } from "../form-post/paypal-utilities.ts";
+import { FormPostView } from "../without-card-editor/form-post-view.ts";
+import { PAYPAL_UTILITIES } from "../without-card-editor/paypal-utilities.ts";
 import "./paypal.hbs";
 
 /** Payment on PayPal's own page. PayPal returns the patient to the URLs in the form. */

@@ -1,6 +1,6 @@
 import type { PayableRecord } from "../../payment-types.ts";
 import { DEFAULT_PROVIDER_UTILITIES, POST_TO_PLATFORM, type ProviderModule } from "../../provider-contract.ts";
-import { ProviderScriptView } from "../form-post/provider-script-view.ts";
+import { ProviderScriptView } from "../without-card-editor/provider-script-view.ts";
 import { deletePayerCookie, loadPaymentWallClass, type PaymentWall } from "./sdk.ts";
 import "./ppplus.hbs";
 

@@ -4,8 +4,8 @@ import { empty } from "../../../../utilities/emptiness.ts";
 import type { PayableRecord } from "../../payment-types.ts";
 import type { ProviderModule } from "../../provider-contract.ts";
 import { isBillingFormShown } from "../../view/billing-address.ts";
-import { FORM_POST_UTILITIES, FormPostView } from "../form-post/form-post-view.ts";
-import { refetchPayment } from "../form-post/refetch-payment.ts";
+import { FORM_POST_UTILITIES, FormPostView } from "../without-card-editor/form-post-view.ts";
+import { refetchPayment } from "../without-card-editor/refetch-payment.ts";
 import "./redsys.hbs";
 import "./refuse-card-storage.hbs";
 
