@@ -395,7 +395,7 @@ test("if the clinic's page does not pass its URL to the frame, the payment provi
     await frame.getByRole("button", { name: /^Pay €/ }).click();
     await page.getByRole("button", { name: /^Pay €/ }).click();
     await app.signIn(page, "petra.lenz");
-    await page.getByText("Your payment has arrived. Thank you.").waitFor();
+    await page.getByText("We have received your payment. Thank you.").waitFor();
     expect(page.url()).not.toContain("paid");
   }, false));
 

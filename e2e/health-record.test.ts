@@ -331,7 +331,7 @@ test.each(healthRecordPageObjects)(
     await pendingPaymentMessage.waitFor();
     app.platform.control({ advance: 60 });
     await button(page, "Open").waitFor();
-    await page.getByText("Your payment has arrived").waitFor();
+    await page.getByText("We have received your payment").waitFor();
   },
 );
 

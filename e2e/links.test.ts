@@ -324,7 +324,7 @@ test.each([
   await page.getByLabel("Card number").fill("4000 0000 0000 1000");
   const returnRequest = page.waitForRequest(/payment_end/);
   await payButton.click();
-  await page.getByText("Your payment has arrived.").waitFor();
+  await page.getByText("We have received your payment.").waitFor();
 
   const newWindowUrl = getUrl(page, (await returnRequest).url());
   const newWindow = await app.openAnotherWindow(page, newWindowUrl);
@@ -413,7 +413,7 @@ test("after a payment by link each window keeps its own session, even if another
   await bankWindow.getByText("Your payment is being confirmed.").waitFor();
   expect(await bankWindow.getByText("We could not find").count()).toBe(0);
   await page.goto(returnUrl);
-  await page.getByText("Your payment has arrived.").waitFor();
+  await page.getByText("We have received your payment.").waitFor();
   await linkWindow.reload();
   await linkWindow.getByRole("button", { name: "Cancel appointment" }).waitFor();
 });
@@ -505,7 +505,7 @@ test.each([
     await payButton.click();
     await enterCard(page);
     await payButton.click();
-    await page.getByText("Your payment has arrived.").waitFor();
+    await page.getByText("We have received your payment.").waitFor();
     await page.getByText(/^Back to (my )?appointments$/).click();
     await app.signIn(page, userName);
     await page.getByRole("main").getByText(ownAppointment).first().waitFor();
@@ -556,7 +556,7 @@ test("a patient who pays for a document by link can try again after cancelling, 
   await payButton.click();
   await enterCard(page);
   await payButton.click();
-  await page.getByText("Your payment has arrived.").waitFor();
+  await page.getByText("We have received your payment.").waitFor();
   await page.getByText("Sign in to see your").waitFor();
 });
 

@@ -253,7 +253,7 @@ describe("a provider's payment page", () => {
     await page.goto(`${app.platform.url}/kiv/index.php?again=1#payment/pay/7204/userid/1017`);
     await page.getByText("Payment being confirmed").waitFor();
     app.platform.control({ advance: 60 });
-    await page.getByText("Your payment has arrived").waitFor();
+    await page.getByText("We have received your payment").waitFor();
     await expectPaid(page, "7204");
   });
 });

@@ -74,7 +74,7 @@ test("a charge whose response is lost is found and not repeated", async () => {
   await enterCard(page, LOST_RESPONSE_CARD);
   await getPayButton(page).click();
   await waitForAppointment(page, CARD_APPOINTMENT_ID);
-  await page.getByText("Your payment has arrived. Thank you.").waitFor();
+  await page.getByText("We have received your payment. Thank you.").waitFor();
   expect(countCharges()).toBe(1);
 });
 
@@ -167,7 +167,7 @@ test("a payment is reported after the patient has left the page and reloaded the
   await page.evaluate(() => window.location.assign("#profile/details"));
   await page.getByLabel("Street").waitFor();
   await page.reload();
-  await page.getByText(/^Prevention: Nutrition advice, .*: Your payment has arrived/).waitFor();
+  await page.getByText(/^Prevention: Nutrition advice, .*: We have received your payment/).waitFor();
   expect(countCharges()).toBe(1);
 });
 
@@ -258,7 +258,7 @@ test("the phone app opens the provider's page of a payment request in another br
     await providerPage.close();
     if (!isPaid) await page.getByText(/If you have already paid/).waitFor();
   }
-  await page.getByText("Your payment has arrived. Thank you.").waitFor();
+  await page.getByText("We have received your payment. Thank you.").waitFor();
   await page.getByRole("heading", { name: "Payment received. Thank you." }).waitFor();
 });
 

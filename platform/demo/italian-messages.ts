@@ -107,7 +107,7 @@ export const messageTranslations: Record<string, string> = {
   "Parking card": "Tessera del parcheggio",
   "Health certificate for school": "Certificato medico per la scuola",
   "Please enter your card again.": "Inserisca di nuovo la carta.",
-  "Thank you, your payment has arrived.": "Grazie, il suo pagamento è arrivato.",
+  "Thank you, we have received your payment.": "Grazie, il suo pagamento è arrivato.",
   "The time to pay for this appointment is over.": "Il tempo per pagare questo appuntamento è scaduto.",
   "The time to pay this is over. Please call the clinic.": "Il tempo per pagare è scaduto. Chiami la clinica.",
   "This appointment was cancelled. Nothing has been charged.":

@@ -44,7 +44,7 @@ export const startPayment = (call: SignedInCall, kind: PayableKind, id: string):
   return createPaymentFields(call.clinic, payable, createOrder(call.clinic, payable, call.person.id, call.data));
 };
 
-const paymentSuccessResponse = ok(undefined, { msg: "Thank you, your payment has arrived." });
+const paymentSuccessResponse = ok(undefined, { msg: "Thank you, we have received your payment." });
 
 const chargeCard = async (payable: Payable, card: Card): Promise<Envelope | Response> => {
   const outcome = card.type === "card" ? getCardOutcome(card.last_four) : "accepted";
