@@ -15,8 +15,7 @@ import { findSolutions } from "./solutions.ts";
 const slotSearchFields = `${criteriaFields} mergerType localization distance orders searchid providerSessionId bypass_availabilities_fallback prefiltered_area prefiltered_reseource prescription_priority return_reserved`;
 
 /**
- * Adds the service and insurance of the appointment that is being rescheduled, because the app may send only the
- * appointment's id.
+ * Adds the service of the appointment that is being rescheduled, because the app may send only the appointment's id.
  */
 const addAppointmentCriteria = ({ clinic, person: user }: EndpointCall, criteria: Fields): Fields => {
   const resid = toText(criteria.reservationid);
@@ -28,7 +27,6 @@ const addAppointmentCriteria = ({ clinic, person: user }: EndpointCall, criteria
   return {
     ...criteria,
     activityid: toText(criteria.activityid) || appointment.activityid,
-    insuranceid: toText(criteria.insuranceid) || appointment.insuranceid,
   };
 };
 

@@ -1,8 +1,12 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
+import { empty } from "../../utilities/emptiness.ts";
+import { omitKeys } from "../../utilities/record-keys.ts";
+import { hasInsuranceCriterion } from "../search-insurance.ts";
 import { searchAvailabilitiesByArea, searchMultipleAvailabilitiesByArea } from "../search-requests.ts";
 import {
   type Availability,
+  convertToPortalIds,
   getSlots,
   getSlotsOfEntry,
   getSolutions,
@@ -10,8 +14,12 @@ import {
   type Solution,
 } from "../slot.ts";
 import { filterSlotsInResponses } from "./chosen-slot.ts";
-import { hasSearchInsurance } from "./selectors.ts";
-import { isMultipleAppointmentsSearch, type RequestedWeek, type SearchResultSlice } from "./state.ts";
+import {
+  isMultipleAppointmentsSearch,
+  type RequestedWeek,
+  type SearchCriteria,
+  type SearchResultSlice,
+} from "./state.ts";
 
 const getInsuranceId = (entry: Availability | Solution) => String(getSlotsOfEntry(entry)[0]?.insuranceid ?? "");
 
@@ -22,16 +30,29 @@ const getInsuranceIds = (responses: readonly SlotResponse[]): string[] =>
     .filter(Boolean);
 
 /**
- * Keeps only the slots with one insurance: the insurance of the shown slots if possible, otherwise that of the first
- * slot. If a search contains no insurance, some platforms return each slot once for each insurance. The list names only
- * one, so the patient would book another insurance with another price.
+ * Keeps only the slots with one insurance: that of the shown slots or of the appointment that is being rescheduled, or
+ * else that of the first slot. If a search names no insurance, some platforms return each slot once for each insurance.
+ * The list names only one, so the patient would book another insurance with another price.
  */
 function limitToOneInsurance(
+  KIV: Kiv,
+  criteria: SearchCriteria,
   shownResponses: readonly SlotResponse[],
-  responses: readonly SlotResponse[],
+  responses: SlotResponse[],
 ): SlotResponse[] {
-  const [[shownInsuranceId = ""], foundInsuranceIds] = [getInsuranceIds(shownResponses), getInsuranceIds(responses)];
-  const remainingInsuranceId = foundInsuranceIds.includes(shownInsuranceId) ? shownInsuranceId : foundInsuranceIds[0];
+  // In clinics with this setting, the platform itself chooses an insurance for each slot.
+  const isInsuranceChosenByPlatform =
+    KIV.config.getInstanceConfig("availabilitiesMergerType") === KIV.constants.MERGER_TYPE_INSURANCES;
+  // Tags stand for several insurances.
+  if (isInsuranceChosenByPlatform || hasInsuranceCriterion(omitKeys(criteria, ["insurance_tags"]))) return responses;
+  const appointment = empty(criteria.reservationid) ? {} : KIV.localStorage.get("rescheduleReservation");
+  const preferredInsuranceIds = [
+    ...getInsuranceIds(shownResponses).slice(0, 1),
+    String(convertToPortalIds(KIV, { ...appointment } as Partial<Availability>).insuranceid),
+  ];
+  const foundInsuranceIds = getInsuranceIds(responses);
+  const remainingInsuranceId =
+    preferredInsuranceIds.find((id) => foundInsuranceIds.includes(id)) ?? foundInsuranceIds[0];
   return filterSlotsInResponses(responses, (entry) => ["", remainingInsuranceId].includes(getInsuranceId(entry)));
 }
 
@@ -56,25 +77,21 @@ export async function fetchSlotsOfWeek(
 ): Promise<SlotResponse[]> {
   const { searchParams, multipleData, rawResponse } = search;
   const areaStates = continuesSearch ? multipleData : {};
-  const dateCriterion = start_date ? { start_date } : {};
   const shownSlot = rawResponse.flatMap(getSlots)[0];
   const isHiddenAreaRequest = shownSlot ? shownSlot.isHiddenArea : requestIsHiddenArea(KIV, searchParams);
-  const responses = isMultipleAppointmentsSearch(searchParams)
+  const isMultiple = isMultipleAppointmentsSearch(searchParams);
+  const criteria = { ...(isMultiple ? searchParams.querystring : searchParams), ...(start_date && { start_date }) };
+  const responses = isMultiple
     ? await searchMultipleAvailabilitiesByArea(
         KIV,
-        { ...searchParams, querystring: { ...searchParams.querystring, ...dateCriterion } },
+        { ...searchParams, querystring: criteria },
         areaStates,
         true,
         isBackground,
       )
-    : await searchAvailabilitiesByArea(KIV, { ...searchParams, ...dateCriterion }, areaStates, true, isBackground);
+    : await searchAvailabilitiesByArea(KIV, criteria, areaStates, true, isBackground);
   // Does not wait for the service. If its response arrives later, `hideLocationsOfRemoteService` adds the field.
   const isHiddenArea = await Promise.race([isHiddenAreaRequest, undefined]);
   for (const slot of responses.flatMap(getSlots)) slot.isHiddenArea ??= isHiddenArea;
-  // In clinics with this setting, the platform itself chooses an insurance for each slot.
-  const isInsuranceChosenByPlatform =
-    KIV.config.getInstanceConfig("availabilitiesMergerType") === KIV.constants.MERGER_TYPE_INSURANCES;
-  return isInsuranceChosenByPlatform || hasSearchInsurance(search)
-    ? responses
-    : limitToOneInsurance(rawResponse, responses);
+  return limitToOneInsurance(KIV, criteria, rawResponse, responses);
 }

@@ -51,12 +51,16 @@ export function hasSearchFailed(state: State): boolean {
   return rawResponse.length > 0 && rawResponse.every(isSearchFailure);
 }
 
-/** Whether the search contains an insurance, which the user has chosen or the app has prefilled. */
-export const hasSearchInsurance = ({ searchParams }: SearchResultSlice): boolean =>
-  hasInsuranceCriterion(isMultipleAppointmentsSearch(searchParams) ? searchParams.querystring : { ...searchParams });
-
-/** Whether the search for the shown slots contains an insurance. Otherwise the platform assumes one. */
-export const isSearchWithInsurance = (state: State): boolean => hasSearchInsurance(getShownSearch(state));
+/**
+ * Whether the search for the shown slots contains an insurance, which the user has chosen or the app has prefilled.
+ * Otherwise the platform assumes one.
+ */
+export function isSearchWithInsurance(state: State): boolean {
+  const { searchParams } = getShownSearch(state);
+  return hasInsuranceCriterion(
+    isMultipleAppointmentsSearch(searchParams) ? searchParams.querystring : { ...searchParams },
+  );
+}
 
 export const getShownPageNumber = (state: State): number => getShownSearch(state).pageCounter;
 

@@ -82,23 +82,24 @@ describe("a search", () => {
     expect(getShownTimes()).toEqual(["02/03 09:00"]);
   });
 
-  it("shows the slots of a single insurance if the search contains none", async () => {
-    const createWeekWithInsurances = (time: string, ...insurances: string[]) =>
-      createSlotResponse(insurances.map((id) => createSlot(time, { id: `${time} ${id}`, insuranceid: id })));
-    const { run, takeNextRequest, getState } = openSlotList();
-    const getShownSlots = () =>
-      getState()
-        .availabilities.rawResponse.flatMap(getSlots)
-        .map(({ id }) => id);
+  it.each([
+    ["the first slot's insurance, if the search names none", {}, ["1"]],
+    ["the first slot's insurance, if the search names a group of insurances", { insurance_tags: "private" }, ["1"]],
+    ["the insurance of the appointment that is being moved", { reservationid: "77" }, ["2"]],
+    ["the insurances that the platform returns, if the search names one", { insuranceid: "4" }, ["1", "2", "3"]],
+  ])("shows only slots with %s", async (_, query, expectedIds) => {
+    const { KIV, run, takeNextRequest, getState } = openSlotList(query);
+    KIV.localStorage.set("rescheduleReservation", { resid: "77", insuranceid: "2" });
+    const getShownInsurances = async (time: string, ...insurances: string[]) => {
+      const slots = insurances.map((id) => createSlot(time, { id: `${time} ${id}`, insuranceid: id }));
+      await takeNextRequest().respond(createSlotResponse(slots));
+      const shownSlots = getState().availabilities.rawResponse.flatMap(getSlots);
+      return shownSlots.map(({ insuranceid }) => insuranceid);
+    };
     run(store.fetchAvailabilities);
-    await takeNextRequest().respond(createWeekWithInsurances("2026-03-02 09:00", "1", "2", "3"));
-    expect(getShownSlots()).toEqual(["2026-03-02 09:00 1"]);
+    expect(await getShownInsurances("2026-03-02 09:00", "1", "2", "3")).toEqual(expectedIds);
     run(store.nextWeek);
-    await takeNextRequest().respond(createWeekWithInsurances("2026-03-09 09:00", "3", "2", "1"));
-    expect(getShownSlots()).toEqual(["2026-03-09 09:00 1"]);
-    run(store.nextWeek);
-    await takeNextRequest().respond(createWeekWithInsurances("2026-03-16 09:00", "3", "2"));
-    expect(getShownSlots()).toEqual(["2026-03-16 09:00 3"]);
+    expect((await getShownInsurances("2026-03-09 09:00", "3", "2", "1")).sort()).toEqual(expectedIds);
   });
 
   it("shows no error of a search that the patient has left", async () => {
