@@ -17,7 +17,7 @@ export async function measureButtonBaseline(page: Page): Promise<number> {
 }
 
 /** Time in which each simulated device creates the buttons, in milliseconds. */
-const DEVICE_BASELINES_MS = { phone: 160, frontDeskComputer: 80 };
+const DEVICE_BASELINES_MS = { phone: 150, frontDeskComputer: 75 };
 
 /**
  * Returns the factor by which the browser must slow down its processor to be as slow as the device. Measures this
