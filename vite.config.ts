@@ -29,6 +29,8 @@ export default defineConfig({
     target: Object.entries(oldestBrowsers).map(([name, version]) => `${name}${version}`),
     sourcemap: false,
     manifest: true,
+    // Lists the licences of all libraries, because most of them must be passed on with the code.
+    license: { fileName: "licenses.md" },
     // Allows the library that creates receipts, which is loaded only when somebody prints one.
     chunkSizeWarningLimit: 1300,
     rolldownOptions: {

@@ -1,14 +1,10 @@
-import { faIdCard } from "@fortawesome/free-solid-svg-icons";
 import type { Kiv } from "../../../core/kiv.ts";
 import type { View, ViewEvents } from "../../../framework/index.ts";
-import { registerIcons } from "../../../shell/icon-classes.ts";
 import { t } from "../../../translations/translator.ts";
 import "./saml-buttons.hbs";
 import "./single-sign-on.css";
 import "./spid-block.hbs";
 import "./spid-buttons.hbs";
-
-registerIcons({ "id-card": faIdCard });
 
 /** Space below the list of providers when the app's frame grows. */
 const SPACE_BELOW_LIST_PX = 10;

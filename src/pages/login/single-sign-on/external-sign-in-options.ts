@@ -1,3 +1,4 @@
+import spidIcon from "spid-smart-button/dist/img/spid-ico-circle-bb.svg?no-inline";
 import type { Kiv } from "../../../core/kiv.ts";
 import { type Flag, isFlagOn } from "../../../core/platform-data.ts";
 import { getTextColor } from "../../../kit/theme/contrast.ts";
@@ -49,5 +50,6 @@ export function getExternalSignIns(KIV: Kiv) {
     });
   const isSpidOn = toInteger(spid?.enabled) === 2 || !empty(KIV.querystring.forceValidationSpid);
   const loginWithSaml = samlButtons.length > 0;
-  return { loginWithSaml, samlButtons, spidProviders: loginWithSaml || !isSpidOn ? [] : getSpidProviders(KIV) };
+  const spidProviders = loginWithSaml || !isSpidOn ? [] : getSpidProviders(KIV);
+  return { loginWithSaml, samlButtons, spidProviders, spidIcon };
 }
