@@ -24,8 +24,8 @@ const createActivityCriteria = (query: Fields, activity: Fields): Fields => ({
 });
 
 /**
- * Finds the earliest slot at the same location and with the same insurance for each further service. Returns undefined if a service has no such
- * slot, or if the patient would wait too long.
+ * Finds the earliest slot at the same location and with the same insurance for each further service. Returns undefined
+ * if a service has no such slot, or if the patient would wait too long.
  */
 const combineSlots = (first: BookableSlot, otherSlots: BookableSlot[][]): BookableSlot[] | undefined => {
   const slots = [first];

@@ -34,8 +34,8 @@ export async function sendFormUnchecked<Value>(
 }
 
 /**
- * Sends form values with `sendFormUnchecked`. Never rejects. Resolves with undefined after an error of which the user has already
- * been notified.
+ * Sends form values with `sendFormUnchecked`. Never rejects. Resolves with undefined after an error of which the user
+ * has already been notified.
  */
 export const postForm = <Value>(
   KIV: Kiv,

@@ -103,7 +103,7 @@ test("patients who were found with one spelling are listed even if another spell
   };
   const refusal = { result: "ERROR", msg: "Nobody found" } as const;
   expect(await search((text) => (text === "D'Amico" ? refusal : createSearchResponse("Ida")))).toEqual([1, null]);
-  // The failed spelling might have found the patient, so the list does not say that there is nobody.
+  // Expects the error instead of an empty list, because the failed spelling could have found the patient.
   expect(await search((text) => (text === "D'Amico" ? refusal : createSearchResponse()))).toContain("Nobody found");
 });
 

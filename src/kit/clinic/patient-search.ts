@@ -86,8 +86,9 @@ export const getPatients = createPlatformThunk(
     const rows = responses
       .flatMap((response) => (response.result === "OK" ? getResponseItems(response.return) : []))
       .map((user) => createPatientRow(KIV, user));
-    // Shows the patients who were found even if another spelling failed, because a platform may refuse a spelling that
-    // finds nobody. Fails if there are none, because staff would register a patient who already has a record.
+    // Ignores a failed spelling if another spelling has found patients, because some platforms return an error instead
+    // of an empty list. If no spelling has found a patient, shows the error instead of an empty list, because staff could
+    // otherwise register a patient who already has a record.
     const failedResponse = responses.find(({ result }) => result !== "OK");
     if (failedResponse && rows.length === 0) throw new UserFacingError(failedResponse.msg);
     return [...new Map(rows.map((row) => [String(row.memberid), row])).values()];

@@ -8,8 +8,8 @@ import { areDoctorsHiddenBySearch, getSearchName, getShownSearch, getWeekRows } 
 import { setView } from "./views.ts";
 
 /**
- * Hides the locations in the list if the service takes place by video or telephone. Call this if neither the slots nor
- * the service have told that before the list was shown.
+ * Hides the locations in the list if the service takes place by video or telephone. Call this if the list
+ * was shown before `isHiddenArea` was known.
  */
 export const hideLocationsOfRemoteService =
   (KIV: Kiv): StoreThunk<Promise<void>> =>
