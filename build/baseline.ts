@@ -24,7 +24,10 @@ const DEVICE_BASELINES_MS = { phone: 150, frontDeskComputer: 75 };
  * machine first, because with a fixed factor the device would be slower on a slow machine. Throws if this machine is
  * slower than the device.
  */
-export async function measureSlowdown(browser: Browser, device: keyof typeof DEVICE_BASELINES_MS): Promise<number> {
+export async function measureCpuThrottlingRate(
+  browser: Browser,
+  device: keyof typeof DEVICE_BASELINES_MS,
+): Promise<number> {
   const page = await browser.newPage();
   const slowdown = DEVICE_BASELINES_MS[device] / (await measureButtonBaseline(page));
   await page.close();

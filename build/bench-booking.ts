@@ -7,7 +7,7 @@ import type { CDPSession, Page } from "playwright-core";
 import { builtAppFolder, launchBrowser, signIn } from "../e2e/browser.ts";
 import { startPlatform } from "../platform/start-platform.ts";
 import { sleep } from "../src/utilities/promises.ts";
-import { measureSlowdown } from "./baseline.ts";
+import { measureCpuThrottlingRate } from "./baseline.ts";
 import { createRenderTimerScript } from "./render-timer.ts";
 import { emulateSlowPhone } from "./slow-phone.ts";
 
@@ -61,7 +61,7 @@ try {
     "the summary of a chosen slot": [slotButtonSelector, bookButtonSelector],
     "the booked appointment": [bookButtonSelector, appointmentTitleSelector],
   } as const;
-  const slowdown = await measureSlowdown(browser, "phone");
+  const slowdown = await measureCpuThrottlingRate(browser, "phone");
   const fastestTimes: Record<string, number> = {};
   const filesMissingAfterTap = new Set<string>();
   for (let round = 0; round < rounds; round++) {

@@ -9,7 +9,7 @@ import { join } from "node:path";
 import { gzipSync } from "node:zlib";
 import { builtAppFolder, launchBrowser } from "../e2e/browser.ts";
 import { startPlatform } from "../platform/start-platform.ts";
-import { measureSlowdown } from "./baseline.ts";
+import { measureCpuThrottlingRate } from "./baseline.ts";
 import { measureLoadOnSlowPhone } from "./slow-phone.ts";
 
 const rounds = 7;
@@ -34,7 +34,7 @@ const browser = await launchBrowser();
 try {
   // Names an insurance, because the platform's response would otherwise contain each slot once for each insurance.
   const link = `${platform.url}/kiv/index.php#availabilities/query/activityid%3D201%26insuranceid%3D1`;
-  const slowdown = await measureSlowdown(browser, "phone");
+  const slowdown = await measureCpuThrottlingRate(browser, "phone");
   const measureLoad = (url: string, selector: string) => measureLoadOnSlowPhone(browser, url, selector, slowdown);
   const times: Record<"bare" | "app", number[]> = { bare: [], app: [] };
   let appLoadBytes = 0;

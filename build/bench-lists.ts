@@ -4,7 +4,7 @@
 import type { Page } from "playwright-core";
 import { builtAppFolder, launchBrowser } from "../e2e/browser.ts";
 import { startPlatform } from "../platform/start-platform.ts";
-import { measureButtonBaseline, measureSlowdown } from "./baseline.ts";
+import { measureButtonBaseline, measureCpuThrottlingRate } from "./baseline.ts";
 
 const serviceCount = 5000;
 const rounds = 7;
@@ -61,7 +61,7 @@ try {
   const card = "[data-e2eid=criterion-activities]";
   await page.locator(card).waitFor();
   const device = await page.context().newCDPSession(page);
-  await device.send("Emulation.setCPUThrottlingRate", { rate: await measureSlowdown(browser, "phone") });
+  await device.send("Emulation.setCPUThrottlingRate", { rate: await measureCpuThrottlingRate(browser, "phone") });
 
   const openTimes: number[] = [];
   const singleLetterTimes: number[] = [];

@@ -4,7 +4,7 @@ import { builtAppFolder, launchBrowser, signIn } from "../e2e/browser.ts";
 import { appointmentStatus, createAppointment } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
 import { startPlatform } from "../platform/start-platform.ts";
-import { measureButtonBaseline, measureSlowdown } from "./baseline.ts";
+import { measureButtonBaseline, measureCpuThrottlingRate } from "./baseline.ts";
 
 const rounds = 5;
 /**
@@ -63,7 +63,7 @@ try {
     ],
   ] as const;
   const results: Record<string, Record<"longestBlock" | "baseline", number>> = {};
-  const rate = await measureSlowdown(browser, "frontDeskComputer");
+  const rate = await measureCpuThrottlingRate(browser, "frontDeskComputer");
   for (const [name, userName, route, list] of cases) {
     const page = await browser.newPage({ viewport: { width: 1280, height: 860 } });
     await page.addInitScript("globalThis.__name = (named) => named");

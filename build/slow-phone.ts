@@ -15,8 +15,8 @@ const slowConnection = {
 };
 
 /**
- * Slows the page's connection and processor down to those of a phone. `slowdown` is the result of `measureSlowdown` for
- * the phone.
+ * Slows the page's connection and processor down to those of a phone. `slowdown` is the result of
+ * `measureCpuThrottlingRate` for the phone.
  */
 export async function emulateSlowPhone(session: DevtoolsSession, slowdown: number): Promise<void> {
   await session.send("Network.emulateNetworkConditions", slowConnection);
@@ -32,8 +32,8 @@ interface DevtoolsMessage {
 
 /**
  * Opens a URL on a slow phone with an empty cache. Returns the time until the element is painted, and the number of
- * loaded bytes. `slowdown` is the result of `measureSlowdown` for the phone. Uses plain devtools messages, because the
- * test library's own instrumentation would cost the phone half a second.
+ * loaded bytes. `slowdown` is the result of `measureCpuThrottlingRate` for the phone. Uses plain devtools messages,
+ * because the test library's own instrumentation would cost the phone half a second.
  */
 export async function measureLoadOnSlowPhone(
   browser: Browser,

@@ -32,7 +32,7 @@ export type ResponseList<Item> = { results: Item[] } | Item[];
  * Converts an object with positions as keys into a list. The platform sends such an object when an item was removed
  * from the list. Other values are returned unchanged.
  */
-export const toList = (value: object): unknown =>
+export const convertIndexedObjectToArray = (value: object): unknown =>
   Array.isArray(value) || Object.keys(value).some((key) => !/^\d+$/.test(key)) ? value : Object.values(value);
 
 const LIST_FIELDS = new Set(
@@ -59,7 +59,7 @@ export function normalizeResponse(record: object): void {
     } else if (typeof value === "number") {
       if (name.endsWith("id")) fields[name] = String(value);
     } else if (value && typeof value === "object") {
-      if (LIST_FIELDS.has(name)) fields[name] = toList(value);
+      if (LIST_FIELDS.has(name)) fields[name] = convertIndexedObjectToArray(value);
       normalizeResponse(fields[name] as object);
     }
   }
@@ -78,14 +78,14 @@ const LIST_SETTINGS = new Set(
 export function normalizeSettings(settings: object = {}): void {
   const fields = settings as Record<string, unknown>;
   for (const name in fields) {
-    if (LIST_SETTINGS.has(name)) fields[name] = toList((fields[name] || []) as object);
+    if (LIST_SETTINGS.has(name)) fields[name] = convertIndexedObjectToArray((fields[name] || []) as object);
     if (fields[name] === null) delete fields[name];
     else if (typeof fields[name] === "object") normalizeSettings(fields[name] as object);
   }
 }
 
 export const getResponseItems = <Item>(list: ResponseList<Item> | undefined): Item[] => {
-  const items = toList((list as { results?: Item[] } | undefined)?.results ?? list ?? []);
+  const items = convertIndexedObjectToArray((list as { results?: Item[] } | undefined)?.results ?? list ?? []);
   return Array.isArray(items) ? items : [];
 };
 

@@ -32,7 +32,7 @@ export interface MenuPageHelpers {
   isMenuPageLoginRequired(key: string): boolean;
 }
 
-export function createMenuPageHelpers(KIV: Kiv): MenuPageHelpers {
+export function createMenuSettingGetters(KIV: Kiv): MenuPageHelpers {
   const getMenuPageConfig = (key: string): MenuPageConfig | undefined => {
     const settingName = KIV.config.isMobile() ? "menuConfiguration" : "desktopMenuConfiguration";
     return KIV.config.getInstanceConfig(settingName)?.[key];

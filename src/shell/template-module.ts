@@ -5,7 +5,7 @@ import { createElementHelpers, type ElementHelpers, getElements } from "./elemen
 import { createEventHelpers, type EventHelpers } from "./event-helpers.ts";
 import { createFormErrorHelpers, type FormErrorHelpers } from "./form-errors.ts";
 import { createLoadingMasks, type LoadingMasks } from "./loading-masks.ts";
-import { createMenuPageHelpers, type MenuPageHelpers } from "./menu-page-helpers.ts";
+import { createMenuSettingGetters, type MenuPageHelpers } from "./menu-page-helpers.ts";
 import { createScrollHelpers, type ScrollHelpers } from "./scroll-helpers.ts";
 import type { ShowStarRating } from "./star-rating.ts";
 
@@ -71,7 +71,7 @@ export function templateModule(KIV: Kiv): AllPageHelpers {
     ...createEventHelpers(),
     ...createFormErrorHelpers(),
     ...createLoadingMasks(KIV),
-    ...createMenuPageHelpers(KIV),
+    ...createMenuSettingGetters(KIV),
     ...scrolling,
     init: scrolling.addScreenCss,
     ucOnlyFirst,

@@ -136,7 +136,7 @@ export function humanDateLongFormat(
   return [weekDay, day, month, year].filter(Boolean).join(" ");
 }
 
-const formatNamedDay = (KIV: Kiv, date: Date, weekDays: readonly string[], year: number | ""): string =>
+const formatLongDate = (KIV: Kiv, date: Date, weekDays: readonly string[], year: number | ""): string =>
   humanDateLongFormat(
     KIV,
     t(weekDays[date.getDay()] ?? ""),
@@ -146,7 +146,7 @@ const formatNamedDay = (KIV: Kiv, date: Date, weekDays: readonly string[], year:
   );
 
 const formatDayWithoutNearYear = (KIV: Kiv, date: Date, weekDays: readonly string[]): string =>
-  formatNamedDay(KIV, date, weekDays, getYearIfFarAway(date));
+  formatLongDate(KIV, date, weekDays, getYearIfFarAway(date));
 
 /** "Wednesday 4 February 2026", for texts that are stored. A text that is not a date is returned unchanged. */
 export function formatWeekdayDayMonthYear(
@@ -155,7 +155,7 @@ export function formatWeekdayDayMonthYear(
   weekDays: readonly string[] = WEEK_DAY_TEXT_KEYS,
 ): string {
   const date = humanDateToDateObj(KIV, text);
-  return Number.isNaN(date.getTime()) ? text : formatNamedDay(KIV, date, weekDays, date.getFullYear());
+  return Number.isNaN(date.getTime()) ? text : formatLongDate(KIV, date, weekDays, date.getFullYear());
 }
 
 /** "Wednesday 4 February", with the year if the date is more than half a year away. */

@@ -4,7 +4,7 @@ import { pages } from "../../pages/index.ts";
 import { patientsGuard } from "../../pages/patients/patients-guard.ts";
 import { reservationsGuard } from "../../pages/reservations/reservations-guard.ts";
 import { registerUserRecords, type UserFields } from "../../records/user.ts";
-import { createMenuPageHelpers } from "../../shell/menu-page-helpers.ts";
+import { createMenuSettingGetters } from "../../shell/menu-page-helpers.ts";
 import type { Kiv } from "../kiv.ts";
 import { createSessionMembers } from "../session/sessions.ts";
 import { fakeKiv } from "../testing.ts";
@@ -71,7 +71,7 @@ function createApp({ settings = {}, hiddenMenuKeys = [], user, sharedValues }: A
     createSessionMembers(KIV),
     createGuardMembers(KIV),
     {
-      TM: createMenuPageHelpers(KIV),
+      TM: createMenuSettingGetters(KIV),
       state: { loggedUser: KIV.request("user:entity:new") },
       getCurrentPage: () => currentRoute.page,
       getCurrentRoute: () => currentRoute.route,

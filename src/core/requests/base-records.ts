@@ -2,7 +2,7 @@ import Backbone from "backbone";
 import { empty } from "../../utilities/emptiness.ts";
 import { assertApp } from "../assert-app.ts";
 import type { Kiv } from "../kiv.ts";
-import { type ResponseEnvelope, toList } from "../platform-data.ts";
+import { convertIndexedObjectToArray, type ResponseEnvelope } from "../platform-data.ts";
 import type { RequestOptions, TransportOptions } from "./request-types.ts";
 import { sendRecordRequest } from "./requests.ts";
 
@@ -269,7 +269,9 @@ export class BaseCollection<Item extends BaseModel<any> = BaseModel> extends Bac
   parse(receivedData: RecordData | RecordData[] = []): RecordData[] {
     let list = receivedData as RecordData[];
     if (isResponse(receivedData)) {
-      const items = receivedData.result === "OK" && (toList(getResponseValue(receivedData) ?? []) as RecordData[]);
+      const items =
+        receivedData.result === "OK" &&
+        (convertIndexedObjectToArray(getResponseValue(receivedData) ?? []) as RecordData[]);
       list = items ? this.specializeParseFromAjaxResponse(receivedData, items) : [];
     }
     const parsed = this.specializeParse(list);

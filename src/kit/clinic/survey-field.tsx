@@ -23,7 +23,7 @@ interface UiSurveyFieldProps {
   fullScreen?: boolean;
 }
 
-interface SurveyMessage {
+interface SurveyFrameMessage {
   surveyCompleted?: number | string;
   respData?: unknown;
   stopLoading?: number | string;
@@ -51,7 +51,7 @@ export function UiSurveyField(props: UiSurveyFieldProps) {
     const handleMessage = ({ source, data }: MessageEvent<unknown>) => {
       // Ignores messages from other pages. Only the survey's iframe can complete the survey.
       if (!iframeRef.current || source !== iframeRef.current.contentWindow || !data || typeof data !== "object") return;
-      const message = data as SurveyMessage;
+      const message = data as SurveyFrameMessage;
       if (isExactlyOne(message.surveyCompleted)) {
         onCompleted.current?.(message.respData);
         // Removes the focus from the iframe before it closes. Otherwise the page would lose the focus, too.

@@ -21,7 +21,7 @@ async function fetchPhotos(KIV: Kiv, id: Id): Promise<string[]> {
   return [front, rear].flatMap((response) => response.return?.body || []);
 }
 
-function useStoredPhotos({ photos, fetchRequired, policyId }: CardPhotoSliderProps) {
+function useFetchedCardPhotos({ photos, fetchRequired, policyId }: CardPhotoSliderProps) {
   const KIV = useKiv();
   const [storedPhotos, setStoredPhotos] = useState<string[]>();
   const shouldFetch = photos.length === 0 && fetchRequired && policyId !== null;
@@ -41,7 +41,7 @@ function useStoredPhotos({ photos, fetchRequired, policyId }: CardPhotoSliderPro
 /** Shows the photos of an insurance card, or a button that takes them. */
 export function CardPhotoSlider(props: CardPhotoSliderProps) {
   const isMobile = useKiv().config.isMobile();
-  const { shown, isLoading } = useStoredPhotos(props);
+  const { shown, isLoading } = useFetchedCardPhotos(props);
   const { onClick, error } = props;
   if (isLoading) return <LoadingPhotos isMobile={isMobile} />;
   if (shown.length > 0) return isMobile ? <PhotoStrip photos={shown} /> : <Photos photos={shown} />;

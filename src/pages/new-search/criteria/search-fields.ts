@@ -264,7 +264,7 @@ export function createDraftEvents(criterion: Criterion, selections: SearchSelect
 }
 
 /** True if the criterion's selected item is the one that the user wanted. */
-export function isPreviousSelectionSelected(criterion: Criterion, previousSelection: PreviousSelection): boolean {
+export function isWantedItemSelected(criterion: Criterion, previousSelection: PreviousSelection): boolean {
   const fields = criterionToSearchFields(criterion);
   // A bundle is selected like any other service, so its id is also the service's id.
   const selectedFields: SearchFields = { bundle_activityid: fields.activityid, ...fields };

@@ -9,7 +9,7 @@ import { COMBINED_CRITERION, DOUBLE_CRITERION } from "../criteria/constants.ts";
 import { findCriterion, hasSelection, isLocationCriterion } from "../criteria/criterion-helpers.ts";
 import { isNoSelection } from "../criteria/criterion-items.ts";
 import { type Criterion, type CriterionName, isGroupedItem, isPreviousAreas } from "../criteria/criterion-types.ts";
-import { isPreviousSelectionSelected } from "../criteria/search-fields.ts";
+import { isWantedItemSelected } from "../criteria/search-fields.ts";
 import { visibleWizardCriteria } from "../criteria/wizard-state.ts";
 import type { Search } from "./create-search.ts";
 import { type CriterionList, fetchCriterionList } from "./fetch-criterion-list.ts";
@@ -95,7 +95,7 @@ function updatePrefilledState(search: Search, { name, prevSelection, prevSelecti
     ? prevSelectionCart.every((service) =>
         multipleCart.cart.some(({ activityid }) => activityid === service.activityid),
       )
-    : wantedSelection !== null && isPreviousSelectionSelected(criterion, wantedSelection);
+    : wantedSelection !== null && isWantedItemSelected(criterion, wantedSelection);
   const isPrefilled = hasSelection(criterion) && criterion.autoSelect && !isWantedSelected;
   dispatch({
     type: "SET_PREFILLED_STATE",

@@ -37,7 +37,7 @@ const PART_OF_DAY_TRANSLATION_KEYS = declareTranslationKeys({
   evening: "Evening",
 });
 
-const createWorkingTime = (title: string, minTime: number, maxTime: number) => ({
+const createTimeRangeOption = (title: string, minTime: number, maxTime: number) => ({
   id: `${minTime}-${maxTime}`,
   title,
   minTime,
@@ -58,7 +58,7 @@ function getPartsOfDay(start: number, end: number, division: DayDivision): Worki
   const endsInEvening = end > eveningStart;
   const afternoonLast = endsInEvening && afternoonEnd ? afternoonEnd : end;
   const createPart = (name: keyof DayDivision, from: number, to: number) =>
-    createWorkingTime(ucFirst(t(PART_OF_DAY_TRANSLATION_KEYS[name])), from, to);
+    createTimeRangeOption(ucFirst(t(PART_OF_DAY_TRANSLATION_KEYS[name])), from, to);
   return [
     ...(start < morningEnd ? [createPart("morning", start, morningEnd)] : []),
     ...(end > afternoonStart && start < (afternoonEnd || end)
@@ -75,7 +75,7 @@ function createTwoHourRanges(start: number, end: number, formatHours: FormatHour
     return { from, to };
   })
     .filter(({ from, to }) => from < to)
-    .map(({ from, to }) => createWorkingTime(formatHours(from, to), from, to));
+    .map(({ from, to }) => createTimeRangeOption(formatHours(from, to), from, to));
 }
 
 /**
