@@ -117,6 +117,10 @@ export function isSlotForSameService(
   return empty(activityid) || empty(slotActivityId) || String(activityid) === String(slotActivityId);
 }
 
+/** Returns a key that is equal for the same slot with another id or another insurance. */
+export const getSlotKey = ({ start_datetime_timestamp: start, activityid, resourceid, areaid }: Availability): string =>
+  [start, activityid, resourceid, areaid].join("-");
+
 /**
  * Makes slot ids unique. The app creates missing ids by joining several ids, so slots of two doctors can get the same
  * id, and the wrong doctor would be booked.
@@ -125,8 +129,6 @@ export function isSlotForSameService(
  * as the first one is taken.
  */
 export function makeSlotIdsUnique(slots: readonly Availability[]): void {
-  const getSlotKey = ({ start_datetime_timestamp: start, activityid, resourceid, areaid }: Availability) =>
-    [start, activityid, resourceid, areaid].join("-");
   const firstSlotsById = new Map<string, Availability>();
   const slotsWithSharedId = new Set<Availability>();
   for (const slot of slots) {
