@@ -16,8 +16,8 @@ export async function measureButtonBaseline(page: Page): Promise<number> {
   return Math.min(...times);
 }
 
-/** Time in which each simulated device creates the buttons, in milliseconds. */
-const DEVICE_BASELINES_MS = { phone: 150, frontDeskComputer: 75 };
+/** Time in which each simulated device runs `measureArithmetic`, in milliseconds. */
+const DEVICE_BASELINES_MS = { phone: 184, frontDeskComputer: 92 };
 
 /**
  * Returns the factor by which the browser must slow down its processor to be as slow as the device. Measures this
@@ -29,11 +29,28 @@ export async function measureCpuThrottlingRate(
   device: keyof typeof DEVICE_BASELINES_MS,
 ): Promise<number> {
   const page = await browser.newPage();
-  const slowdown = DEVICE_BASELINES_MS[device] / (await measureButtonBaseline(page));
+  const times: number[] = [];
+  for (let round = 0; round < 2 * rounds; round++) times.push(await page.evaluate(measureArithmetic));
   await page.close();
-  if (slowdown < 1) throw new Error(`This machine is too slow or too busy to simulate a ${device}.`);
-  return slowdown;
+  const rate = DEVICE_BASELINES_MS[device] / Math.min(...times);
+  if (rate < 1) throw new Error(`This machine is too slow or too busy to simulate a ${device}.`);
+  return rate;
 }
+
+/**
+ * Runs in the page. Calculates with numbers only, because the time for buttons also depends on the browser's memory, and
+ * differs by half between two runs.
+ */
+function measureArithmetic(): number {
+  const start = performance.now();
+  let value = 1;
+  for (let step = 0; step < 2_000_000; step++) value = (value * 1_103_515_245 + step) % 2_147_483_647;
+  // Uses the result, because the browser could otherwise leave out the loop.
+  return value < 0 ? 0 : performance.now() - start;
+}
+
+/** Sorts the values, and returns the one in the middle. */
+export const getMedian = (values: number[]): number => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
 
 /** Runs in the page. Creates the buttons, removes them again, and returns the time in milliseconds. */
 export function measureButtonCreation(count: number): number {

@@ -6,7 +6,7 @@ import type { Page } from "playwright-core";
 import { builtAppFolder, launchBrowser, signIn } from "../e2e/browser.ts";
 import { demoVerificationCode } from "../platform/demo/people.ts";
 import { startPlatform } from "../platform/start-platform.ts";
-import { BASELINE_BUTTON_COUNT, measureButtonCreation } from "./baseline.ts";
+import { BASELINE_BUTTON_COUNT, getMedian, measureButtonCreation } from "./baseline.ts";
 
 const documentCount = 1000;
 const rounds = 7;
@@ -67,7 +67,7 @@ async function createCpuTimer(page: Page) {
   };
 }
 
-const getMedian = (values: number[]) => Math.round(values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0);
+const getRoundedMedian = (values: number[]) => Math.round(getMedian(values));
 
 const platform = await startPlatform({ port: 0, dist: builtAppFolder });
 const browser = await launchBrowser();
@@ -100,9 +100,9 @@ try {
       );
     }
     results[name] = {
-      opens: getMedian(goBackTimes),
-      scrolls: getMedian(scrollTimes),
-      baseline: getMedian(baselineTimes),
+      opens: getRoundedMedian(goBackTimes),
+      scrolls: getRoundedMedian(scrollTimes),
+      baseline: getRoundedMedian(baselineTimes),
     };
     await page.close();
   }

@@ -9,7 +9,7 @@ import { join } from "node:path";
 import { gzipSync } from "node:zlib";
 import { builtAppFolder, launchBrowser } from "../e2e/browser.ts";
 import { startPlatform } from "../platform/start-platform.ts";
-import { measureCpuThrottlingRate } from "./baseline.ts";
+import { getMedian, measureCpuThrottlingRate } from "./baseline.ts";
 import { measureLoadOnSlowPhone } from "./slow-phone.ts";
 
 const rounds = 7;
@@ -36,17 +36,18 @@ try {
   const link = `${platform.url}/kiv/index.php#availabilities/query/activityid%3D201%26insuranceid%3D1`;
   const slowdown = await measureCpuThrottlingRate(browser, "phone");
   const measureLoad = (url: string, selector: string) => measureLoadOnSlowPhone(browser, url, selector, slowdown);
-  const times: Record<"bare" | "app", number[]> = { bare: [], app: [] };
+  const loads: { bareTime: number; appTime: number }[] = [];
   let appLoadBytes = 0;
   for (let round = 0; round < rounds; round++) {
-    times.bare.push((await measureLoad(`${platform.url}/kiv/bare.html`, "button")).time);
+    const bareLoad = await measureLoad(`${platform.url}/kiv/bare.html`, "button");
     const appLoad = await measureLoad(link, "[data-e2eid=availabilities-slot-btn]");
-    times.app.push(appLoad.time);
+    loads.push({ bareTime: bareLoad.time, appTime: appLoad.time });
     appLoadBytes = appLoad.bytes;
   }
-  // Compares the fastest loads, because other programs on this machine can only make a load slower.
-  const [barePageLoadTime, appLoadTime] = [Math.min(...times.bare), Math.min(...times.app)];
-  const appToBarePageRatio = appLoadTime / barePageLoadTime;
+  // Compares loads that follow each other, because the machine's speed changes during the benchmark.
+  const appToBarePageRatio = getMedian(loads.map(({ bareTime, appTime }) => appTime / bareTime));
+  const barePageLoadTime = getMedian(loads.map(({ bareTime }) => bareTime));
+  const appLoadTime = getMedian(loads.map(({ appTime }) => appTime));
   const seconds = (time: number) => `${(time / 1000).toFixed(1)} s`;
   console.log(
     `On a slow phone a link to free slots takes ${seconds(appLoadTime)} and ${(appLoadBytes / 1024).toFixed(0)} KB in all;`,

@@ -5,7 +5,7 @@
 import type { Page } from "playwright-core";
 import { builtAppFolder, launchBrowser, signIn } from "../e2e/browser.ts";
 import { type Platform, startPlatform } from "../platform/start-platform.ts";
-import { measureButtonBaseline } from "./baseline.ts";
+import { getMedian, measureButtonBaseline } from "./baseline.ts";
 import { createRenderTimerScript } from "./render-timer.ts";
 
 const rounds = 7;
@@ -87,7 +87,6 @@ const measureRendering = (page: Page): Promise<{ list: number; first: number; ba
     return { list: all - start, first: first - start, baseline, buttons };
   });
 
-const getMedian = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
 const getMedians = <Key extends string>(measurements: Record<Key, number>[]): Record<Key, number> =>
   Object.fromEntries(
     Object.keys(measurements[0] ?? {}).map((key) => [
