@@ -400,7 +400,7 @@ test.each(patientPages)(
     await field.click();
     await page.keyboard.type("lenzz");
     expect(await field.inputValue()).toBe("lenzz");
-    await page.getByText(/^No patient found|^Nobody found/).waitFor();
+    await page.getByText(/^No patient /).waitFor();
     for (const name of [/^New appointment/, /^Edit details/, /^Cancel appointment/]) {
       const disabledButton = getButton(page, name).first();
       expect(await disabledButton.isDisabled(), String(name)).toBe(true);
@@ -412,7 +412,7 @@ test.each(patientPages)(
     await getPatientBar(page).waitFor({ state: "detached" });
     await expect.poll(() => field.evaluate((element) => element === document.activeElement)).toBe(true);
     await page.keyboard.type("lenzz");
-    await page.getByText(/^No patient found|^Nobody found/).waitFor();
+    await page.getByText(/^No patient /).waitFor();
     await page.getByRole("link", { name: "Patients", exact: true }).click();
     await expect.poll(() => field.inputValue()).toBe("");
     await expect.poll(() => field.evaluate((element) => element === document.activeElement)).toBe(true);

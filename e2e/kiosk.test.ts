@@ -574,7 +574,7 @@ test("a kiosk's last page says that an advance payment is still missing", async 
   await page.goBack();
   await page.getByRole("button", { name: "Pay later", exact: true }).click();
   await page.getByText("not paid yet").waitFor();
-  await page.getByText(/Appointments not paid by \w+ \d+ \w+, \d+:\d+ will be cancelled\./).waitFor();
+  await page.getByText(/Appointments that are not paid for by \w+ \d+ \w+, \d+:\d+ will be cancelled\./).waitFor();
   await expectAccessibleWithoutOverflow(page);
   await app.advanceTime(11);
   await page.waitForURL(/#search/);
