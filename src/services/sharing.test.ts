@@ -30,8 +30,7 @@ it("sends app events without a loading mask or error alerts", async () => {
   expect(ajaxRest).toHaveBeenCalledWith({
     searchPath: "appevents",
     ajax: { options: { method: "POST" }, data: { eventType: 6, memberid: "" } },
-    bypassCheckResponse: true,
-    loading: { enabled: false },
+    background: true,
   });
   await expect(sendAppEvent(KIV, { eventType: 10 })).rejects.toBe("offline");
   expect(ajaxRest.mock.calls[1]?.[0].ajax.data).toEqual({ eventType: 10, extra_info: "null" });

@@ -14,13 +14,12 @@ export interface AppEvent {
   resid?: Id;
 }
 
-/** Sends without alerts or loading mask, because users need not know of the log. */
+/** Sends the event in the background, because users need not know of the log. */
 const postPhoneAppEvent = (KIV: Kiv, data: object): Promise<ResponseEnvelope | undefined> =>
   KIV.ajaxRest({
     searchPath: "appevents",
     ajax: { options: { method: "POST" }, data: { ...data } },
-    bypassCheckResponse: true,
-    loading: { enabled: false },
+    background: true,
   });
 
 export function sendAppEvents(KIV: Kiv, event: AppEvent): void {

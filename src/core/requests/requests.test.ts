@@ -10,6 +10,7 @@ import { markPageAsLeft } from "../page/page-left-check.ts";
 import { createRequestContext } from "../page/request-context.ts";
 import type { ResponseEnvelope } from "../platform-data.ts";
 import { createTestWindowStore, fakeKiv } from "../testing.ts";
+import { sendAppEvents } from "./app-events.ts";
 import { BaseCollection, BaseModel } from "./base-records.ts";
 import type { RequestOptions } from "./requests.ts";
 import { createRequestMembers } from "./requests.ts";
@@ -388,6 +389,13 @@ describe("a request", () => {
 });
 
 describe("a phone app that is offline", () => {
+  it("shows no dialog about an event that the platform only logs", async () => {
+    setPhoneAppOffline();
+    sendAppEvents(KIV, { eventType: 6 });
+    await new Promise((resolve) => setTimeout(resolve, 10));
+    expect(confirm).not.toHaveBeenCalled();
+  });
+
   it.each([
     ["logout", { session: 1, dialogs: 0 }],
     ["start_new_kiv", { session: 0, dialogs: 0 }],
@@ -400,6 +408,23 @@ describe("a phone app that is offline", () => {
     expect(KIV.resetSession).toHaveBeenCalledTimes(expected.session);
     expect(confirm).toHaveBeenCalledTimes(expected.dialogs);
   });
+});
+
+it.each([
+  ["renews an expired session", "VELQUIN_NOT_LOGGED_IN", 1],
+  ["keeps the session if the platform does not offer a request", "HTTP_METHOD_NOT_IMPLEMENTED", 0],
+])("the phone app %s", async (_, code, expectedLogins) => {
+  // Uses a new id in each case, because a session is renewed only once.
+  sessionid = code;
+  const doLogin = vi.fn(async () => true);
+  Object.assign(KIV, {
+    LM: { doLogin },
+    getLoginData: () => ({ user: "ana" }),
+    getLoginDataWithPassword: async () => ({ user: "ana", password: "quercia-27" }),
+  });
+  stubResponse({ result: "EXCEPTION", exception: code });
+  await KIV.ajaxRest({ ...restRequest, background: true });
+  expect(doLogin).toHaveBeenCalledTimes(expectedLogins);
 });
 
 describe("the transport", () => {

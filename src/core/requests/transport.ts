@@ -5,7 +5,6 @@ import { importSessionRenewal } from "../session/phone-session.ts";
 import { fetchRawResponse, takePrefetchedResponse } from "./prefetched-response.ts";
 import type { AppTransport, FailedRequest, TransportOptions } from "./request-types.ts";
 import { createCacheKey, responseCache } from "./response-cache.ts";
-import { isSessionLost } from "./response-check.ts";
 
 const FORM_CONTENT_TYPE = "application/x-www-form-urlencoded";
 
@@ -64,8 +63,12 @@ async function sendHttpRequest(options: TransportOptions, sessionid: string | un
   }
 }
 
+/**
+ * Whether the session has expired. `isSessionLost` is also true for a request that the platform does not offer, which a
+ * new session would not change.
+ */
 const hasSessionExpired = (result: TransportResult): boolean =>
-  isSessionLost(("response" in result ? result.response : result.failure.responseJSON) ?? {});
+  ("response" in result ? result.response : result.failure.responseJSON)?.exception === "VELQUIN_NOT_LOGGED_IN";
 
 /**
  * Renews the session in the phone app and sends the request again. This is safe, because the platform has refused the
