@@ -16,19 +16,32 @@ test.each([
   expect(alert.mock.calls).toEqual(expectedAlert ? [[expectedAlert]] : []);
 });
 
-test.each([
-  ["that reads the body", { msg: "Wrong password" }, { msg: "No result" }, ["POST"]],
-  ["that reads only the URL", { msg: "No result" }, { msg: "No result" }, ["POST", "GET"]],
-])(
-  "a platform %s gets form values in the URL only if it has not read the body",
-  async (_, refusal, emptyFormRefusal, expectedMethods) => {
-    const methods: unknown[] = [];
-    const ajax = async ({ ajax: { options, data } }: { ajax: { options: { method: string }; data: object } }) => {
-      if (!("password" in data)) return { result: "ERROR", ...emptyFormRefusal };
-      methods.push(options.method);
-      return options.method === "GET" ? { result: "OK" } : { result: "ERROR", ...refusal };
-    };
-    await sendFormUnchecked(fakeKiv({ ajax }), "execute_downloads", { password: "quercia" });
-    expect(methods).toEqual(expectedMethods);
-  },
-);
+const refuse = (msg: string) => async () => ({ result: "ERROR", msg });
+const fail = (body?: object) => () => Promise.reject(body);
+const notImplemented = { result: "EXCEPTION", exception: "HTTP_METHOD_NOT_IMPLEMENTED" };
+
+test.each<[string, () => Promise<object>, () => Promise<object>, string[]]>([
+  ["reads the body", refuse("Wrong password"), refuse("No result"), ["POST"]],
+  ["reads only the URL", refuse("No result"), refuse("No result"), ["POST", "GET"]],
+  ["offers no POST", async () => notImplemented, async () => notImplemented, ["POST", "GET"]],
+  ["offers no POST, with the HTTP status 501", fail(notImplemented), fail(notImplemented), ["POST", "GET"]],
+  ["is broken", fail({ result: "ERROR", msg: "Error 500" }), fail({ result: "ERROR", msg: "Error 500" }), ["POST"]],
+  [
+    "reports an exception",
+    async () => ({ exception: "A", msg: "" }),
+    async () => ({ exception: "A", msg: "" }),
+    ["POST"],
+  ],
+  ["cannot be reached any more", refuse(""), fail(), ["POST"]],
+  ["does not respond", fail(), fail(), ["POST"]],
+])("a platform that %s gets form values in the URL only if it has not read the body", async (...testCase) => {
+  const [_, respond, respondToEmptyForm, expectedMethods] = testCase;
+  const methods: string[] = [];
+  const ajax = ({ ajax: { options, data } }: { ajax: { options: { method: string }; data: object } }) => {
+    if (!("password" in data)) return respondToEmptyForm();
+    methods.push(options.method);
+    return options.method === "GET" ? Promise.resolve({ result: "OK" }) : respond();
+  };
+  await sendFormUnchecked(fakeKiv({ ajax }), "execute_downloads", { password: "quercia" });
+  expect(methods).toEqual(expectedMethods);
+});

@@ -4,6 +4,7 @@ import type { RequestContext } from "../core/page/request-context.ts";
 import type { ResponseEnvelope } from "../core/platform-data.ts";
 import { notifySender } from "../core/requests/request-sender.ts";
 import type { RequestData } from "../core/requests/request-types.ts";
+import { NOT_OFFERED_EXCEPTION } from "../core/requests/response-check.ts";
 import { checkResponseOrUndefined } from "../core/requests/unchecked-response.ts";
 import { t } from "../translations/translator.ts";
 
@@ -11,7 +12,8 @@ import { t } from "../translations/translator.ts";
  * Sends form values to a function of the platform, and returns the unchecked response, or undefined if none has arrived.
  * Sends a POST request, so that the values appear in no URL or log. Platforms need to read the values only from the URL.
  * So after a refusal, sends an empty form. If the platform refuses it for the same reason, it has not read the values,
- * and they are sent once more as a GET request.
+ * and they are sent once more as a GET request. After other errors, sends nothing more, because a faulty platform
+ * responds to every form in the same way, and may have used the values.
  */
 export async function sendFormUnchecked<Value>(
   KIV: Kiv,
@@ -19,18 +21,24 @@ export async function sendFormUnchecked<Value>(
   data: RequestData,
   requestContext?: RequestContext,
 ): Promise<ResponseEnvelope<Value> | undefined> {
-  const send = (method: "POST" | "GET", sentData: RequestData) =>
-    KIV.ajax<Value>({
+  const send = async (method: "POST" | "GET", sentData: RequestData) => {
+    let isStatusOk = true;
+    const response = await KIV.ajax<Value>({
       fetch_fn,
       ajax: { options: { method }, data: sentData },
       background: true,
       requestContext,
-    }).catch((body: ResponseEnvelope<Value> | undefined) => body);
-  const response = await send("POST", data);
-  if (!response || response.result === "OK") return response;
-  const emptyFormResponse = await send("POST", {});
-  const isSameRefusal = emptyFormResponse?.msg === response.msg && emptyFormResponse?.exception === response.exception;
-  return isSameRefusal ? send("GET", data) : response;
+    }).catch((body: ResponseEnvelope<Value> | undefined) => {
+      isStatusOk = false;
+      return body;
+    });
+    const { result, exception = "", msg = "" } = response ?? {};
+    const isRefusal = exception === NOT_OFFERED_EXCEPTION || (isStatusOk && result === "ERROR" && !exception);
+    return { response, refusalReason: isRefusal ? `${exception}: ${msg}` : undefined };
+  };
+  const { response, refusalReason } = await send("POST", data);
+  if (!refusalReason || (await send("POST", {})).refusalReason !== refusalReason) return response;
+  return (await send("GET", data)).response;
 }
 
 /**
