@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { Convention } from "../platform/kernel/conventions.ts";
+import { appointments } from "../platform/resources/appointments-store.ts";
 import { desktop, phone, setUpBrowserTests } from "./setup.ts";
 
 const app = setUpBrowserTests();
@@ -180,3 +181,27 @@ test.each(testCases)("without the convention %s, %s", async (convention, _, run)
   app.platform.control({ conventions: { [convention]: false } });
   await run();
 });
+
+test.each([
+  ["a 404 page", { status: 404, answer: "<h1>Not Found</h1>" }],
+  ["an error", { answer: { result: "ERROR", msg: "Unknown request" } }],
+  ["an exception", { answer: { result: "EXCEPTION", exception: "VELQUIN_UNKNOWN_REQUEST", msg: "Unknown request" } }],
+])(
+  "if the platform refuses unknown requests with %s, a patient accepts a new privacy policy and sees how many documents an appointment has",
+  async (_, refusal) => {
+    const { clinic } = app.platform;
+    const letter = { downloadid: "1", filename: "letter.pdf", type: "3", content: "", custom_field: "" };
+    appointments(clinic).get("7003")?.documents.push(letter);
+    const minDate = Math.floor(clinic.now().getTime() / 1000) - 60;
+    const unknownRequests = ["PUT users/1001/_privacy", "GET reservations/7003/downloads"];
+    app.platform.control({
+      settings: { keepPrivacyUpToDate: { enabled: 1, minDate } },
+      fail: unknownRequests.map((match) => ({ match, times: 0, ...refusal })),
+    });
+    const page = await app.open("#reservations/print/7003", phone);
+    await app.signIn(page);
+    await page.getByRole("checkbox").click();
+    await page.getByRole("button", { name: "Accept and continue" }).click();
+    await page.getByText("This appointment has one document").waitFor();
+  },
+);

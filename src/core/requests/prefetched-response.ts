@@ -4,7 +4,12 @@ import type { Kiv } from "../kiv.ts";
 export interface RawResponse {
   ok: boolean;
   text: string;
+  /** The web server does not know this request, and has sent an error page instead of a response. */
+  isUnknownRequest?: boolean;
 }
+
+/** HTTP status codes for an unknown URL or method. */
+const UNKNOWN_REQUEST_STATUS_CODES = [404, 405, 501];
 
 export async function fetchRawResponse(url: string, request: RequestInit): Promise<RawResponse> {
   const response = await fetch(url, request);
@@ -12,7 +17,8 @@ export async function fetchRawResponse(url: string, request: RequestInit): Promi
   // message.
   if (response.status === 413)
     return { ok: false, text: JSON.stringify({ result: "ERROR", msg: t("Kiv File Too Large") }) };
-  return { ok: response.ok, text: await response.text() };
+  const isUnknownRequest = UNKNOWN_REQUEST_STATUS_CODES.includes(response.status);
+  return { ok: response.ok, text: await response.text(), ...(isUnknownRequest && { isUnknownRequest }) };
 }
 
 interface PrefetchedResponse {

@@ -73,7 +73,8 @@ export function sendRequest(
   if (loading?.enabled) KIV.TM.blockLoading(loading.options, loading.replace_main_region);
   const senderId = KIV.getLoggedUserId();
   return new Promise<ResponseEnvelope>((resolve, reject) => {
-    transport({ ...transportOptions, acceptsEmptyResponse, success: resolve, error: reject });
+    const { isOptional } = options;
+    transport({ ...transportOptions, acceptsEmptyResponse, isOptional, success: resolve, error: reject });
   })
     .then((response) => {
       if (hasLatestRequestFailed) KIV.trigger("platform:back");

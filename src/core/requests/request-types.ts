@@ -86,6 +86,8 @@ export interface TransportOptions extends HttpOptions {
   /** The function or path, by which cached responses can be found. */
   cacheName?: string;
   acceptsEmptyResponse?: boolean;
+  /** Treats an error page about an unknown URL as the response that the platform does not offer this request. */
+  isOptional?: boolean;
   success?: (response: ResponseEnvelope) => void;
   error?: (failure: FailedRequest) => void;
 }

@@ -336,10 +336,24 @@ describe("a request", () => {
     expect([showAlert.mock.calls, vi.mocked(KIV.resetSession).mock.calls]).toEqual([[], []]);
   });
 
-  it("keeps the session if the platform does not offer an optional request", async () => {
-    stubResponse({ result: "EXCEPTION", exception: "HTTP_METHOD_NOT_IMPLEMENTED" });
-    expect(await KIV.ajaxRest({ ...restRequest, isOptional: true })).toMatchObject({ result: "ERROR" });
+  it.each([
+    ["an exception", () => stubResponse({ result: "EXCEPTION", exception: "HTTP_METHOD_NOT_IMPLEMENTED" })],
+    ["a 404 page", () => stubResponse("<h1>Not Found</h1>", 404)],
+  ])("keeps the session if the platform refuses an optional request with %s", async (_, arrange) => {
+    arrange();
+    const response = await KIV.ajaxRest({ ...restRequest, isOptional: true });
+    expect(response).toEqual({ result: "ERROR", msg: "Something Went Wrong" });
     expect([showAlert.mock.calls, vi.mocked(KIV.resetSession).mock.calls]).toEqual([[], []]);
+  });
+
+  it.each([
+    ["an error page of a proxy", 502, { isOptional: true }],
+    ["a page with the HTTP status 200", 200, { isOptional: true }],
+    ["a 404 page after a change", 404, { isOptional: true, ajax: { options: { method: "DELETE" } } }],
+    ["a 404 page for a request that every platform offers", 404, {}],
+  ] as const)("treats %s like a lost response", async (_, status, options) => {
+    stubResponse("<h1>Error</h1>", status);
+    expect(await getResult(KIV.ajaxRest({ ...restRequest, ...options }))).toEqual(noResponse);
   });
 
   it("keeps the new session if a response reports the end of the previous one", async () => {

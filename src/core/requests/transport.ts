@@ -5,6 +5,7 @@ import { importSessionRenewal } from "../session/phone-session.ts";
 import { fetchRawResponse, takePrefetchedResponse } from "./prefetched-response.ts";
 import type { AppTransport, FailedRequest, TransportOptions } from "./request-types.ts";
 import { createCacheKey, responseCache } from "./response-cache.ts";
+import { NOT_OFFERED_EXCEPTION } from "./response-check.ts";
 
 const FORM_CONTENT_TYPE = "application/x-www-form-urlencoded";
 
@@ -55,9 +56,13 @@ async function sendHttpRequest(options: TransportOptions, sessionid: string | un
       // Sends cookies, because after a reload only the cookie identifies the session.
       credentials: options.credentials ?? "include",
     } as const;
-    const { ok, text } = prefetched ?? (await fetchRawResponse(url, request));
+    const { ok, text, isUnknownRequest } = prefetched ?? (await fetchRawResponse(url, request));
     const response = options.acceptsEmptyResponse && ok && text.trim() === "" ? {} : parseResponse(text);
-    return ok && response ? { response } : { failure: { responseJSON: response } };
+    if (ok && response) return { response };
+    // Only checks this for GET requests. The result of a change stays unknown, because the platform may have made the
+    // change and then redirected to a page that does not exist.
+    const isNotOffered = options.isOptional && isGet && isUnknownRequest;
+    return { failure: { responseJSON: response ?? (isNotOffered ? { exception: NOT_OFFERED_EXCEPTION } : undefined) } };
   } catch {
     return { failure: {} };
   }

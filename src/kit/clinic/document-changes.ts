@@ -1,6 +1,8 @@
 import type { Kiv } from "../../core/kiv.ts";
 import type { ChangeKind } from "../../core/page/change-tracker.ts";
 import { getResponseItems, type Id, type ResponseList } from "../../core/platform-data.ts";
+import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
+import { NOT_OFFERED_EXCEPTION } from "../../core/requests/response-check.ts";
 import { t } from "../../translations/translator.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 
@@ -29,17 +31,25 @@ export const getDistinctFilenames = (documents: readonly UploadedDocument[]): st
 export const getReservationDocumentsPath = (resid: Id | undefined, downloadid?: Id) =>
   `reservations/${encodePathSegment(resid)}/downloads${downloadid ? `/${encodePathSegment(downloadid)}` : ""}`;
 
+/** The platform cannot be reached, or the user has to sign in again. */
+const TEMPORARY_EXCEPTIONS = [NO_RESPONSE_EXCEPTION, "VELQUIN_SERVICE_UNAVAILABLE", "VELQUIN_NOT_LOGGED_IN"];
+
 /**
  * Fetches the documents of an appointment in the background. Rejects if the platform returns an error or no response.
- * The error's message is `NOT_OFFERED_EXCEPTION` if the platform does not offer this list.
+ * Platforms without this list refuse the request in different ways. So the error's message is `NOT_OFFERED_EXCEPTION`
+ * unless a later attempt may succeed.
  */
 export async function fetchReservationDocuments(KIV: Kiv, resid: Id | undefined): Promise<UploadedDocument[]> {
   const response = await KIV.ajaxRest<ResponseList<UploadedDocument>>({
     searchPath: getReservationDocumentsPath(resid),
     ajax: { options: { method: "GET" } },
     background: true,
+    isOptional: true,
   });
-  if (response.result !== "OK") throw new Error(response.exception || response.msg);
+  if (response.result !== "OK") {
+    const { exception = "" } = response;
+    throw new Error(TEMPORARY_EXCEPTIONS.includes(exception) ? exception : NOT_OFFERED_EXCEPTION);
+  }
   return getResponseItems(response.return);
 }
 

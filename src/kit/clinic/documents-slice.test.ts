@@ -3,6 +3,7 @@ import { pendingChanges } from "../../core/page/pending-changes.ts";
 import { StoreFactory } from "../../core/page/store-factory.ts";
 import { ApiStatus } from "../../core/requests/api-status.ts";
 import type { RequestOptions } from "../../core/requests/request-types.ts";
+import { NOT_OFFERED_EXCEPTION } from "../../core/requests/response-check.ts";
 import { createTestWindowStore, fakeKiv } from "../../core/testing.ts";
 import { getDistinctFilenames } from "./document-changes.ts";
 import {
@@ -79,6 +80,19 @@ test("the list of documents changes only if the platform accepts the request", a
   expect(getState().documents.data[0]?.token).toBe("old");
   await store.dispatch(updateToken(KIV, { downloadid: 1 }));
   expect(getState().documents.data[0]?.token).toBe("new");
+});
+
+test.each([
+  ["an error", { result: "ERROR", msg: "Unknown request" }, false],
+  ["an exception", { result: "EXCEPTION", exception: "ANY_OTHER" }, false],
+  ["a lost response", { result: "ERROR", exception: "NO_ANSWER" }, true],
+  ["an unavailable platform", { result: "EXCEPTION", exception: "VELQUIN_SERVICE_UNAVAILABLE" }, true],
+  ["an expired session", { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" }, true],
+])("knows after %s whether the platform offers the list of documents", async (...[, response, isOffered]) => {
+  const { KIV, ajaxRest, store, getState } = createPage("online");
+  ajaxRest.mockResolvedValue(response);
+  await store.dispatch(loadDocuments(KIV, {}));
+  expect(getState().documents.error !== NOT_OFFERED_EXCEPTION).toBe(isOffered);
 });
 
 /**

@@ -80,10 +80,11 @@ function DocumentsSection(props: ReservationDocumentsWidgetProps) {
 
   /** Fetches documents that others have added. After an error, the current list stays. */
   const refresh: RefreshFunction = async (isLatest) => {
-    if (!showDocuments || !isListOffered) return true;
+    if (!showDocuments) return true;
     const documents = await fetchReservationDocuments(KIV, reservation.resid ?? undefined).catch(() => undefined);
     if (documents && isLatest()) dispatch(loadDocuments.fulfilled({ documents }, "", {}));
-    return documents !== undefined;
+    // Does not retry at once if the platform offers no list.
+    return documents !== undefined || !isListOffered;
   };
   usePartRefresh(refresh);
   const refreshSilently = useEffectEvent(refresh);

@@ -49,6 +49,23 @@ it("sends the acceptance only if the checkbox is ticked, and opens the next page
   expect(page.setPrivacyHistoryPrivacyModified).toHaveBeenCalledWith(1770000000);
 });
 
+it.each([
+  { result: "ERROR", exception: "NO_ANSWER" },
+  { result: "ERROR", msg: "Unknown request" },
+  { result: "EXCEPTION", exception: "ANY_OTHER" },
+])("saves the acceptance in the profile if the platform refuses its own request for it with %o", async (refusal) => {
+  const page = renderForm({ result: "OK" });
+  page.ajaxRest.mockResolvedValueOnce(refusal);
+  clickCheckbox();
+  clickUpdate();
+  await waitFor(() => expect(page.goToAnchorPage).toHaveBeenCalled());
+  const savedConsent = expect.objectContaining({
+    searchPath: "users/1001",
+    ajax: expect.objectContaining({ data: { userid: "1001", privacy: 1 } }),
+  });
+  expect(page.ajaxRest).toHaveBeenCalledWith(savedConsent);
+});
+
 it("keeps the form after a refusal", async () => {
   const page = renderForm({ result: "ERROR", msg: "Not now" });
   clickCheckbox();

@@ -3,7 +3,7 @@ import type { Kiv } from "../../../core/kiv.ts";
 import { isPrivacyOutdated } from "../../../core/navigation/guard.ts";
 import { submitChange } from "../../../core/page/change-tracker.ts";
 import type { RequestContext } from "../../../core/page/request-context.ts";
-import { ALWAYS_SETTLE_OPTIONS, NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
+import { ALWAYS_SETTLE_OPTIONS } from "../../../core/requests/requests.ts";
 import {
   createKitView,
   UiButton,
@@ -54,10 +54,10 @@ async function acceptPrivacyPolicy(KIV: Kiv): Promise<boolean> {
         background: true,
         requestContext,
       });
-      if (response.exception === NO_RESPONSE_EXCEPTION) return response;
+      if (!KIV.isLoggedIn()) return response;
       // Without the date of the acceptance, the route guard would lead back to this page.
       if (response.result !== "OK" || !response.return) return saveConsentInProfile(KIV, requestContext, before);
-      if (KIV.isLoggedIn() && requestContext.isSameUser()) KIV.setPrivacyHistoryPrivacyModified(response.return);
+      KIV.setPrivacyHistoryPrivacyModified(response.return);
       return response;
     },
     show({ state }, alert, requestContext) {
