@@ -9,12 +9,12 @@ afterEach(cleanup);
 function renderForm(response: object) {
   const alert = vi.fn();
   const ajaxRest = vi.fn().mockResolvedValue(response);
-  const members = { ajaxRest, setPrivacyHistoryPrivacyModified: vi.fn(), goToAnchorPage: vi.fn() };
+  const getLoggedUserId = vi.fn(() => "1001");
+  const members = { ajaxRest, getLoggedUserId, setPrivacyHistoryPrivacyModified: vi.fn(), goToAnchorPage: vi.fn() };
   const KIV = fakeKiv({
     ...members,
     localStorage: createTestWindowStore(),
     getPrivacyHistoryPrivacyModified: () => null,
-    getLoggedUserId: () => "1001",
     getDbName: () => "demo",
     isNavigationBlocked: () => false,
     isLoggedIn: () => true,
@@ -64,6 +64,18 @@ it.each([
     ajax: expect.objectContaining({ data: { userid: "1001", privacy: 1 } }),
   });
   expect(page.ajaxRest).toHaveBeenCalledWith(savedConsent);
+});
+
+it("saves nothing in the profile of another user who has signed in meanwhile", async () => {
+  const page = renderForm({ result: "ERROR", msg: "Unknown request" });
+  page.ajaxRest.mockImplementationOnce(async () => {
+    page.getLoggedUserId.mockReturnValue("1002");
+    return { result: "ERROR", msg: "Unknown request" };
+  });
+  clickCheckbox();
+  clickUpdate();
+  await screen.findByRole("checkbox");
+  expect(page.ajaxRest).toHaveBeenCalledTimes(1);
 });
 
 it("keeps the form after a refusal", async () => {

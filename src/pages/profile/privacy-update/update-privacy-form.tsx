@@ -54,7 +54,8 @@ async function acceptPrivacyPolicy(KIV: Kiv): Promise<boolean> {
         background: true,
         requestContext,
       });
-      if (!KIV.isLoggedIn()) return response;
+      // Saves nothing in another user's profile.
+      if (!KIV.isLoggedIn() || !requestContext.isSameUser()) return response;
       // Without the date of the acceptance, the route guard would lead back to this page.
       if (response.result !== "OK" || !response.return) return saveConsentInProfile(KIV, requestContext, before);
       KIV.setPrivacyHistoryPrivacyModified(response.return);
