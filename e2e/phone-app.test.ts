@@ -1,3 +1,4 @@
+import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { chooseFileOnAndroid, simulatePhoneShell } from "./phone-shell.ts";
 import { getByTestId, phone, setUpBrowserTests } from "./setup.ts";
@@ -22,4 +23,29 @@ test("on an Android phone a patient sees which slots are busy, and attaches a ph
   await getByTestId(page, "summary-book-btn").click();
   await page.getByText("Your appointment is booked.").waitFor();
   await page.getByRole("link", { name: "photo" }).waitFor();
+});
+
+test("the phone app offers another payment after a cancelled one, but not while the clinic confirms a payment", async () => {
+  const page = await app.open("#maintenance", phone);
+  await page.goto(`${await simulatePhoneShell(page, app.platform)}#payment/pay/7207/userid/1017`);
+  await app.signIn(page, "petra.lenz");
+  const getPayButton = (window: Page) => window.getByRole("button", { name: /^Pay €/ });
+  const openProviderPage = async () => {
+    const newWindow = page.context().waitForEvent("page");
+    await getPayButton(page).click();
+    expect(await page.getByText("If you have already paid").count()).toBe(0);
+    return newWindow;
+  };
+  const cancelledPage = await openProviderPage();
+  const usedButton = await getPayButton(page).elementHandle();
+  await cancelledPage.getByRole("button", { name: "Cancel and go back" }).click();
+  await usedButton?.waitForElementState("hidden");
+
+  const providerPage = await openProviderPage();
+  // The clinic learns of a payment with this card only after a minute.
+  await providerPage.getByLabel("Card number").fill("4000 0000 0000 0008");
+  await getPayButton(providerPage).click();
+  await page.getByText("Your payment is being confirmed.").waitFor();
+  await page.waitForURL(/#reservations\/.*print\/7207/);
+  expect(await getPayButton(page).count()).toBe(0);
 });

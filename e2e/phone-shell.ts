@@ -11,6 +11,7 @@ export async function simulatePhoneShell(page: Page, platform: Platform): Promis
   const shellOrigin = `http://127.0.0.1:${platform.port}`;
   // The phone app has only files. So a request for data that the app sends to its own origin must fail.
   await page.context().route(new RegExp(`^${shellOrigin}/(?!kiv/)`), (route) => route.abort());
+  await simulateInAppWindows(page);
   await page.context().addInitScript(
     ([origin, hostname]) => {
       if (window.location.origin !== origin) return;
@@ -25,6 +26,17 @@ export async function simulatePhoneShell(page: Page, platform: Platform): Promis
         secureHttp: { trustPinnedCertificates: async () => {} },
         security: { isRooted: () => Promise.reject(new Error("The check failed")) },
         biometrics: { availableKind: async () => "face", verify: async () => true },
+        inAppBrowser: {
+          open(url: string) {
+            const listeners: Record<string, (event: object) => void> = {};
+            Object.assign(window, { notifyInAppWindow: (name: string, event: object) => listeners[name]?.(event) });
+            window.openInAppWindow(url);
+            return {
+              addEventListener: (name: string, listener: () => void) => Object.assign(listeners, { [name]: listener }),
+              close: () => window.closeInAppWindow(),
+            };
+          },
+        },
         calendar: { list: async () => [{ id: 1, name: "Personal" }], findEvents: async () => calendarEvents },
         credentials: {
           get: async (name: string) => localStorage[`phone.${name}`],
@@ -48,6 +60,39 @@ export async function simulatePhoneShell(page: Page, platform: Platform): Promis
     [shellOrigin, new URL(platform.url).host] as const,
   );
   return `${shellOrigin}/kiv/index.html`;
+}
+
+declare global {
+  interface Window {
+    openInAppWindow(url: string): void;
+    closeInAppWindow(): void;
+    notifyInAppWindow(event: "loadstart" | "exit", details: { url?: string }): void;
+  }
+}
+
+/**
+ * Opens the windows of the phone app's in-app browser as pages of the same browser profile. Reports each page that
+ * begins to load there, and the end of the window.
+ */
+async function simulateInAppWindows(appPage: Page): Promise<void> {
+  let inAppWindow: Page | undefined;
+  const notify = (event: "loadstart" | "exit", url?: string) =>
+    appPage
+      .evaluate(([name, details]) => window.notifyInAppWindow(name, details), [event, { url }] as const)
+      // Ignores events after the end of the test, when the app's page is closed too.
+      .catch(() => {});
+  await appPage.exposeFunction("openInAppWindow", async (url: string) => {
+    const newWindow = await appPage.context().newPage();
+    inAppWindow = newWindow;
+    newWindow.on("request", (request) => {
+      if (request.isNavigationRequest() && request.frame() === newWindow.mainFrame())
+        void notify("loadstart", request.url());
+    });
+    newWindow.on("close", () => void notify("exit"));
+    // Does not wait until the page is loaded, because its form opens the next page at once.
+    await newWindow.goto(url, { waitUntil: "commit" });
+  });
+  await appPage.exposeFunction("closeInAppWindow", () => inAppWindow?.close());
 }
 
 /**

@@ -36,22 +36,30 @@ export function pollPayment<PaymentRecord>(
 const REMOVE_RESULT_FROM_URL_SCRIPT = `const here = new URL(location); here.searchParams.delete("${PAYMENT_RESULT_PARAMETER}"); history.replaceState(history.state, "", here);`;
 
 /**
- * Saves the payment's result from the URL with which the provider has returned to the app. With `key`, ignores the
- * results of other payments. Removes the result from the URL, so that it is not used again after a reload. Returns
- * "paid" or "unpaid", or undefined if the URL contains no such result.
+ * Saves the result from a return URL's parameter, such as "paid/reservation/7201". With `key`, ignores the results of
+ * other payments. Returns "paid" or "unpaid", or undefined if there is no such result.
+ */
+export function savePaymentResult(KIV: Kiv, parameter: string | undefined, key?: string): string | undefined {
+  const [, result, paymentKeyOfUrl = ""] = /^(paid|unpaid)\/(.+)/.exec(String(parameter ?? "")) ?? [];
+  if (!result || (key !== undefined && key !== paymentKeyOfUrl)) return undefined;
+  if (findPendingPayment(KIV, paymentKeyOfUrl)) savePendingPaymentResult(KIV, paymentKeyOfUrl, result === "paid");
+  // Saves the payment as pending if the browser has no record of it. In a frame, browsers may use a separate storage
+  // after the return from the provider.
+  else if (result === "paid") savePendingPayment(KIV, paymentKeyOfUrl, "provider");
+  return result;
+}
+
+/**
+ * Saves the payment's result from the URL with which the provider has returned to the app, as `savePaymentResult` does.
+ * Removes the result from the URL, so that it is not used again after a reload.
  */
 export function savePaymentResultFromUrl(KIV: Kiv, key?: string): string | undefined {
-  const [, result, paymentKeyOfUrl = ""] =
-    /^(paid|unpaid)\/(.+)/.exec(String(KIV.querystring[PAYMENT_RESULT_PARAMETER] ?? "")) ?? [];
-  if (!result || (key !== undefined && key !== paymentKeyOfUrl)) return undefined;
+  const result = savePaymentResult(KIV, KIV.querystring[PAYMENT_RESULT_PARAMETER], key);
+  if (!result) return undefined;
   delete KIV.querystring[PAYMENT_RESULT_PARAMETER];
   const url = new URL(window.location.href);
   url.searchParams.delete(PAYMENT_RESULT_PARAMETER);
   window.history.replaceState(window.history.state, "", url);
   KIV.sendMessageToParentFrame({ fn: "evalFunction", value: REMOVE_RESULT_FROM_URL_SCRIPT });
-  if (findPendingPayment(KIV, paymentKeyOfUrl)) savePendingPaymentResult(KIV, paymentKeyOfUrl, result === "paid");
-  // Saves the payment as pending if the browser has no record of it. In a frame, browsers may use a separate storage
-  // after the return from the provider.
-  else if (result === "paid") savePendingPayment(KIV, paymentKeyOfUrl, "provider");
   return result;
 }

@@ -1,7 +1,9 @@
-import { expect, it, vi } from "vitest";
+import { expect, it } from "vitest";
 import { fakeKiv } from "../../../core/testing.ts";
 import { paymentMethodNames } from "../../../services/payment-methods.ts";
+import { findPendingPayment, savePendingPayment } from "../../../services/pending-payments.ts";
 import type { PaymentModel } from "../payment-types.ts";
+import { createPaymentKiv } from "../testing.ts";
 import { parseCheckoutResult } from "./getnet/index.ts";
 import { loadProvider } from "./index.ts";
 import { findCardBrand } from "./paymill/card-brand.ts";
@@ -149,26 +151,37 @@ it("converts the query of a redirect URL to form fields", () => {
   expect(getQueryFields(undefined)).toEqual([]);
 });
 
-it("opens the next page once after the phone app's payment window is closed", () => {
-  for (const [closingEvent, url] of [
-    ["exit", undefined],
-    ["loadstart", "https://pay.example/?next=closing://end"],
-    ["loadstart", "https://clinic.example/kiv/index.php?payment_end=paid%2Frequest%2F8102"],
-  ] as const) {
+const createReturnUrl = (result: string) =>
+  `https://clinic.example/kiv/index.php?payment_end=${result}%2Frequest%2F8102#payment/request/8102/userid/7/success`;
+
+it.each([
+  ["is closed by the patient", "exit", undefined, "provider"],
+  ["opens the closing URL", "loadstart", "https://pay.example/?next=closing://end", "provider"],
+  ["returns after a payment", "loadstart", createReturnUrl("paid"), "paid"],
+  ["returns after a cancellation", "loadstart", createReturnUrl("unpaid"), undefined],
+])(
+  "opens the next page once, with the payment's result, when the phone app's payment window %s",
+  (_, closingEvent, url, expectedStep) => {
+    const { KIV } = createPaymentKiv();
+    const getStep = () => findPendingPayment(KIV, "request/8102")?.step;
+    savePendingPayment(KIV, "request/8102", "provider");
     const listeners: Record<string, (event: { url?: string }) => void> = {};
-    const openNextPage = vi.fn();
+    const shownSteps: unknown[] = [];
     const inAppWindow = {
       addEventListener: (name: string, listener: (event: { url?: string }) => void) => {
         listeners[name] = listener;
       },
       close: () => listeners.exit?.({}),
     };
-    openPageWhenClosed(inAppWindow, openNextPage, "closing://");
+    openPageWhenClosed(KIV, inAppWindow, () => shownSteps.push(getStep()), "closing://");
     listeners.loadstart?.({ url: "https://pay.example/" });
     listeners.loadstart?.({});
-    expect(openNextPage).not.toHaveBeenCalled();
+    expect(shownSteps).toEqual([]);
     listeners[closingEvent]?.({ url });
-    listeners.exit?.({});
-    expect(openNextPage).toHaveBeenCalledOnce();
-  }
-});
+    // A late event of this window does not change the next attempt.
+    savePendingPayment(KIV, "request/8102", "provider");
+    listeners.loadstart?.({ url: createReturnUrl("unpaid") });
+    expect(shownSteps).toEqual([expectedStep]);
+    expect(getStep()).toBe(expectedStep ?? "provider");
+  },
+);

@@ -109,7 +109,7 @@ class AdyenView extends ProviderScriptView {
     const page = action?.type === "redirect" && isSafeExternalUrl(KIV, action.url) ? action.url : undefined;
     if (page && isMobileApp()) {
       const inAppWindow = KIV.bridge.inAppBrowser.open(page, "_blank", "location=no");
-      openPageWhenClosed(inAppWindow, () => KIV.changePage("reservations"), CLOSING_URL);
+      openPageWhenClosed(KIV, inAppWindow, () => KIV.changePage("reservations"), CLOSING_URL);
     } else if (page && window.parent !== window) {
       openInParentPage(page, action);
     } else {

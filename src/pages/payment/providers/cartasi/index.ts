@@ -18,7 +18,7 @@ class CartasiView extends FormPostView {
 
   protected override submitInPhoneApp(form: HTMLFormElement): void {
     const { KIV } = this;
-    openPageWhenClosed(submitInAppBrowser(KIV, form), () => KIV.changePage("reservations"), CLOSING_URL);
+    openPageWhenClosed(KIV, submitInAppBrowser(KIV, form), () => KIV.changePage("reservations"), CLOSING_URL);
   }
 }
 

@@ -28,7 +28,7 @@ export abstract class FormPostView extends PayViewWithoutCardEditor {
   protected submitInPhoneApp(form: HTMLFormElement): void {
     const { KIV } = this;
     const route = KIV.getCurrentRoute();
-    openPageWhenClosed(submitInAppBrowser(KIV, form), () => KIV.changePage("payment", route, { force: true }));
+    openPageWhenClosed(KIV, submitInAppBrowser(KIV, form), () => KIV.changePage("payment", route, { force: true }));
   }
 }
 
