@@ -89,6 +89,21 @@ it("keeps the loaded appointments if a refresh fails", async () => {
   expect((await refreshReservations()).data).toEqual([]);
 });
 
+it.each([
+  ["the short name", { start_date_day_abbr_week: "Mon", start_date_day_week: "Monday" }, "Mon 16 February"],
+  ["the full name if there is no short one", { start_date_day_week: "Monday" }, "Monday 16 February"],
+])("shows the weekday of the next appointment: %s", async (_, weekday, expectedDate) => {
+  const store = createHomeStore();
+  const config = { getInstanceConfig: () => undefined, isSearchWidgetEnabled: () => false };
+  const kivWithAppointment = fakeKiv({ constants, config });
+  const appointment = { resid: 1, start_date: "16/02/2026", start_date_month: "February", ...weekday };
+  kivWithAppointment.reqres.setHandlers({
+    "reservation:entities:new": () => ({ fetch: async () => ({ result: "OK" }), toJSON: () => [appointment] }) as never,
+  });
+  await getReservations(kivWithAppointment, store.dispatch as never);
+  expect(store.getState().reservations.data[0]?.date).toBe(expectedDate);
+});
+
 it("shows the carousel once after the first start and once after an update of the phone app", () => {
   settings = {
     typeOfCarousel: 1,

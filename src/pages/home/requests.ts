@@ -15,13 +15,14 @@ export const formatWeekdayDayYear = (KIV: Kiv, date: string, weekday: string, mo
   `${weekday} ${humanDateToDateObjDate(KIV, date)} ${month}`;
 
 function toNextAppointment(KIV: Kiv, reservation: ReservationFields): NextAppointment {
-  const { start_date, start_date_day_abbr_week, start_date_month } = reservation;
+  const { start_date, start_date_month } = reservation;
+  const weekday = reservation.start_date_day_abbr_week || reservation.start_date_day_week || "";
   return {
     id: reservation.resid ?? "",
     resourceName: reservation.resourceName ?? "",
     resourceImage: reservation.resource_face_img_link ?? "",
     startTime: formatClockTime(KIV, reservation.startTime),
-    date: formatWeekdayDayYear(KIV, start_date ?? "", start_date_day_abbr_week ?? "", start_date_month ?? ""),
+    date: formatWeekdayDayYear(KIV, start_date ?? "", weekday, start_date_month ?? ""),
     showResource: isReservationResourceVisible(KIV, reservation),
     activityTitle: reservation.activityTitle ?? "",
     typologyTitle: reservation.typologyTitle ?? "",
