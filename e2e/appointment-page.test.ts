@@ -65,13 +65,24 @@ test.each([
   expect(await downloadReceiptText(await openAppointment(resid))).toContain(expectedText);
 });
 
-test("the calendar file contains the time in UTC", async () => {
+test("the clinic's calendar file is downloaded, and an error causes a message", async () => {
   const page = await openAppointment(paidResid);
   const download = page.waitForEvent("download");
-  await getByTestId(page, "reservation-calendar").click();
+  const calendarButton = getByTestId(page, "reservation-calendar");
+  await calendarButton.click();
   const file = await readFile(await (await download).path(), "utf8");
   expect(file).toMatch(/DTSTART:\d{8}T\d{6}Z/);
-  await getByTestId(page, "reservation-print-page").waitFor();
+  const serviceName = await getByTestId(page, "print-activity-title").innerText();
+  expect(file).toContain(`SUMMARY:${serviceName}`);
+
+  for (const match of ["POST token", "token.php/reservation/ics"]) {
+    app.platform.control({ fail: [{ match, status: 200, answer: { result: "ERROR", msg: "No" } }] });
+    await calendarButton.click();
+    const alert = page.getByText("Something went wrong");
+    await alert.waitFor();
+    await page.reload();
+    await alert.waitFor({ state: "detached" });
+  }
 });
 
 test.each(["reservations", `reservations/print/${paidResid}`])(

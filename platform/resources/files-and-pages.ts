@@ -7,7 +7,7 @@ import { toUnixSeconds } from "../kernel/time.ts";
 import { createHtmlPage, escapeHtml } from "../pages/html.ts";
 import { type Appointment, belongsToClinic, isNotCancelled } from "./appointment.ts";
 import { getCheckInCode } from "./appointment-record.ts";
-import { appointments } from "./appointments-store.ts";
+import { appointments, findAppointmentByLocalId } from "./appointments-store.ts";
 import { findToken, tokenReasons } from "./tokens-store.ts";
 
 const escapeCalendarText = (value: string) => value.replace(/[\\;,]/g, "\\$&").replace(/\n/g, "\\n");
@@ -16,7 +16,7 @@ const escapeCalendarText = (value: string) => value.replace(/[\\;,]/g, "\\$&").r
 const formatCalendarTime = (unixSeconds: number) =>
   new Date(unixSeconds * 1000).toISOString().replace(/[-:]|\.\d+(?=Z$)/g, "");
 
-const createCalendarResponse = (clinic: Clinic, appointmentList: Appointment[]): Response => {
+const createCalendarResponse = (clinic: Clinic, appointmentList: Appointment[], name: string): Response => {
   const { activities, areas, doctors } = catalogue(clinic);
   const zone = toText(clinic.settings.timeZone);
   const events = appointmentList.flatMap((appointment) => {
@@ -38,7 +38,7 @@ const createCalendarResponse = (clinic: Clinic, appointmentList: Appointment[]):
   return new Response(lines.join("\r\n"), {
     headers: {
       "content-type": "text/calendar; charset=utf-8",
-      "content-disposition": "attachment; filename=calendar.ics",
+      "content-disposition": `attachment; filename="${name}.ics"`,
     },
   });
 };
@@ -50,10 +50,18 @@ const createCheckInCodeSvg = (code: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="320" height="120"><rect width="100%" height="100%" fill="#fff"/><text x="160" y="76" font-family="monospace" font-size="44" text-anchor="middle">${escapeHtml(code)}</text></svg>`;
 
 /**
- * Endpoints for doctors' calendars, wallet passes, images of check-in codes, the privacy policy and the report on
+ * Endpoints for calendar files, wallet passes, images of check-in codes, the privacy policy and the report on
  * appointments.
  */
 export const fileAndPageEndpoints: Endpoint[] = [
+  service("GET", "token.php/reservation/ics", "unchecked", { accepts: "token target_dbName" }, ({ clinic, data }) => {
+    const token = findToken(clinic, toText(data.token), tokenReasons.calendarFile);
+    const appointment = token && findAppointmentByLocalId(clinic, token.entity_id);
+    if (!appointment || !belongsToClinic(clinic, appointment, toText(data.target_dbName)))
+      throw refusal("This link can no longer be used.");
+    return createCalendarResponse(clinic, [appointment], "appointment");
+  }),
+
   service(
     "GET",
     "token.php/resource/exportCalendar",
@@ -65,7 +73,7 @@ export const fileAndPageEndpoints: Endpoint[] = [
       const doctorAppointments = [...appointments(clinic).values()].filter(
         (appointment) => appointment.resourceid === token.entity_id && isNotCancelled(appointment),
       );
-      return createCalendarResponse(clinic, doctorAppointments);
+      return createCalendarResponse(clinic, doctorAppointments, "calendar");
     },
   ),
 

@@ -14,6 +14,7 @@ const getAccessPointUrls = (host: string) => {
     token: {
       download_document: createUrl("token.php?service=download&fn=document"),
       download_file: createUrl("token.php?service=download&fn=file"),
+      ics: createUrl("token.php?service=reservation&fn=ics"),
       export_calendar: createUrl("token.php?service=resource&fn=exportCalendar"),
     },
     guest: {

@@ -34,6 +34,7 @@ export const deleteToken = (clinic: Clinic, { token }: Token): void => {
 
 /** The platform's numbers for the purposes of tokens. */
 export const tokenReasons = {
+  calendarFile: 3,
   resourceCalendar: 8,
   documentContent: 11,
   invoice: 12,

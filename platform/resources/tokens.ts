@@ -5,7 +5,7 @@ import { type Endpoint, rest } from "../kernel/endpoint.ts";
 import { toText } from "../kernel/fields.ts";
 import { ok, refusal } from "../kernel/responses.ts";
 import { findAppointmentDocumentOwnerId } from "./appointment-documents.ts";
-import { appointments } from "./appointments-store.ts";
+import { appointments, findAppointmentByLocalId } from "./appointments-store.ts";
 import { findHealthDocument } from "./episode-record.ts";
 import { createSignInResponse } from "./sessions.ts";
 import { openSession } from "./sessions-store.ts";
@@ -13,6 +13,7 @@ import { deleteToken, findToken, issueToken, tokenReasons } from "./tokens-store
 import { deviceFieldNames, profileFields, updateProfile } from "./user-record.ts";
 
 const {
+  calendarFile: calendarFileReason,
   documentContent: documentContentReason,
   invoice,
   payReservation: payReservationReason,
@@ -21,7 +22,7 @@ const {
   resourceCalendar: resourceCalendarReason,
 } = tokenReasons;
 
-type FindOwnerId = (clinic: Clinic, entity_id: string) => string | undefined;
+type FindOwnerId = (clinic: Clinic, entity_id: string, reason: number) => string | undefined;
 
 /**
  * Types of records for which links can be created. `findOwnerId` returns the id of the person to whom the record
@@ -29,8 +30,9 @@ type FindOwnerId = (clinic: Clinic, entity_id: string) => string | undefined;
  */
 const linkableRecordTypes: Record<string, { reasons: number[]; findOwnerId: FindOwnerId }> = {
   Reservation: {
-    reasons: [invoice, payReservationReason, customButtonReason],
-    findOwnerId: (clinic, id) => appointments(clinic).get(id)?.userid,
+    reasons: [calendarFileReason, invoice, payReservationReason, customButtonReason],
+    findOwnerId: (clinic, id, reason) =>
+      (reason === calendarFileReason ? findAppointmentByLocalId(clinic, id) : appointments(clinic).get(id))?.userid,
   },
   Download: {
     reasons: [documentContentReason, payDocument],
@@ -58,7 +60,7 @@ export const tokenEndpoints: Endpoint[] = [
       const entity_id = toText(data.entity_id);
       const reason = Number(data.reason);
       const entityType = linkableRecordTypes[entity];
-      const owner = people(clinic).get(entityType?.findOwnerId(clinic, entity_id) ?? "");
+      const owner = people(clinic).get(entityType?.findOwnerId(clinic, entity_id, reason) ?? "");
       if (!entityType?.reasons.includes(reason) || !owner || !mayManage(person, owner)) {
         throw refusal("We could not make this link for you.");
       }

@@ -1,4 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
+import { TokenService } from "../core/requests/token-service.ts";
 import { t } from "../translations/translator.ts";
 import { isMobileApp } from "../utilities/browser.ts";
 import { downloadFile as saveFile } from "../utilities/download-file.ts";
@@ -40,50 +41,27 @@ export function getCalendarEventFields(KIV: Kiv, reservation: ReservationFields,
 /** The downloaded file stays in memory for this time. By then, every browser has saved it. */
 const OBJECT_URL_LIFETIME_MS = 60_000;
 
-/**
- * Escapes a text for a calendar file. Continues it on further lines, because a line may have only 75 bytes, and a
- * character has up to four.
- */
-const formatCalendarText = (text: string) =>
-  text
-    .replace(/[\\;,]/g, "\\$&")
-    .replace(/\r?\n/g, "\\n")
-    .replace(/.{15}(?!$)/gu, "$&\r\n ");
-
-/** Formats a time in UTC, such as "20260204T093000Z". Each calendar converts it to its own time zone. */
-const formatCalendarTime = (time: Date) => time.toISOString().replace(/[-:]|\.\d+/g, "");
-
-/** Creates the content of a calendar file. A new file for a rescheduled appointment replaces its previous event. */
-export function createCalendarFile(KIV: Kiv, reservation: ReservationFields, location: string): string {
-  const { title, notes, startDate, endDate } = getCalendarEventFields(KIV, reservation, location);
-  const lines = [
-    "BEGIN:VCALENDAR",
-    "VERSION:2.0",
-    `PRODID:${KIV.config.get("hostname")}`,
-    "BEGIN:VEVENT",
-    `UID:${reservation.resid}@${KIV.config.get("hostname")}`,
-    `DTSTAMP:${formatCalendarTime(new Date())}`,
-    `DTSTART:${formatCalendarTime(startDate)}`,
-    `DTEND:${formatCalendarTime(endDate)}`,
-    `SUMMARY:${formatCalendarText(title)}`,
-    `LOCATION:${formatCalendarText(location)}`,
-    `DESCRIPTION:${formatCalendarText(notes)}`,
-    "END:VEVENT",
-    "END:VCALENDAR",
-  ];
-  return lines.map((line) => `${line}\r\n`).join("");
-}
-
-function downloadCalendarFile(KIV: Kiv, reservation: ReservationFields, location: string): void {
-  const file = createCalendarFile(KIV, reservation, location);
+async function downloadCalendarFile(KIV: Kiv, reservation: ReservationFields): Promise<void> {
+  const { GET_TOKEN_ENTITY_RESERVATION, GET_TOKEN_RESERVATIONS_ICS, AUTH_MODE_KEZ111 } = KIV.constants;
+  const [id, clinicName] = splitAppointmentId(KIV, reservation);
+  const { token } = await TokenService(KIV, GET_TOKEN_ENTITY_RESERVATION, id, GET_TOKEN_RESERVATIONS_ICS);
+  const query = objectToQueryString({ dbName: KIV.getDbName(), target_dbName: clinicName, token });
+  const mode = KIV.isFromKEZ111() ? `&auth_mode=${AUTH_MODE_KEZ111}` : "";
+  // Downloads with `fetch`, because an error would replace the app if the browser opened the URL.
+  const response = await fetch(`${KIV.config.getAccessPointConfig("token")?.ics}&${query}${mode}`);
+  const file = await response.text();
+  if (!response.ok || !file.startsWith("BEGIN:VCALENDAR")) throw new Error("The clinic gave no calendar file");
   const url = URL.createObjectURL(new Blob([file], { type: "text/calendar" }));
   saveFile(url, "appointment.ics");
   setTimeout(() => URL.revokeObjectURL(url), OBJECT_URL_LIFETIME_MS);
 }
 
-/** In the phone app, opens the phone's calendar with a new event. In a browser, downloads a calendar file. */
+/**
+ * In the phone app, opens the phone's calendar with a new event. In a browser, downloads a calendar file, and rejects
+ * if the file cannot be loaded.
+ */
 export async function addToCalendar(KIV: Kiv, reservation: ReservationFields, location: string): Promise<void> {
-  if (!isMobileApp(true)) return downloadCalendarFile(KIV, reservation, location);
+  if (!isMobileApp(true)) return downloadCalendarFile(KIV, reservation);
   // Ignores errors, because the user sees in the phone's calendar whether the event was saved.
   await KIV.bridge.calendar.createInteractively(getCalendarEventFields(KIV, reservation, location)).catch(KIV.log);
 }

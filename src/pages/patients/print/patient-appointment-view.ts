@@ -124,7 +124,7 @@ export class PatientAppointmentView extends View {
       "click #goToProfilePayment": preventDefaultAnd(() => KIV.changePage("profile", "profile/payment_method")),
       "click #goToLogin": preventDefaultAnd(() => KIV.changePage("login")),
       "click #download_apple_wallet": () => addToWallet(KIV, fields),
-      "click #download_ics": preventDefaultAnd(() => addToCalendar(KIV, fields, this.formatAddress())),
+      "click #download_ics": preventDefaultAnd(() => this.addToCalendar()),
       "click #open-map-app": preventDefaultAnd(() =>
         openRightMap(KIV, fields.latitude ?? "", fields.longitude ?? "", this.formatAddress()),
       ),
@@ -282,6 +282,16 @@ export class PatientAppointmentView extends View {
     await KIV.callCheckin(data, page).catch(() => {
       if (button) button.disabled = false;
     });
+  }
+
+  private async addToCalendar(): Promise<void> {
+    const { KIV } = this;
+    KIV.TM.blockLoading();
+    await addToCalendar(KIV, this.reservation.attributes, this.formatAddress()).catch((failure) => {
+      KIV.log(failure);
+      if (failure) KIV.execute("KIV:alert:danger", { msg: t("Something Went Wrong") });
+    });
+    KIV.TM.unblockLoading();
   }
 
   private openStore(setting: "appleAppLink" | "androidAppLink"): void {
