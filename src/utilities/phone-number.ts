@@ -7,6 +7,8 @@ const MAX_PHONE_DIGITS = 17;
 
 /** Spaces, dashes, dots, slashes, and the invisible characters that copied numbers may contain. */
 const SEPARATOR_PATTERN = /[\s\p{Cf}\p{Pd}\u2212./]/gu;
+/** A country code, such as "+39", "(0039)" or "00 49". */
+const COUNTRY_CODE_PATTERN = /^\D*(\+|00)\s*(39|\d{1,3})/;
 /**
  * A country code and "(0)", such as "+49(0)". The zero is only dialled inside the country. Italian numbers keep their
  * zero.
@@ -17,10 +19,16 @@ const PARTIAL_TRUNK_ZERO_PATTERN = /^(\+|00)\d{1,3}\(0?$/;
 
 const countDigits = (text: string) => text.replace(/\D/g, "").length;
 
-/** Whether the text contains several numbers, such as "045 800123 / 333 1112223". */
+/**
+ * Whether the text contains several numbers, such as "045 800123 / 333 1112223". Ignores the country code. Otherwise
+ * "0039 320" in "0039 320/5551234" would be long enough for a number of its own.
+ */
 const hasSeveralNumbers = (text: string) =>
   countDigits(text) > MAX_PHONE_DIGITS ||
-  text.split("/").filter((part) => countDigits(part) >= MIN_PHONE_DIGITS).length > 1;
+  text
+    .replace(COUNTRY_CODE_PATTERN, "")
+    .split("/")
+    .filter((part) => countDigits(part) >= MIN_PHONE_DIGITS).length > 1;
 
 /** Returns the phone number without separators, or undefined if the text is not a single phone number. */
 export function parsePhoneDigits(typed: string): string | undefined {
