@@ -52,6 +52,19 @@ test("a patient sees the document that a doctor has added to an appointment, but
   expect(await page.getByRole("button", { name: /Remove/ }).count()).toBe(0);
 });
 
+test("if the session has ended, the retry below an appointment's documents leads to the sign-in", async () => {
+  const match = "GET reservations/7003/downloads";
+  app.platform.control({ fail: [{ match }] });
+  const page = await app.open("#reservations/print/7003", phone);
+  await app.signIn(page);
+  const retryButton = page.getByRole("button", { name: "Try again" });
+  await retryButton.waitFor();
+  const response = { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN", msg: "" } as const;
+  app.platform.control({ fail: [{ match, answer: response }] });
+  await retryButton.click();
+  await page.waitForURL(/#login/);
+});
+
 test("the document dialog stays usable after an upload or a removal has failed", async () => {
   const page = await app.open("#reservations", phone);
   await app.signIn(page);

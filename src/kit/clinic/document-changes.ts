@@ -37,15 +37,20 @@ const TEMPORARY_EXCEPTIONS = [NO_RESPONSE_EXCEPTION, "VELQUIN_SERVICE_UNAVAILABL
 /**
  * Fetches the documents of an appointment in the background. Rejects if the platform returns an error or no response.
  * Platforms without this list refuse the request in different ways. So the error's message is `NOT_OFFERED_EXCEPTION`
- * unless a later attempt may succeed.
+ * unless a later attempt may succeed. With `redirectsToSignIn`, an ended session leads to the sign-in.
  */
-export async function fetchReservationDocuments(KIV: Kiv, resid: Id | undefined): Promise<UploadedDocument[]> {
+export async function fetchReservationDocuments(
+  KIV: Kiv,
+  resid: Id | undefined,
+  redirectsToSignIn = false,
+): Promise<UploadedDocument[]> {
   const response = await KIV.ajaxRest<ResponseList<UploadedDocument>>({
     searchPath: getReservationDocumentsPath(resid),
     ajax: { options: { method: "GET" } },
     background: true,
     isOptional: true,
   });
+  if (redirectsToSignIn && response.exception === "VELQUIN_NOT_LOGGED_IN") KIV.checkAjaxResponse(response);
   if (response.result !== "OK") {
     const { exception = "" } = response;
     throw new Error(TEMPORARY_EXCEPTIONS.includes(exception) ? exception : NOT_OFFERED_EXCEPTION);

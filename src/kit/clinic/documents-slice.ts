@@ -63,12 +63,19 @@ const readAsDataUrl = (file: File): Promise<string> =>
     reader.readAsDataURL(file);
   });
 
+interface LoadDocumentsOptions {
+  silent?: boolean;
+  /** Whether an ended session leads to the sign-in. Set this only if the user has pressed a button. */
+  redirectsToSignIn?: boolean;
+}
+
 export const loadDocuments = createPlatformThunk(
   "uploadDocument/loadDocuments",
-  async (KIV, _options: { silent?: boolean }, state): Promise<{ documents: UploadedDocument[] }> => {
+  async (KIV, options: LoadDocumentsOptions, state): Promise<{ documents: UploadedDocument[] }> => {
     const uploadState = getUploadedDocumentsState(state);
     if (isForBookingDraft(KIV, uploadState)) return { documents: uploadState.documents.data };
-    return { documents: await fetchReservationDocuments(KIV, uploadState.reservation?.resid) };
+    const { resid } = uploadState.reservation ?? {};
+    return { documents: await fetchReservationDocuments(KIV, resid, options.redirectsToSignIn) };
   },
 );
 

@@ -144,7 +144,7 @@ function DocumentsSection(props: ReservationDocumentsWidgetProps) {
         {hasFailed && isListOffered && (
           <UiNotice type="warning">
             {t("KIV Documents Not Loaded")}{" "}
-            <UiButton type="text" onClick={() => dispatch(loadDocuments(KIV, {}))}>
+            <UiButton type="text" onClick={() => dispatch(loadDocuments(KIV, { redirectsToSignIn: true }))}>
               {t("Retry")}
             </UiButton>
           </UiNotice>
