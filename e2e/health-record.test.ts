@@ -429,6 +429,21 @@ test("a file is downloaded, also if it cannot be checked before, and a missing f
   await Promise.all([page.waitForEvent("download"), button(page, "Download").click()]);
 });
 
+test("a document that could not be opened is not called expired", async () => {
+  app.platform.control({ fail: [{ match: "POST token", status: 503 }] });
+  const page = await openHealthRecord(classicRecordPageObject, "/documents/9201");
+  const dialog = page.getByRole("dialog");
+  const expectRefusal = () => dialog.getByText("We could not open this document just now.").waitFor();
+  await expectRefusal();
+  await button(page, "Cancel").click();
+  await button(page, "Open").click();
+  await expectRefusal();
+  await button(page, "Try again").click();
+  await dialog.waitFor({ state: "detached" });
+  await button(page, "Open").click();
+  await waitForRoute(page, "/documents/9201/viewer");
+});
+
 describe("a shared document", () => {
   test.each(versionsAndViewports)(
     "of %s is opened by a recipient with the passcode",

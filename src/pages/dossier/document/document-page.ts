@@ -145,7 +145,7 @@ export class DocumentPage extends RecordViewBase {
     const { token } = app.state;
     const isForThisDocument = String(token?.downloadid) === String(document.downloadid);
     if (!token || !isForThisDocument || isTimestampBeforeNow(token.expiration)) {
-      this.offerNewToken();
+      this.offerNewToken(!isForThisDocument);
       return;
     }
     // Marks the document as opened in the cached list, so that it is no longer shown as new.
