@@ -494,7 +494,15 @@ describe("a shared document", () => {
       await app.signIn(page, "doctor");
       const url = `${query || "?"}&token=demo-share-7004#dossier/sharedDocuments/9205/shares/7004`;
       const sharedPage = await app.openAnotherWindow(page, url);
-      await Promise.all([sharedPage.waitForEvent("download"), button(sharedPage, "Download").click()]);
+      const downloadButton = button(sharedPage, "Download");
+      const download = sharedPage.waitForEvent("download");
+      const clickDownload = () => Promise.all([sharedPage.waitForEvent("popup"), downloadButton.click()]);
+      await clickDownload();
+      await download;
+      // The platform refuses the second download in another window, so the app stays open.
+      const [errorPage] = await clickDownload();
+      await errorPage.getByText("This link can no longer be used.").waitFor();
+      await downloadButton.waitFor();
     },
   );
 

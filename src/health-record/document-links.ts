@@ -68,20 +68,20 @@ export const DocumentLinks = {
   /** For documents that somebody else has shared. */
   getFileDownloadUrl: (KIV: Kiv, query: DownloadQuery): string => buildDocumentUrl(KIV, "download_file", query),
 
-  /**
-   * Opens the file, or shows an error if it is not available. A shared file opens without this check, which would use up
-   * a link that can be opened only once.
-   */
-  async openDownloadUrl(KIV: Kiv, url: string, isShared = false): Promise<void> {
+  /** Opens the user's own file, or shows an error if it is not available. */
+  async openDownloadUrl(KIV: Kiv, url: string): Promise<void> {
     const opensInNewWindow = isMobileApp() || (KIV.config.isInIFrame() && KIV.config.isMobile());
     const requestContext = createRequestContext(KIV, { subjectName: "" });
-    const getAvailableUrl = async () =>
-      isShared || (await runWithLoadingMask(KIV, () => isFileAvailable(url))) ? url : undefined;
+    const getAvailableUrl = async () => ((await runWithLoadingMask(KIV, () => isFileAvailable(url))) ? url : undefined);
     const isAvailable = await (opensInNewWindow ? openUrlWhenReady(KIV, getAvailableUrl) : getAvailableUrl());
     if (!isAvailable) requestContext.notify({ type: "danger", msg: t("Dossier File Missing") });
     else if (!opensInNewWindow) openUrlInThisWindow(url);
   },
 
+  /**
+   * Opens the URL in a new window. Also downloads shared files. Their links may work only once, so they cannot be checked
+   * first, and an error would otherwise replace the app.
+   */
   openExternalUrl(_KIV: Kiv, url: string): void {
     window.open(url, isMobileApp() ? "_system" : "_blank");
   },

@@ -105,7 +105,7 @@ export class SharedDocumentView extends View {
       "click #dossier_document_show": ifContentExists(() =>
         DocumentLinks.openExternalUrl(KIV, this.address({ readonly: 1 })),
       ),
-      "click #dossier_document_download": ifNotExpired(() => DocumentLinks.openDownloadUrl(KIV, this.address(), true)),
+      "click #dossier_document_download": ifNotExpired(() => DocumentLinks.openExternalUrl(KIV, this.address())),
       "click #dossier_document_saveInDropbox": ifContentExists(() =>
         saveToDropbox(KIV, this.address({ mobile: 0, action_performed: "dropbox" }), document.filename),
       ),

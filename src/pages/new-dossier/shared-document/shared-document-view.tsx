@@ -43,7 +43,7 @@ export function SharedDocumentView({ document }: { document: DossierDocumentFiel
               <UiButton
                 type={open ? "light" : "solid"}
                 icon={faDownload}
-                onClick={() => DocumentLinks.openDownloadUrl(KIV, getFileUrl(), true)}
+                onClick={() => DocumentLinks.openExternalUrl(KIV, getFileUrl())}
               >
                 {t("Results Keep Save")}
               </UiButton>
