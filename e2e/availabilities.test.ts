@@ -168,6 +168,57 @@ test("a slot that somebody else has just chosen is refused, and disappears when 
   await getSlotButtons(slowPage).first().waitFor();
 });
 
+const countLocks = () => app.platform.log().filter(({ call }) => call === "POST availabilities/_lock").length;
+
+test("a patient who holds a slot can choose it again, also in another window and after ten minutes", async () => {
+  const page = await openSlotListAsUser("patient", "activityid=102", phone);
+  const slotIds = await getSlotButtons(page).evaluateAll((buttons) =>
+    buttons.slice(0, 2).map((button) => (button as HTMLButtonElement).value),
+  );
+  const chooseSlot = async (window: Page, id = "") => {
+    await window.locator(`[value="${id}"]:visible`).click();
+    await window.waitForURL((url) => url.hash.endsWith(`/summary/${id}`));
+    await getByTestId(window, "summary-book-btn").waitFor();
+  };
+  const [firstId, secondId] = slotIds;
+  for (const id of [firstId, secondId, firstId]) {
+    await chooseSlot(page, id);
+    await page.goBack();
+  }
+  expect(countLocks()).toBe(2);
+  const otherWindow = await app.openAnotherWindow(page, createSlotListRoute("activityid=102"));
+  await chooseSlot(otherWindow, firstId);
+  expect(countLocks()).toBe(3);
+  await app.advanceTime(601);
+  await chooseSlot(page, firstId);
+  expect(countLocks()).toBe(4);
+});
+
+test.each([
+  ["is refused for another reason", { answer: { result: "EXCEPTION", exception: "PROVIDER_ERROR", msg: "Not now" } }],
+  ["leads to a missing page", { status: 404, answer: "<h1>Not found</h1>" }],
+  ["gets no response", { drop: true, times: 0 }],
+])("a patient can book a slot whose lock %s", async (_, failure) => {
+  const page = await openSlotListAsUser("patient", "activityid=102", phone);
+  app.platform.control({ fail: [{ match: "POST availabilities/_lock", ...failure }] });
+  await getSlotButtons(page).first().click();
+  await getByTestId(page, "summary-book-btn").waitFor();
+  expect(await page.getByRole("alert").count()).toBe(0);
+});
+
+test("without a connection, the list stays and one message says that the clinic cannot be reached", async () => {
+  const page = await openSlotListAsUser("patient", "activityid=102", phone);
+  await page.context().setOffline(true);
+  await getSlotButtons(page).first().click();
+  await page.getByText("The clinic cannot be reached online right now").waitFor();
+  expect(await page.getByRole("alert").count()).toBe(1);
+  expect(await getSlotButtons(page).count()).toBeGreaterThan(0);
+  await page.context().setOffline(false);
+  await page.getByRole("alert").waitFor({ state: "detached" });
+  await getSlotButtons(page).first().click();
+  await getByTestId(page, "summary-book-btn").waitFor();
+});
+
 test("the list shows the other locations when one of them cannot be searched", async () => {
   app.platform.control({ fail: [{ match: "GET availabilities" }] });
   const page = await openSlotList("activityid=201&areaid[]=1&areaid[]=2");

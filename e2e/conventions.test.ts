@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { Convention } from "../platform/kernel/conventions.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
-import { desktop, phone, setUpBrowserTests } from "./setup.ts";
+import { desktop, getByTestId, phone, setUpBrowserTests } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -171,6 +171,17 @@ const conventionTests: Record<Convention, ConventionTest> = {
       await page.getByLabel("Name").fill("Rosa Marin");
       await clickButton("Send");
       await page.getByRole("heading", { name: /We have your message/ }).waitFor();
+    },
+  },
+  slotLocks: {
+    title: "a patient chooses a free time and books it",
+    async run() {
+      const page = await app.open("#login", phone);
+      await app.signIn(page);
+      await page.evaluate(() => window.location.assign("#availabilities/query/activityid%3D102"));
+      await getByTestId(page, "availabilities-slot-btn").filter({ visible: true }).first().click();
+      await getByTestId(page, "summary-book-btn").click();
+      await page.waitForURL(/#reservations/);
     },
   },
 };

@@ -20,6 +20,8 @@ const conventions = [
   "accessTokens",
   /** Accepts results' passwords, emails and support messages in the body of a request, not only in its URL. */
   "formPosts",
+  /** Keeps a slot for the user who is booking it: `POST availabilities/_lock`. */
+  "slotLocks",
 ] as const;
 
 export type Convention = (typeof conventions)[number];

@@ -247,12 +247,18 @@ export const bookingEndpoints: Endpoint[] = [
   ),
 
   // Refuses visitors, because a lock belongs to a session. Also refuses a second lock for the same session.
-  rest("POST", "availabilities/_lock", "signedIn", { accepts: `availabilities ${bookingFields}` }, (call) => {
-    const { clinic, data, session } = call;
-    const slots = data.availabilities === undefined ? [data] : toItemList(data.availabilities).filter(isRecord);
-    const requestedSlots = slots.map((slot) => parseSlotRecord(clinic, slot).time);
-    if (!requestedSlots.every((slot) => isSlotFree(clinic, slot))) throw createSlotTakenRefusal();
-    for (const slot of requestedSlots) lockSlot(clinic, slot, session.sessionid);
-    return ok();
-  }),
+  rest(
+    "POST",
+    "availabilities/_lock",
+    "signedIn",
+    { accepts: `availabilities ${bookingFields}`, convention: "slotLocks" },
+    (call) => {
+      const { clinic, data, session } = call;
+      const slots = data.availabilities === undefined ? [data] : toItemList(data.availabilities).filter(isRecord);
+      const requestedSlots = slots.map((slot) => parseSlotRecord(clinic, slot).time);
+      if (!requestedSlots.every((slot) => isSlotFree(clinic, slot))) throw createSlotTakenRefusal();
+      for (const slot of requestedSlots) lockSlot(clinic, slot, session.sessionid);
+      return ok();
+    },
+  ),
 ];

@@ -4,6 +4,7 @@ import type { Id, ResponseEnvelope, ResponseList } from "../core/platform-data.t
 import type { RequestData, RequestMethod, RequestOptions } from "../core/requests/request-types.ts";
 import { ALWAYS_SETTLE_OPTIONS } from "../core/requests/requests.ts";
 import { fetchFromReservationLists } from "../core/requests/reservation-lists.ts";
+import { fetchUncheckedResponse } from "../core/requests/unchecked-response.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { toInteger } from "../utilities/numbers.ts";
 import { encodePathSegment } from "../utilities/path-segment.ts";
@@ -149,13 +150,14 @@ export const getCancellationReasons = (KIV: Kiv): Promise<ResponseEnvelope<Cance
     false,
   );
 
-/** Locks a slot while the user completes the booking. */
-export const lockAvailability = (KIV: Kiv, slot: RequestData): Promise<ResponseEnvelope> =>
-  KIV.ajaxRest({
+/**
+ * Locks a slot while the user completes the booking. Returns the unchecked response, or undefined if none has arrived.
+ */
+export const lockAvailability = (KIV: Kiv, slot: RequestData): Promise<ResponseEnvelope | undefined> =>
+  fetchUncheckedResponse(KIV, {
     searchPath: "availabilities/_lock",
     ajax: createAjaxOptions("POST", slot),
-    loading: { enabled: true },
-    preventThrowException: true,
+    isOptional: true,
   });
 
 /**

@@ -121,6 +121,9 @@ export function isSlotForSameService(
 export const getSlotKey = ({ start_datetime_timestamp: start, activityid, resourceid, areaid }: Availability): string =>
   [start, activityid, resourceid, areaid].join("-");
 
+/** Returns a key that is equal for the same appointments with other ids or another insurance. */
+export const getAppointmentsKey = (slots: readonly Availability[]): string => slots.map(getSlotKey).join();
+
 /**
  * Makes slot ids unique. The app creates missing ids by joining several ids, so slots of two doctors can get the same
  * id, and the wrong doctor would be booked.
@@ -140,13 +143,10 @@ export function makeSlotIdsUnique(slots: readonly Availability[]): void {
   for (const slot of slotsWithSharedId) slot.id = `${slot.id}-${getSlotKey(slot)}`;
 }
 
-/** The fields that tell whether two slots need the same doctor at the same time. */
-export type SlotTime = Pick<Availability, "id" | "resourceid" | "start_datetime_timestamp" | "end_datetime_timestamp">;
-
 /**
  * Whether both are the same slot, or need the same doctor at the same time. Some clinics do not send the doctor's id.
  */
-export const areSlotsConflicting = (slot: SlotTime, otherSlot: SlotTime): boolean =>
+export const areSlotsConflicting = (slot: Availability, otherSlot: Availability): boolean =>
   String(slot.id) === String(otherSlot.id) ||
   (!empty(slot.resourceid) &&
     String(slot.resourceid) === String(otherSlot.resourceid) &&

@@ -14,7 +14,7 @@ import type { ReservationFields } from "../../records/reservation-fields.ts";
 import type { UserFields } from "../../records/user-fields.ts";
 import type { ChosenSlot } from "../../scheduling/booking-draft.ts";
 import type { BookingDraftCriteria, CriteriaFields } from "../../scheduling/criteria.ts";
-import type { Availability, SlotResponse, SlotTime, Solution } from "../../scheduling/slot.ts";
+import type { Availability, SlotResponse, Solution } from "../../scheduling/slot.ts";
 import type { AvailabilitiesState } from "../../scheduling/store/index.ts";
 import type { AreaSearchState } from "../../scheduling/store/state.ts";
 import type { UnsentForm } from "../../scheduling/unsent-forms.ts";
@@ -93,8 +93,6 @@ interface UserWindowValues extends Record<`${string}ForcedVisibility`, unknown>,
 
   conflictWithDeviceCalendarDialog: boolean;
   KIVShowSurveyCriteria: { activityid?: unknown };
-  /** The slots that this window has locked for its user (`src/scheduling/store/select-availability.ts`). */
-  lockedSlots: SlotTime[];
 
   /**
    * Scripts of clinics may set these values. The next booking form uses them as its first waiting-list choice and note,
@@ -169,6 +167,8 @@ export interface MemoryOnlyValues {
    * The health record that the user wants to open, and its page. Kept while the user enters the code or the password.
    */
   healthRecordAwaitingCode: { userid: string; route: string; state: object | null };
+  /** When the locks of slots end: milliseconds of this device's clock, by session and slot. */
+  slotLockEnds: Record<string, number>;
   homePage: HomeStore;
   contactForm: ContactStore;
 }

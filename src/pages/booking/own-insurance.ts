@@ -4,13 +4,17 @@ import type { Id } from "../../core/platform-data.ts";
 import { getBookingDraft } from "../../scheduling/booking-draft.ts";
 import { addLastInsurance } from "../../scheduling/search-insurance.ts";
 import { getAreaSearchStates, isSearchFailure } from "../../scheduling/search-responses.ts";
-import { type Availability, getSlotKey, getSlots, getSlotsOfEntry, getSolutions } from "../../scheduling/slot.ts";
+import {
+  type Availability,
+  getAppointmentsKey,
+  getSlots,
+  getSlotsOfEntry,
+  getSolutions,
+} from "../../scheduling/slot.ts";
 import { type AvailabilitiesStore, fetchSlotResponses, saveChosenSlot } from "../../scheduling/store/index.ts";
 import { markAsOpenedFromList } from "../../shell/list-position.ts";
 import { getRouteWithCriterion } from "../../utilities/query.ts";
 import type { BookingSummaryOptions } from "./show-booking-summary.tsx";
-
-const getAppointmentsKey = (slots: readonly Availability[]): string => slots.map(getSlotKey).join();
 
 /**
  * Opens the same slot with the user's own insurance, if the slot is free with that insurance. Users who search before

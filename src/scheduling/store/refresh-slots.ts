@@ -1,6 +1,15 @@
 import { formatTodayInstanceDate } from "../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import type { Id } from "../../core/platform-data.ts";
 import { classifyAvailabilitiesFallback, getAreaSearchStates, isSearchFailure } from "../search-responses.ts";
+import {
+  type Availability,
+  getAppointmentsKey,
+  getSlots,
+  getSlotsOfEntry,
+  getSolutions,
+  type Solution,
+} from "../slot.ts";
 import { clearInsuranceComparison } from "./compared-view.ts";
 import { fetchSlotsOfWeek } from "./fetch-slots.ts";
 import type { StoreThunk } from "./hooks.ts";
@@ -10,7 +19,10 @@ import { searchWeek, showSlotListRows } from "./search-slots.ts";
 import { getSearch, getSearchName, isStateOfCurrentStore } from "./selectors.ts";
 import { isDateBefore } from "./weeks.ts";
 
-/** Requests the same week again. If that fails, the old slots stay, and the result is `false`. */
+/**
+ * Requests the same week again. If a location cannot be searched, its old slots stay. If all locations fail, the result
+ * is `false`.
+ */
 const refreshSearch =
   (KIV: Kiv, name: SearchName): StoreThunk<Promise<boolean>> =>
   async (dispatch, getState) => {
@@ -21,7 +33,7 @@ const refreshSearch =
     const firstDay = startDatePages[page];
     const start_date = firstDay && isDateBefore(KIV, firstDay, today) ? today : firstDay;
     const route = KIV.getCurrentRoute();
-    const responses = await fetchSlotsOfWeek(KIV, search, { page, start_date }, true);
+    const newResponses = await fetchSlotsOfWeek(KIV, search, { page, start_date }, true);
 
     const state = getState();
     const { change, mergeAreaStates, mergeStartDates, setResponses } = searchActions[name];
@@ -31,7 +43,11 @@ const refreshSearch =
     // slot.
     if (!isStateOfCurrentStore(KIV, state) || !isSameWeek || state.isSearching || KIV.getCurrentRoute() !== route)
       return true;
-    if (responses.some(isSearchFailure)) return false;
+    if (newResponses.every(isSearchFailure)) return false;
+    const findOldResponse = (key?: string) => rawResponse.find(({ requestId }) => requestId === key);
+    const responses = newResponses.map(
+      (response) => (isSearchFailure(response) && findOldResponse(response.requestId)) || response,
+    );
 
     const isShown = getSearchName(state.currentAvailabilitiesView) === name;
     const needsConsent = name !== "neighbour" && classifyAvailabilitiesFallback(KIV, responses) === "ask";
@@ -52,7 +68,7 @@ const refreshSearch =
 
 /**
  * Requests the shown week again in the background, also for the other insurance, to remove past and taken slots.
- * Returns false if a request fails. The old slots then stay.
+ * Returns false if a search fails. Its old slots then stay.
  */
 export const refreshSlots =
   (KIV: Kiv): StoreThunk<Promise<boolean>> =>
@@ -64,4 +80,25 @@ export const refreshSlots =
       isRefreshed = (await dispatch(refreshSearch(KIV, name))) && isRefreshed;
     }
     return isRefreshed;
+  };
+
+const getInsuranceId = (entry: Availability | Solution) => String(getSlotsOfEntry(entry)[0]?.insuranceid);
+
+/**
+ * Refreshes the shown list, and returns the id with which it still contains this slot or solution. Returns undefined if
+ * the slot is gone. Rejects if the refresh fails. The old slots then stay.
+ */
+export const findIdInRefreshedList =
+  (KIV: Kiv, chosenEntry: Availability | Solution): StoreThunk<Promise<Id | undefined>> =>
+  async (dispatch, getState) => {
+    const searchName = getSearchName(getState().currentAvailabilitiesView);
+    if (!(await dispatch(refreshSearch(KIV, searchName)))) throw new Error("The slots could not be refreshed");
+    const { rawResponse } = getSearch(getState(), searchName);
+    const chosenKey = getAppointmentsKey(getSlotsOfEntry(chosenEntry));
+    const sameEntries = [...rawResponse.flatMap(getSolutions), ...rawResponse.flatMap(getSlots)].filter(
+      (entry) => getAppointmentsKey(getSlotsOfEntry(entry)) === chosenKey,
+    );
+    const currentEntry =
+      sameEntries.find((entry) => getInsuranceId(entry) === getInsuranceId(chosenEntry)) ?? sameEntries[0];
+    return currentEntry && ("solutionid" in currentEntry ? currentEntry.solutionid : currentEntry.id);
   };

@@ -1,26 +1,26 @@
 import type { Kiv } from "../../core/kiv.ts";
-import type { Id } from "../../core/platform-data.ts";
-import { NO_RESPONSE_EXCEPTION } from "../../core/requests/requests.ts";
+import { createPageLeftCheck } from "../../core/page/page-left-check.ts";
+import type { Id, ResponseEnvelope } from "../../core/platform-data.ts";
 import { lockAvailability } from "../../records/reservation-requests.ts";
 import { saveListPosition } from "../../shell/list-position.ts";
+import { handleAppWideError } from "../../shell/response-errors.ts";
+import { runWithLoadingMask } from "../../shell/run-with-loading-mask.ts";
+import { t } from "../../translations/translator.ts";
 import { newFetchRetryAttempts } from "../search-responses.ts";
-import {
-  type Availability,
-  areSlotsConflicting,
-  getSlotFieldsToSend,
-  getSlotsOfEntry,
-  type Solution,
-} from "../slot.ts";
+import { type Availability, getSlotFieldsToSend, getSlotKey, getSlotsOfEntry, type Solution } from "../slot.ts";
 import { saveChosenSlotById } from "./chosen-slot.ts";
 import type { StoreThunk } from "./hooks.ts";
 import { setRetryDialogShown, setSlotLockedDialogShown, updateRescheduling, updateSlotList } from "./list-reducers.ts";
 import { fetchAvailabilities, searchWeek } from "./search-slots.ts";
-import { findSlotOrSolution, getShownSearch, isRescheduling, isStateOfCurrentStore } from "./selectors.ts";
+import { findSlotOrSolution, getShownSearch, isRescheduling } from "./selectors.ts";
 
 const isSolution = (entry: Availability | Solution): entry is Solution => "solutionid" in entry;
 
-/** The number of locked slots that are remembered, because staff choose many slots each day. */
-const MAX_SAVED_LOCKS = 50;
+/** The time after which the platform may release a locked slot. */
+const LOCK_DURATION_MS = 600_000;
+
+/** Returns a key that contains the session, because a lock ends with its session. */
+const getLockKey = (KIV: Kiv, slot: Availability): string => `${KIV.getSessionid()} ${getSlotKey(slot)}`;
 
 /**
  * Returns the slots that need a lock. Returns none for visitors, because a lock belongs to a session. Leaves out slots
@@ -28,20 +28,44 @@ const MAX_SAVED_LOCKS = 50;
  */
 function findSlotsToLock(KIV: Kiv, slots: readonly Availability[]): Availability[] {
   if (!KIV.isLoggedIn()) return [];
-  const lockedSlots = KIV.localStorage.get("lockedSlots") ?? [];
-  return slots.filter((slot) => !lockedSlots.some((lockedSlot) => areSlotsConflicting(lockedSlot, slot)));
+  const lockEnds = KIV.localStorage.memory.get("slotLockEnds") ?? {};
+  return slots.filter((slot) => (lockEnds[getLockKey(KIV, slot)] ?? 0) <= Date.now());
 }
 
-function saveLockedSlots(KIV: Kiv, slots: readonly Availability[], ownerId: Id | undefined): void {
-  const store = KIV.localStorage.findUserSection(ownerId);
-  const newLocks = slots.map(({ id, resourceid, start_datetime_timestamp, end_datetime_timestamp }) => ({
-    id,
-    resourceid,
-    start_datetime_timestamp,
-    end_datetime_timestamp,
-  }));
-  store?.set("lockedSlots", [...(store.get("lockedSlots") ?? []), ...newLocks].slice(-MAX_SAVED_LOCKS));
+/** Locks these slots of the chosen entry. Returns undefined if the platform has not responded. */
+async function lockSlots(
+  KIV: Kiv,
+  chosenEntry: Availability | Solution,
+  slots: readonly Availability[],
+): Promise<ResponseEnvelope | undefined> {
+  const newLockEnds = Object.fromEntries(slots.map((slot) => [getLockKey(KIV, slot), Date.now() + LOCK_DURATION_MS]));
+  const response = await lockAvailability(
+    KIV,
+    isSolution(chosenEntry) ? { availabilities: slots.map(getSlotFieldsToSend) } : getSlotFieldsToSend(chosenEntry),
+  );
+  const { memory } = KIV.localStorage;
+  if (response?.result === "OK") memory.set("slotLockEnds", { ...memory.get("slotLockEnds"), ...newLockEnds });
+  return response;
 }
+
+/**
+ * Refreshes the list after a failed lock, and returns the current id of the chosen slot or solution. If the list no
+ * longer contains it, or cannot be refreshed, tells the user and returns undefined.
+ */
+const findIdAfterFailedLock =
+  (KIV: Kiv, chosenEntry: Availability | Solution, hasLeftPage: () => boolean): StoreThunk<Promise<Id | undefined>> =>
+  async (dispatch) => {
+    try {
+      const { findIdInRefreshedList } = await import("./refresh-slots.ts");
+      const id = await dispatch(findIdInRefreshedList(KIV, chosenEntry));
+      if (id === undefined && !hasLeftPage()) dispatch(setSlotLockedDialogShown(true));
+      return id;
+    } catch (failure) {
+      KIV.log(failure);
+      if (!hasLeftPage()) KIV.execute("KIV:alert:danger", { msg: t("Service Not Reachable"), untilOnline: true });
+      return undefined;
+    }
+  };
 
 /**
  * Locks the slot, or all slots of a solution, and opens the booking summary. When rescheduling, opens the dialog that
@@ -62,22 +86,25 @@ export const selectAvailability =
     }
     // Saves the scroll position now, because the list is hidden while the slot is being locked.
     saveListPosition(KIV);
-    const openSummary = () => {
+    const openSummary = (currentId = id) => {
       // Saves the slot if a refresh has removed it from the list in the meantime.
-      if (!findSlotOrSolution(getState(), id)) saveChosenSlotById(KIV, state, id);
-      KIV.trigger(state.isMultiple ? "availabilities:multiple:summary" : "availabilities:summary", id);
+      if (!findSlotOrSolution(getState(), currentId)) saveChosenSlotById(KIV, state, id);
+      KIV.trigger(state.isMultiple ? "availabilities:multiple:summary" : "availabilities:summary", currentId);
     };
     // If this user's booking of the slot is already being sent, opens the summary without a new lock, because the
     // platform would refuse the lock.
     if (String(state.id) === String(id) && ["sending", "unknown"].includes(state.bookingStep)) return openSummary();
     const slotsToLock = findSlotsToLock(KIV, getSlotsOfEntry(chosenEntry));
     if (slotsToLock.length === 0) return openSummary();
-    const lockedFields = isSolution(chosenEntry)
-      ? { availabilities: slotsToLock.map(getSlotFieldsToSend) }
-      : getSlotFieldsToSend(chosenEntry);
-    const [ownerId, listRoute] = [KIV.getLoggedUserId(), KIV.getCurrentRoute()];
-    // After an exception the user has been notified, and can choose another slot in the list.
-    const response = await lockAvailability(KIV, lockedFields).catch(() => undefined);
+    const [ownerId, listRoute, hasLeftPage] = [KIV.getLoggedUserId(), KIV.getCurrentRoute(), createPageLeftCheck()];
+    const currentId = await runWithLoadingMask(KIV, async () => {
+      const response = await lockSlots(KIV, chosenEntry, slotsToLock);
+      if (response?.result === "OK") return id;
+      if (hasLeftPage() || handleAppWideError(KIV, response)) return undefined;
+      // A platform may refuse locks for many reasons, or offer none. The slot can still be booked if it is in the list,
+      // because the platform checks that again during the booking.
+      return dispatch(findIdAfterFailedLock(KIV, chosenEntry, hasLeftPage));
+    });
     const expiredSessionStore = ownerId && !KIV.isLoggedIn() && KIV.localStorage.findUserSection(ownerId);
     if (expiredSessionStore) {
       // The session has expired. Saves the slot for its user, so that the sign-in returns to this slot.
@@ -85,13 +112,7 @@ export const selectAvailability =
       expiredSessionStore.set("anchorPageRoute", `${listRoute}/summary/${id}`);
       return;
     }
-    if (!response) return;
-    // If the response is lost, the platform may have locked the slots.
-    if (response.result === "OK" || response.exception === NO_RESPONSE_EXCEPTION)
-      saveLockedSlots(KIV, slotsToLock, ownerId);
-    if (!isStateOfCurrentStore(KIV, getState())) return;
-    if (response.result === "OK") openSummary();
-    else if (response.exception !== NO_RESPONSE_EXCEPTION) dispatch(setSlotLockedDialogShown(true));
+    if (currentId !== undefined && !hasLeftPage()) openSummary(currentId);
   };
 
 /** Refreshes the list after the chosen slot was taken by somebody else. */

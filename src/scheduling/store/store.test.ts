@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import type { Kiv } from "../../core/kiv.ts";
+import { markPageAsLeft } from "../../core/page/page-left-check.ts";
 import { pendingChanges } from "../../core/page/pending-changes.ts";
 import type { ResponseEnvelope } from "../../core/platform-data.ts";
 import { decodeQuery } from "../../utilities/query.ts";
@@ -393,29 +394,75 @@ describe("a chosen slot", () => {
     return { ...page, trigger, pageStore };
   }
 
-  it("is locked and opens the summary, unless it is taken or the patient has left", async () => {
-    const freeSlotApp = await chooseSlot();
-    const lockRequest = freeSlotApp.takeNextRequest();
+  it("is locked and opens the summary, unless the patient has left", async () => {
+    const { takeNextRequest, trigger } = await chooseSlot();
+    const lockRequest = takeNextRequest();
     expect(lockRequest).toMatchObject({ path: "availabilities/_lock", data: { resourceid: "7", startTime: "09:00" } });
     expect(lockRequest.data).not.toHaveProperty("city");
     await lockRequest.respond({ result: "OK" });
-    expect(freeSlotApp.trigger).toHaveBeenCalledWith("availabilities:summary", slot.id);
-
-    const takenSlotApp = await chooseSlot();
-    await takenSlotApp.takeNextRequest().respond(createErrorResponse());
-    expect(takenSlotApp.pageStore.getState().lockRequestErrorDialog).toBe(true);
-    expect(takenSlotApp.trigger).not.toHaveBeenCalled();
-
-    void freeSlotApp.pageStore.dispatch(store.selectAvailability(freeSlotApp.KIV, slot.id));
-    expect(freeSlotApp.trigger, "without a second lock").toHaveBeenCalledTimes(2);
+    expect(trigger).toHaveBeenCalledWith("availabilities:summary", slot.id);
 
     const visitorApp = await chooseSlot({}, { isLoggedIn: () => false });
     expect(visitorApp.trigger, "without a lock").toHaveBeenCalledWith("availabilities:summary", slot.id);
 
     const leftApp = await chooseSlot();
-    leftApp.KIV.AvailabilitiesApp.onStop?.();
+    markPageAsLeft();
     await leftApp.takeNextRequest().respond({ result: "OK" });
     expect(leftApp.trigger).not.toHaveBeenCalled();
+  });
+
+  it("is locked once in ten minutes and in each session", async () => {
+    const session = { id: "first" };
+    const { KIV, pageStore, takeNextRequest, requests } = await chooseSlot({}, { getSessionid: () => session.id });
+    await takeNextRequest().respond({ result: "OK" });
+    const dateSpy = vi.spyOn(Date, "now");
+    const chooseAfter = async (minutes: number) => {
+      dateSpy.mockReturnValue(Date.now() + minutes * 60_000);
+      void pageStore.dispatch(store.selectAvailability(KIV, slot.id));
+      const lockCount = requests.length;
+      if (lockCount > 0) await takeNextRequest().respond({ result: "OK" });
+      return lockCount;
+    };
+    expect([await chooseAfter(9), await chooseAfter(2), await chooseAfter(1)]).toEqual([0, 1, 0]);
+    session.id = "second";
+    expect([await chooseAfter(0), await chooseAfter(0)]).toEqual([1, 0]);
+    expect(JSON.stringify(KIV.localStorage.attributes)).not.toContain("first");
+    dateSpy.mockRestore();
+  });
+
+  const renamedSlot = { ...slot, id: "renamed" };
+  const takenSlotList = createWeekResponse("2026-03-02 08:00");
+  it.each<[string, { lock: SlotResponse; list: SlotResponse; isTaken?: boolean; isUnreachable?: boolean }]>([
+    ["opens the summary with its current id", { lock: createErrorResponse(), list: createSlotResponse([renamedSlot]) }],
+    ["opens the summary after a lost response", { lock: noResponse, list: createSlotResponse([renamedSlot]) }],
+    ["is taken if the list no longer contains it", { lock: noResponse, list: takenSlotList, isTaken: true }],
+    ["stays in the list if the clinic cannot be reached", { lock: noResponse, list: noResponse, isUnreachable: true }],
+  ])("without a lock %s", async (_, { lock, list, isTaken = false, isUnreachable = false }) => {
+    const { takeNextRequest, requests, trigger, pageStore, alerts } = await chooseSlot();
+    await takeNextRequest().respond(lock);
+    await (await vi.waitFor(takeNextRequest)).respond(list);
+    expect(requests).toEqual([]);
+    expect(trigger.mock.calls).toEqual(isTaken || isUnreachable ? [] : [["availabilities:summary", "renamed"]]);
+    expect(pageStore.getState().lockRequestErrorDialog).toBe(isTaken);
+    expect(alerts).toHaveLength(isUnreachable ? 1 : 0);
+    expect(pageStore.getState().slots.data).toHaveLength(1);
+  });
+
+  it("can be chosen without a lock while another location cannot be searched", async () => {
+    const { run, requests, takeNextRequest, getState, KIV } = openSlotList({ areaid: ["3", "4"] });
+    run(store.fetchAvailabilities);
+    const search = async (...responses: SlotResponse[]) => {
+      await vi.waitFor(() => expect(requests).toHaveLength(2));
+      for (const response of responses) await takeNextRequest().respond(response);
+    };
+    const otherSlot = createSlot("2026-03-02 10:00", { areaid: "4" });
+    await search(createSlotResponse([slot]), createSlotResponse([otherSlot]));
+    const triggerSpy = vi.spyOn(KIV, "trigger").mockReturnValue(KIV);
+    run(store.selectAvailability, slot.id);
+    await takeNextRequest().respond(createErrorResponse());
+    await search(createSlotResponse([slot]), noResponse);
+    expect(triggerSpy).toHaveBeenCalledWith("availabilities:summary", slot.id);
+    expect(getState().availabilities.rawResponse.flatMap(getSlots)).toEqual([slot, otherSlot]);
   });
 
   it("is available on the summary even if a refresh has removed it from the list", async () => {
