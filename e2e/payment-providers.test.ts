@@ -103,6 +103,51 @@ describe("cards", () => {
     await page.getByText(/1000/).waitFor();
   });
 
+  it("a card number with a missing digit is reported when the patient has left the field", async () => {
+    const page = await openPayment("7202");
+    await button(page, /4417/).click();
+    await page.getByLabel("Name on the card").fill("Petra Lenz");
+    const numberField = page.frameLocator("#card-number iframe").locator("input");
+    const hint = page.getByText("There seems to be an error in this card number.");
+    await numberField.pressSequentially(ACCEPTED_CARD.slice(0, -1));
+    expect(await hint.count()).toBe(0);
+    await page.frameLocator("#card-expiry iframe").locator("input").fill("09/31");
+    await hint.waitFor();
+    await numberField.focus();
+    await hint.waitFor({ state: "detached" });
+    await enterCardInProviderFrames(page, ACCEPTED_CARD);
+    await button(page, "Continue").click();
+    await page.getByText(/1000/).waitFor();
+  });
+
+  it("the bank's question does not stay or open after the patient has gone back", async () => {
+    const page = await app.open("#login", phone);
+    await app.signIn(page, "petra.lenz");
+    const bankDialog = page.getByRole("dialog").filter({ hasText: "Your bank" });
+    const startBankCheck = async () => {
+      await page.evaluate(() => location.assign("#payment/pay/7202/userid/1017"));
+      await button(page, /4417/).click();
+      await page.getByLabel("Name on the card").fill("Petra Lenz");
+      await enterCardInProviderFrames(page, CHALLENGED_CARD);
+      await button(page, "Continue").click();
+    };
+    await startBankCheck();
+    await bankDialog.waitFor();
+    await page.goBack();
+    await bankDialog.waitFor({ state: "detached" });
+
+    const answerBankCheck = new Promise<() => void>((resolve) => {
+      page.route("**/providers/confirmations", (route) => resolve(() => route.continue()));
+    });
+    await startBankCheck();
+    const answer = await answerBankCheck;
+    await page.goBack();
+    await page.getByRole("heading", { name: "What do you need?" }).waitFor();
+    await Promise.all([page.waitForResponse("**/providers/confirmations"), answer()]);
+    await page.waitForTimeout(300);
+    expect(await bankDialog.count()).toBe(0);
+  });
+
   it("a card is refused if the browser blocks the bank's question", async () => {
     const page = await app.open("#login");
     await app.signIn(page, "petra.lenz");

@@ -3,7 +3,8 @@
   const stylesUrl = new URL("card-field.css", document.currentScript.src);
 
   const tests = {
-    number: { complete: /^(\d ?){12,19}$/, possible: /^[\d ]{0,24}$/ },
+    // The number of a Visa card begins with 4 and has 16, 18 or 19 digits.
+    number: { complete: /^(4 ?(\d ?){15}((\d ?){2,3})?|[^4](\d ?){11,18})$/, possible: /^[\d ]{0,24}$/ },
     expirationDate: { complete: /^(0[1-9]|1[0-2]) ?\/ ?(20)?\d\d$/, possible: /^[\d /]{0,9}$/ },
     cvv: { complete: /^\d{3,4}$/, possible: /^\d{0,4}$/ },
   };
@@ -23,13 +24,29 @@
   const create = async ({ client, styles = {}, fields }) => {
     const listeners = {};
     const inputs = {};
-    const stateOf = (name) => ({
-      isValid: tests[name].complete.test(inputs[name].value),
-      isPotentiallyValid: tests[name].possible.test(inputs[name].value),
-      isEmpty: !inputs[name].value,
-      container: document.querySelector(fields[name].selector),
-    });
+    const focused = {};
+    const stateOf = (name) => {
+      const { value } = inputs[name];
+      const isValid = tests[name].complete.test(value);
+      return {
+        isValid,
+        // An incomplete value is potentially valid until the field is left.
+        isPotentiallyValid: focused[name] ? tests[name].possible.test(value) : isValid || !value,
+        isEmpty: !value,
+        isFocused: Boolean(focused[name]),
+        container: document.querySelector(fields[name].selector),
+      };
+    };
     const getState = () => ({ fields: Object.fromEntries(Object.keys(fields).map((name) => [name, stateOf(name)])) });
+    const emit = (event, name) => listeners[event]?.({ emittedBy: name, ...getState() });
+    const reportedValidity = {};
+    /** Reports typed text only if it has changed the validity, and nothing when the field is left. */
+    const reportValidity = (name) => {
+      const { isValid, isPotentiallyValid } = stateOf(name);
+      const validity = `${isValid} ${isPotentiallyValid}`;
+      if (validity !== (reportedValidity[name] ?? "false true")) emit("validityChange", name);
+      reportedValidity[name] = validity;
+    };
 
     const frames = Object.entries(fields).map(([name, field]) => [name, createFrame(name, field)]);
     // If the frames do not load, they stay in the page.
@@ -49,10 +66,14 @@
       input.placeholder = fields[name].placeholder ?? "";
       for (const [property, value] of Object.entries(styles.input ?? {})) input.style.setProperty(property, value);
       page.body.append(input);
-      input.addEventListener("input", () => listeners.validityChange?.({ emittedBy: name, ...getState() }));
-      const mark = ({ type }) => container.classList.toggle("braintree-hosted-fields-focused", type === "focus");
-      input.addEventListener("focus", mark);
-      input.addEventListener("blur", mark);
+      input.addEventListener("input", () => reportValidity(name));
+      const changeFocus = ({ type }) => {
+        focused[name] = type === "focus";
+        container.classList.toggle("braintree-hosted-fields-focused", focused[name]);
+        emit(type, name);
+      };
+      input.addEventListener("focus", changeFocus);
+      input.addEventListener("blur", changeFocus);
       inputs[name] = input;
     }
     return {
@@ -69,7 +90,7 @@
       },
       clear: (name) => {
         inputs[name].value = "";
-        listeners.validityChange?.({ emittedBy: name, ...getState() });
+        reportValidity(name);
       },
       setAttribute: ({ field, attribute, value }) => inputs[field].setAttribute(attribute, value),
       teardown: async () => {

@@ -1,4 +1,4 @@
-// Simulates the bank's dialog, which asks for a code for some cards.
+// Simulates the bank's dialog, which asks for a code for some cards. Its container stays in the page.
 window.Cardinal = {
   askHolder: () =>
     new Promise((resolve) => {
@@ -11,7 +11,10 @@ window.Cardinal = {
         dialog.remove();
         resolve(code);
       });
-      document.body.append(dialog);
+      const id = "Cardinal-ElementContainer";
+      const container = document.getElementById(id) ?? Object.assign(document.createElement("div"), { id });
+      document.body.append(container);
+      container.append(dialog);
       dialog.showModal();
     }),
 };

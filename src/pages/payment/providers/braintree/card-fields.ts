@@ -15,6 +15,7 @@ interface CardFieldsOptions {
   requiresBankCheck: boolean;
   /** Placeholder of the card number, if a card is stored. */
   placeholder: string | undefined;
+  /** Called when the fields have become valid or invalid. */
   onChange: () => void;
 }
 
@@ -35,6 +36,7 @@ const getFieldStyles = () => ({
 /** The fields for the card data. They are frames of the provider, so the app never sees the card data. */
 export class CardFields {
   areValid = false;
+  private isTornDown = false;
 
   private constructor(
     private readonly KIV: Kiv,
@@ -44,11 +46,16 @@ export class CardFields {
     private readonly threeDSecure: ThreeDSecure | undefined,
     { root, onChange }: CardFieldsOptions,
   ) {
-    hostedFields.on("validityChange", (event) => {
-      this.updateFieldState(root, event);
-      this.areValid = Object.values(hostedFields.getState().fields).every((field) => field.isValid);
-      onChange();
-    });
+    for (const eventName of ["validityChange", "focus", "blur"] as const)
+      hostedFields.on(eventName, (event) => {
+        this.updateFieldState(root, event);
+        const areValid = Object.values(hostedFields.getState().fields).every((field) => field.isValid);
+        // Ignores a change of the focus, because a late event would enable the button again after the patient has
+        // pressed it.
+        if (areValid === this.areValid) return;
+        this.areValid = areValid;
+        onChange();
+      });
   }
 
   static async create(KIV: Kiv, options: CardFieldsOptions): Promise<CardFields> {
@@ -95,15 +102,20 @@ export class CardFields {
   }
 
   teardown(): void {
+    this.isTornDown = true;
     // Ignores errors, because the frame may already have been removed.
     for (const part of [this.hostedFields, this.threeDSecure]) part?.teardown().catch(() => {});
+    // Removes the bank's question, because the provider's script would leave it on the next page.
+    document.querySelector("#Cardinal-ElementContainer")?.remove();
   }
 
   private async verify(threeDSecure: ThreeDSecure, card: { amount: string; nonce: string; bin: string }) {
     try {
       const result = await threeDSecure.verifyCard({
         ...card,
-        onLookupComplete({ requiresUserAuthentication }, next) {
+        onLookupComplete: ({ requiresUserAuthentication }, next) => {
+          // Does not open the bank's question if the patient has left the page meanwhile.
+          if (this.isTornDown) return;
           // Refuses the card if the script for the bank's question is blocked. Otherwise the patient would wait forever.
           if (requiresUserAuthentication && !window.Cardinal) threeDSecure.cancelVerifyCard().catch(() => {});
           else next();
@@ -120,11 +132,13 @@ export class CardFields {
     root: HTMLElement,
     { emittedBy, fields }: FieldsState & { emittedBy: keyof FieldsState["fields"] },
   ) {
-    const { isValid, isPotentiallyValid, container } = fields[emittedBy];
+    const { isValid, isEmpty, isFocused, isPotentiallyValid, container } = fields[emittedBy];
+    // Reports an incomplete value only after the patient has left the field.
+    const isWrong = !isValid && !isEmpty && !(isFocused && isPotentiallyValid);
     const fieldElement = container.closest('[kivselector="validator_braintree"]');
     fieldElement?.classList.toggle("has-success", isValid);
-    fieldElement?.classList.toggle("has-error", !isValid && !isPotentiallyValid);
+    fieldElement?.classList.toggle("has-error", isWrong);
     const hintElement = emittedBy === "number" ? root.querySelector("#card-number + .helper-text") : null;
-    if (hintElement) hintElement.textContent = isPotentiallyValid ? "" : t("Looks like this card number has an error.");
+    if (hintElement) hintElement.textContent = isWrong ? t("Looks like this card number has an error.") : "";
   }
 }

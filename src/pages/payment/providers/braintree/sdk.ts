@@ -6,11 +6,17 @@ import { loadExternalScript, loadPaymentMethodScript } from "../../payment-metho
 type FieldName = "number" | "cvv" | "expirationDate";
 
 export interface FieldsState {
-  fields: Record<FieldName, { isValid: boolean; isPotentiallyValid: boolean; container: HTMLElement }>;
+  fields: Record<
+    FieldName,
+    { isValid: boolean; isEmpty: boolean; isFocused: boolean; isPotentiallyValid: boolean; container: HTMLElement }
+  >;
 }
 
 export interface HostedFields {
-  on(event: "validityChange", listener: (event: FieldsState & { emittedBy: FieldName }) => void): void;
+  on(
+    event: "validityChange" | "focus" | "blur",
+    listener: (event: FieldsState & { emittedBy: FieldName }) => void,
+  ): void;
   getState(): FieldsState;
   tokenize(): Promise<{ nonce: string; details?: { bin?: string; cardType?: string; lastFour?: string } }>;
   clear(field: FieldName): void;
