@@ -609,6 +609,38 @@ test("an open agenda refreshes, so that a cancelled appointment is no longer mar
   await nextRow.getByText("Karin Moser").waitFor();
 });
 
+test.each([
+  ["a doctor", "doctor"],
+  ["an operator", "operator"],
+])(
+  "%s who leaves today's or tomorrow's list open in the evening finds the new day's list in the morning",
+  async (_, userName) => {
+    const page = await app.open("#agenda");
+    await app.signIn(page, userName);
+    const waitForDay = (day: string) => getButton(page, new RegExp(`^${day}. Choose another day`)).waitFor();
+    await waitForDay("Wed 4 February");
+    await app.advanceTime(10 * 3600);
+    await page.waitForURL(/#login/);
+    app.platform.control({ sessionLimits: { idle: 0, absolute: 0 } });
+    await app.advanceTime(13 * 3600);
+    await app.signIn(page, userName);
+    await waitForDay("Thu 5 February");
+
+    await getButton(page, "The day after").click();
+    for (const day of ["Fri 6 February", "Sat 7 February"]) {
+      await app.hideAndReturn(page, 24 * 3600);
+      await waitForDay(day);
+    }
+    await page.reload();
+    await waitForDay("Sat 7 February");
+    // A selected day stays the same.
+    await getButton(page, "The day before").click();
+    await app.hideAndReturn(page, 24 * 3600);
+    await page.reload();
+    await waitForDay("Fri 6 February");
+  },
+);
+
 test("a phone call can be repeated when the line is busy, continues on other pages, and ends before the next one", async () => {
   const page = await openPatientSearch(NEWER_PAGE_QUERY);
   await findPatient(page, "Jacopo", /Jacopo Villa/);

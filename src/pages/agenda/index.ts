@@ -5,7 +5,7 @@ import { collapseReadAlerts } from "../../staff/collapse-read-alerts.ts";
 import { initializePatientStrip } from "../../staff/patient-strip.tsx";
 import { decodeQuery } from "../../utilities/query.ts";
 import { agendaGuard } from "./agenda-guard.ts";
-import { encodeAgendaQuery } from "./day/agenda-thunks.ts";
+import { encodeAgendaQuery, getAgendaRoute } from "./day/agenda-thunks.ts";
 import { showAgendaPage } from "./day/show-agenda-page.tsx";
 import { showSummary } from "./summary/show-summary.tsx";
 
@@ -52,7 +52,7 @@ export function register(KIV: Kiv): void {
       guard,
     );
   const openList = (query = "") => {
-    KIV.navigate(`agenda/query${query && `/${query}`}`);
+    KIV.navigate(getAgendaRoute(query));
     showList(query);
   };
   const openSummary = (resid?: Id | null) => {
@@ -68,5 +68,5 @@ export function register(KIV: Kiv): void {
     }),
   );
 
-  KIV.on("agenda:show", (day) => openList(app.list ?? encodeAgendaQuery(day ? { start_date: day } : {})));
+  KIV.on("agenda:show", (day) => openList(app.list ?? encodeAgendaQuery(KIV, day ? { start_date: day } : {})));
 }

@@ -1,5 +1,5 @@
 import { constants } from "../../../core/constants.ts";
-import { formatTodayInstanceDate } from "../../../core/formats/date-helpers.ts";
+import { formatTodayInstanceDate, parseInstanceDate } from "../../../core/formats/date-helpers.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { NO_RESPONSE_EXCEPTION } from "../../../core/requests/requests.ts";
 import type { ReservationFields } from "../../../records/reservation-fields.ts";
@@ -68,7 +68,8 @@ export const fetchReservationsIfNeeded =
 
 /**
  * Updates the list in the background, because the front desk changes appointments while the page stays open. After
- * midnight, a list of today changes to the new day.
+ * midnight, a list of today changes to the new day. When a selected day begins, such as tomorrow, its list becomes
+ * today's list.
  */
 export const refreshAgendaReservations =
   (KIV: Kiv, isLatest: () => boolean): AgendaThunk<Promise<boolean>> =>
@@ -76,9 +77,11 @@ export const refreshAgendaReservations =
     const { querystring, isFetching, fetchParams, today: previousToday } = getState().reservations;
     if (isFetching || !KIV.isLoggedIn()) return false;
     const today = formatTodayInstanceDate(KIV);
-    const hasDayEnded =
-      previousToday !== undefined && previousToday !== today && querystring.start_date === previousToday;
-    const nextQuery = hasDayEnded ? { start_date: today } : querystring;
+    const parseDay = (day = "") => parseInstanceDate(KIV, day);
+    const shownDay = parseDay(querystring.start_date);
+    const hasShownDayBegun =
+      previousToday !== today && shownDay >= parseDay(previousToday) && shownDay <= parseDay(today);
+    const nextQuery = hasShownDayBegun ? { start_date: today } : querystring;
     const route = KIV.getCurrentRoute();
     const result = await fetchReservations(KIV, getAgendaRequestParams(KIV, nextQuery), { background: true }).catch(
       () => {},
@@ -86,7 +89,7 @@ export const refreshAgendaReservations =
     if (!isLatest()) return true;
     // Ignores a failed response. Also ignores the response if the user has selected another day or a patient meanwhile.
     if (result?.response.result !== "OK" || getState().reservations.fetchParams !== fetchParams) return false;
-    if (hasDayEnded) {
+    if (hasShownDayBegun) {
       // Discards the new day's list if the user has opened another page meanwhile, so that the URL of that page is not
       // replaced.
       if (KIV.getCurrentRoute() !== route) return false;
@@ -98,10 +101,19 @@ export const refreshAgendaReservations =
     return true;
   };
 
-export const encodeAgendaQuery = (querystring: AgendaQuery): string => encodeQuery(objectToQueryString(querystring));
+/**
+ * Returns the query for the route. Returns an empty text for today's list, so that its route shows the new day after
+ * midnight, for example after the sign-in in the morning.
+ */
+export const encodeAgendaQuery = (KIV: Kiv, querystring: AgendaQuery): string =>
+  querystring.start_date === formatTodayInstanceDate(KIV) ? "" : encodeQuery(objectToQueryString(querystring));
+
+/** Returns the route of a list. The router would not match a slash at the end. */
+export const getAgendaRoute = (encodedQuery: string): string =>
+  encodedQuery ? `agenda/query/${encodedQuery}` : "agenda/query";
 
 export const updateAgendaUrl = (KIV: Kiv, querystring: AgendaQuery, replace = false): void =>
-  KIV.navigate(`agenda/query/${encodeAgendaQuery(querystring)}`, { replace });
+  KIV.navigate(getAgendaRoute(encodeAgendaQuery(KIV, querystring)), { replace });
 
 /**
  * Replaces the whole query and fetches the new list. The old query is not merged in, because a list shows either a day

@@ -5,6 +5,7 @@ import { agendaGuard } from "../agenda-guard.ts";
 import {
   fetchReservationsIfNeeded,
   getAgendaRequestParams,
+  refreshAgendaReservations,
   sortByStart,
   updateQueryStringWithParam,
 } from "./agenda-thunks.ts";
@@ -153,6 +154,26 @@ test("ignores the response for a previous day, and shows a failed request as an 
   resolvers[1]?.({ result: "ERROR" });
   await second;
   expect(store.getState().reservations).toMatchObject({ isFetching: false, items: [], hasFailed: true });
+});
+
+test.each([
+  ["today's list shows the new day", "15/06/2026", "2026-06-16T00:10", ["16/06/2026", "agenda/query"]],
+  ["tomorrow's list becomes today's", "16/06/2026", "2026-06-16T00:10", ["16/06/2026", "agenda/query"]],
+  ["tomorrow's list shows today after two nights", "16/06/2026", "2026-06-17T00:10", ["17/06/2026", "agenda/query"]],
+  ["a later day stays", "17/06/2026", "2026-06-16T00:10", ["17/06/2026", undefined]],
+  ["an earlier day stays", "14/06/2026", "2026-06-16T00:10", ["14/06/2026", undefined]],
+])("after midnight in the clinic's time zone, %s", async (_, selectedDay, time, expected) => {
+  vi.useFakeTimers({ now: Date.parse("2026-06-15T23:50+02:00") });
+  const KIV = createClinicKiv({
+    getCurrentRoute: () => "agenda/query",
+    request: () => ({ fetch: async () => ({ result: "OK" }), toJSON: () => [] }),
+  });
+  const store = createAgendaStore(KIV, `start_date=${encodeURIComponent(selectedDay)}`);
+  await store.dispatch(fetchReservationsIfNeeded(KIV));
+  vi.setSystemTime(Date.parse(`${time}+02:00`));
+  await store.dispatch(refreshAgendaReservations(KIV, yes));
+  const route = vi.mocked(KIV.navigate).mock.lastCall?.[0];
+  expect([store.getState().reservations.querystring.start_date, route]).toEqual(expected);
 });
 
 test.each([

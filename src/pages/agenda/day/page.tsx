@@ -32,9 +32,7 @@ export function AgendaPage({ app }: { app: AgendaApp }) {
     dispatch(fetchReservationsIfNeeded(KIV));
   }, []);
   useEffect(() => {
-    // Saves an empty query instead of today's date, so that the back button of an appointment opens the new day after
-    // midnight.
-    app.list = query.start_date === formatTodayInstanceDate(KIV) ? "" : encodeAgendaQuery(query);
+    app.list = encodeAgendaQuery(KIV, query);
   }, [KIV, app, query]);
   return (
     <div className="qv-agenda" data-e2eid="agenda">
