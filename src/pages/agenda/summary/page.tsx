@@ -93,9 +93,7 @@ function MissingAppointment() {
   );
   const failureText = useSummaryState(({ reservation }) => reservation.failureText);
   if (bookedReservation)
-    return (
-      <EmptyStateCard icon="CalendarXmarkLight" title={getBookedWithColleagueText(KIV, bookedReservation)} isPage />
-    );
+    return <EmptyStateCard icon="CircleCheckLight" title={getBookedWithColleagueText(KIV, bookedReservation)} isPage />;
   return (
     <ErrorCard
       title={t("KIV Summary Missing")}
