@@ -33,7 +33,7 @@ beforeEach(() => {
   session = fakeKivWithSession();
 });
 
-it("keeps form drafts for an hour, messages for a day and texts of staff for 96 hours, also after a reload", async () => {
+it("keeps a visitor's form for an hour, a user's for four, messages for a day and texts of staff for 96 hours", async () => {
   vi.useFakeTimers({ now: 0 });
   saveDraft(await startApp(), "relative", { fname: "Leo" });
   vi.setSystemTime(3_599_000);
@@ -48,9 +48,14 @@ it("keeps form drafts for an hour, messages for a day and texts of staff for 96 
   vi.setSystemTime(0);
   const kinds = ["message", "answer", "note"] as const;
   for (const kind of kinds) saveDraft(KIV, kind, { text: "Half a tablet" }, undefined, createFreeTextInfo(kind));
+  saveDraft(KIV, "patient", { fname: "Zeno" });
   const areDraftsSaved = () => kinds.map((kind) => "text" in loadDraft(KIV, kind));
   vi.setSystemTime(3_600_000);
   expect(loadDraft(KIV, "relative")).toEqual({});
+  vi.setSystemTime(4 * 3_600_000 - 1000);
+  expect(loadDraft(KIV, "patient")).toEqual({ fname: "Zeno" });
+  vi.setSystemTime(4 * 3_600_000);
+  expect(loadDraft(KIV, "patient")).toEqual({});
   vi.setSystemTime(23 * 3_600_000);
   expect(areDraftsSaved()).toEqual([true, true, true]);
   vi.setSystemTime(72 * 3_600_000);

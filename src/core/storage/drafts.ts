@@ -55,11 +55,18 @@ export const NEW_FAMILY_MEMBER_DRAFT_NAME = "relative-new";
 const FREE_TEXT_MAX_AGE_H = { note: 96, answer: 96, message: 24 };
 
 /**
- * Returns the time in seconds at which a draft expires. Free texts of signed-in users are kept for one to four days.
- * All other drafts last an hour, because another visitor may be there later.
+ * How long other forms of signed-in users are kept. A caller may need some hours to find a document. A draft from
+ * yesterday could replace a phone number that has changed since.
  */
-const getExpiryTime = ({ savedAt, freeText }: Draft, owner: string) =>
-  savedAt + (freeText && owner ? FREE_TEXT_MAX_AGE_H[freeText.kind] : 1) * 3600;
+const FORM_MAX_AGE_H = 4;
+/** How long drafts without an owner are kept, because another visitor may be there later. */
+const VISITOR_DRAFT_MAX_AGE_H = 1;
+
+/** Returns the time in seconds at which a draft expires. */
+function getExpiryTime({ savedAt, freeText }: Draft, owner: string): number {
+  const ownedDraftMaxAgeH = freeText ? FREE_TEXT_MAX_AGE_H[freeText.kind] : FORM_MAX_AGE_H;
+  return savedAt + (owner ? ownedDraftMaxAgeH : VISITOR_DRAFT_MAX_AGE_H) * 3600;
+}
 
 /** Whether the draft can no longer be loaded. At a kiosk this is true for all drafts until the app restarts. */
 export const isDraftExpired = (draft: Draft, owner: string) =>
