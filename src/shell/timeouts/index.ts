@@ -17,7 +17,10 @@ const isSessionControlledByParentPage = (KIV: Kiv) =>
 const MIN_EXTENSION_INTERVAL_MS = 10_000;
 
 function createIdleLimit(KIV: Kiv, expire: ExpireSession) {
-  /** By how much each input extends the limit, or 0 if only the platform can extend it. */
+  /**
+   * By how much each input extends the app's own limit. 0 if the platform has sent a limit, which only the platform can
+   * extend.
+   */
   let inputExtensionMs = 0;
   const timers = createLimitTimers(KIV, "DIALOG_TYPE_IDLE", {
     onWarning() {
@@ -28,11 +31,20 @@ function createIdleLimit(KIV: Kiv, expire: ExpireSession) {
     onExpiry: () => syncWithSavedLimit() || expire(true),
   });
 
+  /**
+   * Starts the timers for a limit. The app's own limit is so short that staff are warned as late as patients. In the
+   * launcher it does not end the session, because the app does not notice work in other parts of the launcher.
+   */
+  function startTimers(end: number): void {
+    if (inputExtensionMs && KIV.config.isLanzaderaKiv()) timers.stop();
+    else timers.start(end, !inputExtensionMs);
+  }
+
   /** Extends the limit and returns true if the saved limit is later, because the user was active in any window. */
   function syncWithSavedLimit(): boolean {
     const { idle_timer = 0 } = loadTimeouts(KIV);
     if (idle_timer <= Math.max(Date.now(), timers.getEnd() ?? 0)) return false;
-    timers.start(idle_timer);
+    startTimers(idle_timer);
     return true;
   }
 
@@ -63,7 +75,7 @@ function createIdleLimit(KIV: Kiv, expire: ExpireSession) {
       if (isSessionControlledByParentPage(KIV)) {
         KIV.parentPage.handleIdleExpiration(extendsOnInput ? undefined : expiry);
       } else if (end) {
-        timers.start(end);
+        startTimers(end);
         const { idle_timer = 0, idle_timer_duration = secondsToMilliseconds(duration) } = loadTimeouts(KIV);
         saveTimeouts(KIV, { idle_timer: Math.max(idle_timer, end), idle_timer_duration });
       } else {

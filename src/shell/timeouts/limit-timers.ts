@@ -56,11 +56,12 @@ export function createLimitTimers(
     getEnd: () => (sessionid === KIV.getSessionid() ? endTimestamp : undefined),
     stop,
     hideWarning,
-    start(timestamp: number) {
+    start(timestamp: number, warnsStaffEarlier = true) {
       stop();
       endTimestamp = timestamp;
       sessionid = KIV.getSessionid();
-      const leadTimeMs = WARNING_LEAD_TIMES_MS[reason][KIV.isAdminLoggedIn() ? "backOffice" : "patient"];
+      const leadTimeMs =
+        WARNING_LEAD_TIMES_MS[reason][warnsStaffEarlier && KIV.isAdminLoggedIn() ? "backOffice" : "patient"];
       cancelFunctions = [
         // Preloads the warning, so that it appears even if the connection is lost later.
         scheduleAt(Date.now() + WARNING_PRELOAD_DELAY_MS, () => importWarning().catch(() => {})),

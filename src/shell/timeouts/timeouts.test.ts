@@ -84,6 +84,17 @@ test.each<[string, object, SessionTimeLimits, number]>([
   expect(getPageChangeAlert()).toMatchObject({ type: "info" });
 });
 
+test("without limits from the platform, an operator is warned half a minute before the end", async () => {
+  const { KIV, signIn } = createSession();
+  signIn({}, operator);
+  await advanceSeconds(29.5 * MINUTE_S - 1);
+  expect(warnings).toHaveLength(0);
+  await advanceSeconds(1);
+  expect(warnings).toMatchObject([{ reason: "DIALOG_TYPE_IDLE" }]);
+  await advanceSeconds(30);
+  expect(KIV.isLoggedIn()).toBe(false);
+});
+
 test("extending the session moves the limit, and a failed extension does not", async () => {
   const { KIV, signIn, setExtension, alerts } = createSession();
   signIn({ idle_expiration: START_TIMESTAMP + 600 });
@@ -164,6 +175,18 @@ describe("inside a parent page", () => {
     signIn({ idle_expiration: START_TIMESTAMP + 60, absolute_expiration: START_TIMESTAMP + 90 });
     await advanceSeconds(100);
     expect([parentMessages, KIV.isLoggedIn()]).toEqual([["logout true", "logout false"], true]);
+  });
+
+  test("without limits from the platform, the launcher's session has no end, and input extends other windows' limit", async () => {
+    const { KIV, signIn, parentMessages } = createSession({ isLanzaderaKiv: true });
+    signIn({}, operator);
+    await advanceSeconds(40 * MINUTE_S);
+    window.dispatchEvent(new Event("keydown"));
+    expect(JSON.parse(KIV.permanentLocalStorage.get("timeouts") ?? "")).toMatchObject({
+      idle_timer: Date.now() + 30 * MINUTE_S * 1000,
+    });
+    await advanceSeconds(40 * MINUTE_S);
+    expect([parentMessages, warnings.length, KIV.isLoggedIn()]).toEqual([[], 0, true]);
   });
 
   test("the back office controls the sessions of its users", async () => {
