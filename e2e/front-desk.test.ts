@@ -10,6 +10,7 @@ import {
   isVisibleOnScreen,
   phone,
   setUpBrowserTests,
+  viewports,
 } from "./setup.ts";
 
 const app = setUpBrowserTests();
@@ -172,31 +173,57 @@ test.each(patientPages)("in the %s patient page a cancellation names the patient
   expect(await page.evaluate(() => window.scrollY)).toBe(scrollPosition);
 
   // If the next patient's page is already open, the message is shown apart from the list, so that the rows do not move.
-  let releaseCancellation = () => {};
+  const releaseCancellation = await cancelWithDelayedRequest(page, "Dermatology visit");
+  await findPatient(page, "Petra", /Petra Lenz/);
+  await getPatientBar(page).getByText("Petra Lenz").waitFor();
+  releaseCancellation();
+  await getLateCancellationMessage(page, "Dermatology visit").waitFor();
+});
+
+/**
+ * Cancels the patient's first appointment for this service. The request reaches the platform only when the returned
+ * function is called.
+ */
+async function cancelWithDelayedRequest(page: Page, service: string): Promise<() => void> {
+  let releaseRequest = () => {};
   await page.route(/reservations\/\d+\?/, async (route) => {
     if (route.request().method() !== "DELETE") return route.fallback();
     await new Promise<void>((resolve) => {
-      releaseCancellation = resolve;
+      releaseRequest = resolve;
     });
     await route.continue();
   });
   const sentRequest = page.waitForRequest((request) => request.method() === "DELETE");
   await getAppointmentRows(page)
-    .filter({ hasText: "Dermatology visit" })
+    .filter({ hasText: service })
     .first()
     .getByRole("button", { name: /^Cancel appointment/ })
     .click();
+  const dialog = page.getByRole("dialog");
   await dialog.getByLabel("Why is the appointment being cancelled?").selectOption("I am ill");
   await dialog.getByRole("button", { name: "Cancel appointment" }).click();
   await sentRequest;
-  await findPatient(page, "Petra", /Petra Lenz/);
-  await getPatientBar(page).getByText("Petra Lenz").waitFor();
-  releaseCancellation();
-  await page
-    .locator(".qv-late-alerts")
-    .getByText(/Dermatology visit.*: The appointment is cancelled\./)
-    .waitFor();
-});
+  return () => releaseRequest();
+}
+
+const getLateCancellationMessage = (page: Page, service: string) =>
+  page.locator(".qv-late-alerts").getByText(new RegExp(`${service}.*: The appointment is cancelled\\.`));
+
+test.each(viewports)(
+  "on %s a message about the previous caller does not cover the next patient's name in the search",
+  async (_, viewport) => {
+    const page = await openPatientSearch("", "operator", viewport);
+    await findPatient(page, "Anna Rin", /12\/04\/1984/);
+    const releaseCancellation = await cancelWithDelayedRequest(page, "Dermatology visit");
+    await findPatient(page, "Petra", /Petra Lenz/);
+    await getPatientBar(page).getByText("Petra Lenz").waitFor();
+    await getButton(page, "New appointment").click();
+    await getButton(page, /^Which service/).waitFor();
+    releaseCancellation();
+    await getLateCancellationMessage(page, "Dermatology visit").waitFor();
+    expect(await isVisibleOnScreen(page.getByText("Petra Lenz"))).toBe(true);
+  },
+);
 
 test.each(patientPages)(
   "in the %s patient page the list keeps its scroll position after a dialog, an appointment and a search for another slot",
@@ -707,7 +734,7 @@ test("before a sign-out, the app warns of an unsaved registration and an unfinis
   await signOut();
   await dialog.getByText("The time that you chose has not been booked yet").waitFor();
   await dialog.getByRole("button", { name: "Back to the booking" }).click();
-  await page.getByText("Comes with her son").waitFor();
+  await getButton(page, /Comes with her son/).waitFor();
   await getByTestId(page, "summary-book-btn").click();
   await page.waitForURL(/print\/\d+/);
 
@@ -785,12 +812,12 @@ test("a sign-out does not ask about earlier choices of the caller, or about a bo
   await getByTestId(page, "summary-patient").getByText("Hugo Bianchi").waitFor();
   expect(await page.getByText("Comes with her son").count()).toBe(0);
   await typeNote(page, "Needs a wheelchair");
-  // The caller takes another service, which keeps the note.
+  // The caller takes another service, which keeps the note. The note is shown above the button that books.
   const otherServiceRoute = `#availabilities/query/${encodeURIComponent("activityid=101&userid=1010")}`;
   await page.evaluate((route) => window.location.assign(route), otherServiceRoute);
   await getByTestId(page, "summary-patient").waitFor({ state: "detached" });
   await getSlotButtons(page).first().click();
-  await page.getByText("Needs a wheelchair").waitFor();
+  await page.getByText("Note (the patient can read it): Needs a wheelchair").waitFor();
   app.platform.control({ fail: ["POST reserv", "GET reservations"].map((match) => ({ match, drop: true, times: 0 })) });
   await getByTestId(page, "summary-book-btn").click();
   await page.getByText("We do not know yet").first().waitFor();
@@ -827,7 +854,7 @@ test("the question before a sign-out names each caller, and leads back to a book
   await dialog.getByText("Petra Lenz").waitFor();
   await expectAccessibleWithoutOverflow(page);
   await dialog.getByRole("button", { name: "Back to the booking" }).click();
-  await page.getByText("Comes with her son").waitFor();
+  await getButton(page, /Comes with her son/).waitFor();
 });
 
 test("after a sign-out in another window, staff find their note again, and the next user does not", async () => {
@@ -837,7 +864,7 @@ test("after a sign-out in another window, staff find their note again, and the n
   await signOut(page);
   await otherWindow.waitForURL(/#login/);
   await app.signIn(page, "operator");
-  await otherWindow.getByText("Comes with her son").waitFor();
+  await getButton(otherWindow, /Comes with her son/).waitFor();
   await signOut(page);
   await otherWindow.waitForURL(/#login/);
   await app.signIn(page, "head-doctor");

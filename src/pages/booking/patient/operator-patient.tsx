@@ -5,11 +5,13 @@ import { ApiStatus } from "../../../core/requests/api-status.ts";
 import {
   getPatient,
   hasPatientFetchFailed,
+  type PatientSearchRow,
   setSelectedUser,
   UNKNOWN_PATIENT_ERROR_CODE,
 } from "../../../kit/clinic/patient-search.ts";
 import { UiActionRow, UiButton, UiNotice, UiSpinner, UiText, UiTitledSection, useKiv } from "../../../kit/index.ts";
 import { shouldHidePatientContacts } from "../../../records/patient-contacts.ts";
+import { getFullName } from "../../../records/user-fields.ts";
 import { getBookingDraft } from "../../../scheduling/booking-draft.ts";
 import type { Availability } from "../../../scheduling/slot.ts";
 import {
@@ -19,6 +21,7 @@ import {
   useStoreAction,
 } from "../../../scheduling/store/index.ts";
 import { deleteDraftsOfRegisteredPatient } from "../../../staff/new-patient-drafts.ts";
+import { PatientNameAndAge } from "../../../staff/patient-name-and-age.tsx";
 import { canOperatorUpdatePatient } from "../../../staff/staff-permissions.ts";
 import { UsedPrescriptionNotice } from "../../../staff/used-prescription-notice.tsx";
 import { t } from "../../../translations/translator.ts";
@@ -27,8 +30,8 @@ import { encodePathSegment } from "../../../utilities/path-segment.ts";
 import { getLeadContact } from "../requests.ts";
 import { isOtherPatientsPrescription, isPatientsPrescription } from "../rules.ts";
 import { openProfileFromBooking } from "../saved-booking.ts";
-import { PatientNameWithBirthday } from "./chosen-patient.tsx";
 import { useIsInsuranceChosen } from "./insurance-warning.tsx";
+import { PATIENT_ABOVE_BUTTON_ELEMENT_ID, syncCssHeight } from "./patient-above-button.tsx";
 import { assignPrescriptionToCurrentPatient, selectPatientAsStaff } from "./staff-patient.ts";
 import { canChangePatient, StaffPatientChoice } from "./staff-patient-choice.tsx";
 import { WebsiteRequestNotice } from "./website-request-notice.tsx";
@@ -185,6 +188,36 @@ function OtherInsuranceNotice() {
     <UiNotice type="warning" customClass="qv-patient-notice">
       {t("Kiv Insurance Other Patient", [insurance_title])}
     </UiNotice>
+  );
+}
+
+const PatientNameWithBirthday = ({ patient }: { patient: PatientSearchRow["raw"] }) => (
+  <PatientNameAndAge name={getFullName(patient).trim()} birthday={patient.birthday_formatted || patient.birthday} />
+);
+
+/**
+ * Shows the patient and the note above the book button. Staff may have written the note for another service, and its
+ * field may be outside the window.
+ */
+export function OperatorPatientAboveButton() {
+  const patient = useAvailabilities(({ bookingData, searchPatient }) =>
+    empty(bookingData.userid) ? undefined : searchPatient.selectedUser?.raw,
+  );
+  const notes = useAvailabilities(({ bookingData }) =>
+    Object.values(bookingData.summary ?? {})
+      .flatMap(({ data }) => data || [])
+      .join(" · "),
+  );
+  if (!patient) return null;
+  return (
+    <div ref={syncCssHeight} id={PATIENT_ABOVE_BUTTON_ELEMENT_ID} className="qv-booked-patient qv-staff-who">
+      <PatientNameWithBirthday patient={patient} />
+      {notes && (
+        <span className="qv-staff-note">
+          {t("KIV Write Note For")}: {notes}
+        </span>
+      )}
+    </div>
   );
 }
 
