@@ -1,5 +1,6 @@
 import type { Locator, Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
+import { catalogue } from "../platform/demo/catalogue.ts";
 import { externallyBookedSlots } from "../platform/resources/schedule.ts";
 import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, viewports } from "./setup.ts";
 
@@ -100,33 +101,61 @@ describe.each(viewports)("on %s", (_name, viewport) => {
   });
 });
 
+/** Removes the doctors' scores, because staff see only doctors with a score if there are any. */
+function showAllDoctorsToStaff(): void {
+  for (const doctor of catalogue(app.platform.clinic).doctors) doctor.score = 0;
+}
+
 test.each([
-  ["a patient on a phone", "patient", phone],
-  ["a patient on a desktop", "patient", desktop],
-  ["an operator", "operator", desktop],
-])('%s reaches every free day with "Next week", and sees only slots with one insurance', async (_, user, viewport) => {
-  // Dr. Ferrante works there on Mondays and Fridays. A response for this location contains three days only.
-  const page = await openSlotListAsUser(user, "activityid=201&areaid=2&insuranceid=", viewport);
+  ["a patient on a phone", "patient", phone, "areaid=2"],
+  ["a patient on a desktop", "patient", desktop, "areaid[]=2&areaid[]=3"],
+  ["an operator", "operator", desktop, "areaid[]=2&areaid[]=3"],
+])('%s reaches every free day with "Next week", and sees each day only once', async (_, user, viewport, locations) => {
+  showAllDoctorsToStaff();
+  const page = await openSlotListAsUser(user, `activityid=201&insuranceid=&${locations}`, viewport);
+  /** Returns the locations with their free days, such as "2: 9". */
   const getFreeDays = async () => {
     const ids = await getSlotButtons(page).evaluateAll((buttons) =>
-      buttons.map((button) => (button as HTMLButtonElement).value),
+      buttons.map((button) => (button as HTMLButtonElement).value.split("-")),
     );
-    const insuranceIds = ids.map((id) => id.split("-")[1]);
-    expect([...new Set(insuranceIds)]).toEqual(["1"]);
-    return [...new Set(ids.map((id) => new Date(Number(id.split("-").at(-1)) * 1000).getUTCDate()))];
+    expect([...new Set(ids.map(([, insuranceid]) => insuranceid))]).toEqual(["1"]);
+    const days = ids.map(([, , , areaid, start]) => `${areaid}: ${new Date(Number(start) * 1000).getUTCDate()}`);
+    return [...new Set(days)].sort();
   };
-  for (const day of [6, 9, 13, 16]) {
-    await expect.poll(getFreeDays).toEqual([day]);
+  const weeks = [
+    ["2: 6", "2: 9", "3: 5", "3: 6"],
+    ["2: 13", "2: 16", "3: 12", "3: 13"],
+    ["2: 20", "2: 23", "3: 19", "3: 20"],
+  ].map((days) => days.filter(([areaid]) => locations.includes(`=${areaid}`)));
+  const [firstWeek, secondWeek, thirdWeek] = weeks;
+  await expect.poll(getFreeDays).toEqual(firstWeek);
+  for (const week of [secondWeek, thirdWeek]) {
     await page.getByRole("button", { name: "Next week" }).last().click();
+    await expect.poll(getFreeDays).toEqual(week);
   }
-  await expect.poll(getFreeDays).toEqual([20]);
   await page.reload();
-  await expect.poll(getFreeDays).toEqual([20]);
-  for (const day of [16, 13, 9, 6]) {
+  await expect.poll(getFreeDays).toEqual(thirdWeek);
+  for (const week of [secondWeek, firstWeek]) {
     await page.getByRole("button", { name: "Previous week" }).first().click();
-    await expect.poll(getFreeDays).toEqual([day]);
+    await expect.poll(getFreeDays).toEqual(week);
   }
 });
+
+test.each(["patient", "operator"])(
+  "the %s sees the slots of doctors who accept different insurances, and the summary names the insurance of the chosen slot",
+  async (user) => {
+    showAllDoctorsToStaff();
+    const acceptedInsuranceIds: Record<string, string[]> = { 301: ["1", "3"], 302: ["2"] };
+    for (const doctor of catalogue(app.platform.clinic).doctors)
+      doctor.insuranceids = acceptedInsuranceIds[doctor.resourceid] ?? [];
+    const page = await openSlotListAsUser(user, "activityid=201&insuranceid=");
+    const getSlotsOfDoctor = (resourceid: string) => page.locator(`[value*="-${resourceid}-"]:visible`);
+    for (const resourceid of ["301", "302", "309"]) await getSlotsOfDoctor(resourceid).first().waitFor();
+    expect(await page.getByText(/I pay myself|Salus Mutua/).count()).toBe(0);
+    await getSlotsOfDoctor("302").first().click();
+    await getByTestId(page, "summary-info-container").getByText("Salus Mutua").waitFor();
+  },
+);
 
 test("the slots and the booking summary of a video consultation name no location", async () => {
   const page = await openSlotListAsUser("patient", "activityid=104");

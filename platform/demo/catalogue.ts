@@ -26,6 +26,8 @@ export interface Doctor {
   resourceName: string;
   title: string;
   typologies: string[];
+  /** Ids of the insurances that the doctor accepts, or an empty list if the doctor accepts all of them. */
+  insuranceids: string[];
   langs: string[];
   weeklyHours: WeeklyHours;
   avg_review: number;
@@ -109,6 +111,7 @@ export const createDoctor = (
   resourceName,
   title: "Dr.",
   typologies: specialties.split(" "),
+  insuranceids: [],
   langs: ["it", "en"],
   weeklyHours,
   avg_review: 88,
@@ -212,6 +215,9 @@ export const catalogue: (clinic: Clinic) => Catalogue = defineClinicState((clini
   ...structuredClone({ areas, doctors, insurances, typologies, activities }),
   stamp: clinic.unixSeconds(),
 }));
+
+export const acceptsInsurance = ({ insuranceids }: Doctor, { insuranceid }: Insurance): boolean =>
+  !insuranceids.length || insuranceids.includes(insuranceid);
 
 export const getDoctorsForService = ({ doctors: all }: Catalogue, activity: Activity): Doctor[] =>
   all.filter((doctor) => doctor.typologies.includes(activity.typologyid));

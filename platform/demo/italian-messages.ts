@@ -59,7 +59,7 @@ export const messageTranslations: Record<string, string> = {
   "Please check this contact.": "Controlli questo contatto.",
   "Please copy this from your prescription.": "Copi questo dato dalla ricetta.",
   "This card has expired or lacks its photos.": "Questa tessera è scaduta o mancano le foto.",
-  "We do not know this insurance.": "Non conosciamo questa assicurazione.",
+  "This insurance cannot be used for this appointment.": "Questa assicurazione non è valida per questo appuntamento.",
   "We could not find this service.": "Non abbiamo trovato questa prestazione.",
   "We do not know this caller.": "Non conosciamo chi chiama.",
   "Please ask the clinic to cancel this appointment.": "Chieda alla clinica di annullare questo appuntamento.",

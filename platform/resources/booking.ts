@@ -1,5 +1,5 @@
 import type { Activity } from "../demo/activities.ts";
-import { catalogue } from "../demo/catalogue.ts";
+import { acceptsInsurance, catalogue } from "../demo/catalogue.ts";
 import { type Insurance, selfPayInsuranceid } from "../demo/insurances.ts";
 import { getFullName, mayManage, mayUseBackOffice, people } from "../demo/people.ts";
 import { getDbNameOfLocation, getPortalCatalogueEntryId, isPortal } from "../demo/portal-clinics.ts";
@@ -71,7 +71,7 @@ export const parseSlotRecord = (clinic: Clinic, data: Fields) => {
     start,
     end: start + activity.duration * MINUTE_SECONDS,
   };
-  return { activity, time, reserved: isReservedForFrontDesk(doctor, time) };
+  return { activity, doctor, time, reserved: isReservedForFrontDesk(doctor, time) };
 };
 
 type ParsedSlot = ReturnType<typeof parseSlotRecord>;
@@ -109,7 +109,8 @@ const prepareBooking = (call: SignedInCall, data: Fields, isBookedWithOthers: bo
     getPortalCatalogueEntryId(clinic, toText(data.areaid), "insurances", toText(data.insuranceid)) ||
     selfPayInsuranceid;
   const insurance = catalogue(clinic).insurances.find((insurance) => insurance.insuranceid === insuranceid);
-  if (!insurance) throw refusal("We do not know this insurance.");
+  if (!insurance || !acceptsInsurance(slot.doctor, insurance))
+    throw refusal("This insurance cannot be used for this appointment.");
   const isTrusted =
     mayUseBackOffice(person) || Number(person.trustability) >= Number(clinic.settings.trustabilityMinThreshold);
   // Users below the clinic's trust threshold can book only one appointment at a time, and only if it can be paid

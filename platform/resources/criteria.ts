@@ -1,5 +1,12 @@
 import type { Activity } from "../demo/activities.ts";
-import { type Area, catalogue, type Doctor, getDoctorsForService, type Insurance } from "../demo/catalogue.ts";
+import {
+  type Area,
+  acceptsInsurance,
+  catalogue,
+  type Doctor,
+  getDoctorsForService,
+  type Insurance,
+} from "../demo/catalogue.ts";
 import { serviceBundles } from "../demo/service-bundles.ts";
 import type { Clinic } from "../kernel/clinic.ts";
 import { type Fields, toText, toTextList } from "../kernel/fields.ts";
@@ -97,7 +104,7 @@ export const findOffers = (clinic: Clinic, searchCriteria: Fields, includesHidde
           .filter((area) => worksAt(doctor, area))
           .flatMap((area) =>
             coveringInsurances
-              .filter((insurance) => offersAllActivities(area, insurance))
+              .filter((insurance) => acceptsInsurance(doctor, insurance) && offersAllActivities(area, insurance))
               .map((insurance) => ({ activity, doctor, area, insurance })),
           ),
       );

@@ -8,7 +8,7 @@ import { distinct, findOffers, type Offer } from "./criteria.ts";
 import { getDistanceKm, getSearchCoordinates } from "./distance.ts";
 import { BOOKABLE_DAYS, type CalendarSlot, findFreeSlots } from "./schedule.ts";
 
-const daysPerResponseByLocation: Record<string, number | undefined> = { "2": 3, "3": 10 };
+const PADOVA_AREA_ID = "3";
 
 interface BookableOffer extends Offer {
   /** Kilometres from the searched position. */
@@ -41,8 +41,8 @@ const findBookableOffers = ({ clinic, person }: EndpointCall, criteria: Fields):
 const getEarliestStart = (clinic: Clinic, insurance: Insurance): WallSeconds =>
   insurance.minDaysAhead ? getStartOfDay(clinic.wallSeconds()) + insurance.minDaysAhead * DAY_SECONDS : 0;
 
-/** Returns the number of days in a response. Platforms may return fewer or more days than the app shows at once. */
-export const getDaysPerResponse = ({ areaid }: Fields): number => daysPerResponseByLocation[toText(areaid)] ?? 7;
+/** Returns the number of days in a response. Platforms may return more days than the app shows at once. */
+export const getDaysPerResponse = ({ areaid }: Fields): number => (toText(areaid) === PADOVA_AREA_ID ? 10 : 7);
 
 /**
  * Creates functions that find free slots for the criteria. The matching offers are calculated only once, because they

@@ -23,9 +23,8 @@ import {
   getDraftCriteriaAfterEvent,
   replacePrefilledWithUserChoices,
 } from "./criteria.ts";
-import type { Availability, SlotResponse, Solution } from "./slot.ts";
+import type { Availability, SearchContinuation, SlotResponse, Solution } from "./slot.ts";
 import type { BookingData, BookingMode } from "./store/booking-state.ts";
-import type { AreaSearchState } from "./store/state.ts";
 
 /**
  * A chosen slot or solution with the responses that contained it, because a later search may begin in another week or
@@ -34,7 +33,7 @@ import type { AreaSearchState } from "./store/state.ts";
 export interface ChosenSlot {
   id: Id;
   responses: SlotResponse[];
-  areaStates: Record<string, AreaSearchState>;
+  areaStates: Record<string, SearchContinuation>;
   /** The language of the titles in `responses`. */
   lang: string;
   /**

@@ -11,10 +11,11 @@ import {
   getSlotGroupingType,
   getSlots,
   makeSlotIdsUnique,
+  type SearchContinuation,
   type SlotResponse,
   type SlotSearchResults,
 } from "./slot.ts";
-import type { AreaSearchState, MultipleAppointmentsSearch, SearchCriteria, ServiceToBook } from "./store/state.ts";
+import type { MultipleAppointmentsSearch, SearchCriteria, ServiceToBook } from "./store/state.ts";
 
 /** Used instead of a location's id if the search has no location. */
 export const noAreaRequestKey = "any-area";
@@ -143,7 +144,12 @@ const canSeeReservedSlots = (KIV: Kiv) =>
   KIV.config.isSettingOn("reserved_enable") &&
   !empty(KIV.getLoggedUserDataField("is_allowed_to_see_reserved_slots"));
 
-function buildAreaRequest(KIV: Kiv, criteria: SearchCriteria, areaCriteria: SearchCriteria, state?: AreaSearchState) {
+function buildAreaRequest(
+  KIV: Kiv,
+  criteria: SearchCriteria,
+  areaCriteria: SearchCriteria,
+  state?: SearchContinuation,
+) {
   const commonCriteria = {
     ...omitKeys(criteria, ["areaid", "areaTitle"]),
     ...(canSeeReservedSlots(KIV) && { return_reserved: 1 }),
@@ -153,7 +159,7 @@ function buildAreaRequest(KIV: Kiv, criteria: SearchCriteria, areaCriteria: Sear
     querystring: {
       ...commonCriteria,
       ...areaCriteria,
-      ...omitMissingFields({ searchid: state?.searchid, start_date: state?.start_date }),
+      ...omitMissingFields({ searchid: state?.searchid }),
     },
     ajax: { options: { method: "GET" } },
   } satisfies RequestOptions;
@@ -170,7 +176,7 @@ export const getSlotSearchRequestUrl = (KIV: Kiv, criteria: SearchCriteria, key:
 export function searchAvailabilitiesByArea(
   KIV: Kiv,
   criteria: SearchCriteria,
-  areaStates: Record<string, AreaSearchState>,
+  areaStates: Record<string, SearchContinuation>,
   skipsResponseCheck = false,
   isBackground = false,
 ): Promise<SlotResponse[]> {
@@ -182,7 +188,7 @@ export function searchAvailabilitiesByArea(
 export function searchMultipleAvailabilitiesByArea(
   KIV: Kiv,
   { querystring, post }: MultipleAppointmentsSearch,
-  areaStates: Record<string, AreaSearchState>,
+  areaStates: Record<string, SearchContinuation>,
   skipsResponseCheck = false,
   isBackground = false,
 ): Promise<SlotResponse[]> {

@@ -1,20 +1,11 @@
-import { addDays } from "../core/formats/calendar-days.ts";
-import { dateObjToHumanDate, humanDateToDateObj } from "../core/formats/human-dates.ts";
 import type { Kiv } from "../core/kiv.ts";
 import { isFlagOn } from "../core/platform-data.ts";
 import { NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
 import { empty } from "../utilities/emptiness.ts";
 import { toInteger } from "../utilities/numbers.ts";
 import "./search-settings.ts";
-import {
-  type Availability,
-  getSlots,
-  getSlotsOfEntry,
-  getSolutions,
-  limitToFirstWeek,
-  type SlotResponse,
-} from "./slot.ts";
-import type { AreaSearchState, RetryBudget } from "./store/state.ts";
+import type { SearchContinuation, SlotResponse } from "./slot.ts";
+import type { RetryBudget } from "./store/state.ts";
 
 export const THROUGHPUT_LIMIT_EXCEPTION = "VELQUIN_MAX_API_THROUGHPUT_REACHED";
 
@@ -57,17 +48,8 @@ export const newFetchRetryAttempts = (KIV: Kiv): RetryBudget => ({
   confirmed: false,
 });
 
-function findDayAfterLastSlot(KIV: Kiv, slots: readonly Availability[]): string | undefined {
-  const lastSlot = [...slots].sort((a, b) => b.start_datetime_timestamp - a.start_datetime_timestamp)[0];
-  return lastSlot && dateObjToHumanDate(KIV, addDays(humanDateToDateObj(KIV, lastSlot.start_date), 1));
-}
-
-/**
- * Returns the state of the search at each location, with which the next request continues. It continues on the day
- * after the last shown slot of the location, because responses may contain any number of days.
- */
-export function getAreaSearchStates(KIV: Kiv, responses: readonly SlotResponse[]): Record<string, AreaSearchState> {
-  const shownSlots = new Set(limitToFirstWeek(responses.flatMap(getSlots)));
+/** Returns the state of the search at each location, which the next request has to send back to the platform. */
+export function getAreaSearchStates(responses: readonly SlotResponse[]): Record<string, SearchContinuation> {
   return Object.fromEntries(
     responses
       .filter(({ result }) => result === "OK")
@@ -79,11 +61,7 @@ export function getAreaSearchStates(KIV: Kiv, responses: readonly SlotResponse[]
           ...response,
           ...response.return,
         };
-        const start_date = findDayAfterLastSlot(KIV, [
-          ...getSlots(response).filter((slot) => shownSlots.has(slot)),
-          ...getSolutions(response).flatMap(getSlotsOfEntry),
-        ]);
-        return [response.requestId, { searchid, nextResults, providerSessionId, start_date }];
+        return [response.requestId, { searchid, nextResults, providerSessionId }];
       }),
   );
 }

@@ -32,6 +32,14 @@ it("creates unique slot ids from time, service, doctor and location", () => {
   expect(String(firstId)).toMatch(/^[\w-]+$/);
 });
 
+it("gives slots of two clinics in a portal different ids, even if their doctors and locations have the same ids", () => {
+  const slots = ["clinic_verona", "clinic_padova"].map((member_name) =>
+    createSlot("2024-03-04 09:00", { id: "5", member_name }),
+  );
+  makeSlotIdsUnique(slots);
+  expect(new Set(slots.map(({ id }) => id)).size).toBe(2);
+});
+
 it.each([
   ["shows the doctor by default", {}, true, false],
   ["hides the doctor if the search has no list of doctors", {}, false, true],

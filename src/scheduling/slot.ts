@@ -117,9 +117,12 @@ export function isSlotForSameService(
   return empty(activityid) || empty(slotActivityId) || String(activityid) === String(slotActivityId);
 }
 
-/** Returns a key that is equal for the same slot with another id or another insurance. */
-export const getSlotKey = ({ start_datetime_timestamp: start, activityid, resourceid, areaid }: Availability): string =>
-  [start, activityid, resourceid, areaid].join("-");
+/**
+ * Returns a key that is equal for the same slot with another id or another insurance. The key contains the clinic,
+ * because doctors and locations of two clinics in a portal can have the same ids.
+ */
+export const getSlotKey = (slot: Availability): string =>
+  [slot.start_datetime_timestamp, slot.activityid, slot.resourceid, slot.areaid, slot.member_name].join("-");
 
 /** Returns a key that is equal for the same appointments with other ids or another insurance. */
 export const getAppointmentsKey = (slots: readonly Availability[]): string => slots.map(getSlotKey).join();

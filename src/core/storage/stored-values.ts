@@ -14,9 +14,8 @@ import type { ReservationFields } from "../../records/reservation-fields.ts";
 import type { UserFields } from "../../records/user-fields.ts";
 import type { ChosenSlot } from "../../scheduling/booking-draft.ts";
 import type { BookingDraftCriteria, CriteriaFields } from "../../scheduling/criteria.ts";
-import type { Availability, SlotResponse, Solution } from "../../scheduling/slot.ts";
+import type { Availability, SearchContinuation, SlotResponse, Solution } from "../../scheduling/slot.ts";
 import type { AvailabilitiesState } from "../../scheduling/store/index.ts";
-import type { AreaSearchState } from "../../scheduling/store/state.ts";
 import type { UnsentForm } from "../../scheduling/unsent-forms.ts";
 import type { DeferredRequest } from "../../services/deferred-requests.ts";
 import type { PendingPayments } from "../../services/pending-payments.ts";
@@ -54,7 +53,10 @@ export interface BookingDraftValues {
    */
   deferredRequestedAt: number;
   last_availabilities_searched: SlotResponse[];
-  last_availabilities_additional_parameters: { multipleData: Record<string, AreaSearchState>; page_route: PageRoute };
+  last_availabilities_additional_parameters: {
+    multipleData: Record<string, SearchContinuation>;
+    page_route: PageRoute;
+  };
   lastAddressSearched: SearchAddress;
   searchByPrescription: PrescriptionSearch;
   /**

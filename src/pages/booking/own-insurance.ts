@@ -49,7 +49,7 @@ export async function reopenWithOwnInsurance(
   saveChosenSlot(KIV, sameEntry, {
     id,
     responses,
-    areaStates: getAreaSearchStates(KIV, responses),
+    areaStates: getAreaSearchStates(responses),
     isSearchWithInsurance: true,
     isInsurancePrefilled: true,
   });

@@ -1,4 +1,5 @@
 import { afterEach, describe, expect, it, vi } from "vitest";
+import type { Availability } from "../slot.ts";
 import { createSlot, fakeKivWithSlotList } from "../testing.ts";
 import { groupSolutionsByDate } from "./day-list.ts";
 import { buildAvailabilitiesHeader } from "./list-header.ts";
@@ -166,6 +167,22 @@ it("groups thousands of slots quickly", () => {
   // The usual time is far below this limit. Code that searches the whole list for each slot would exceed it.
   expect(weekTableMs).toBeLessThan(50);
   expect(dayListMs).toBeLessThan(50);
+});
+
+it("shows a price or an insurance only if all slots have it", () => {
+  const { KIV } = fakeKivWithSlotList();
+  const [first, same, other] = [
+    { activityPrice: "35.00", insuranceid: "1", insurance_title: "Private" },
+    { activityPrice: 35, insuranceid: "1", insurance_title: "Private" },
+    { activityPrice: 20, insuranceid: "2", insurance_title: "Public" },
+  ].map((fields, index) => createSlot(`2026-03-02 1${index}:00`, fields)) as [Availability, Availability, Availability];
+  for (const [slots, expectedPrice, expectedInsurance] of [
+    [[first, same], "35.00", "Private"],
+    [[first, same, other], undefined, undefined],
+  ] as const) {
+    expect(groupAvailabilitiesByMergerKey(KIV, slots)[0]?.activityPrice).toBe(expectedPrice);
+    expect(buildAvailabilitiesHeader(KIV, slots).insurance_title).toBe(expectedInsurance);
+  }
 });
 
 it("takes the header from the first slot", () => {

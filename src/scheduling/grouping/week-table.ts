@@ -6,6 +6,7 @@ import { toInteger } from "../../utilities/numbers.ts";
 import { getAreaConfiguration } from "../area-configuration.ts";
 import { type Availability, getSlotGroupingField, isHiddenResource } from "../slot.ts";
 import { getOrCreateGroup, sortGroupsByKey } from "./group-by-key.ts";
+import { findCommonPrice } from "./list-header.ts";
 import {
   type DayColumnKey,
   type DayColumns,
@@ -32,6 +33,7 @@ interface SimultaneousSlots {
 
 interface RowSlots {
   firstSlot: Availability;
+  slots: Availability[];
   days: Map<DayColumnKey, Map<number, SimultaneousSlots>>;
 }
 
@@ -64,13 +66,14 @@ function groupSlotsIntoRows(
 ): RowSlots[] {
   const rows = new Map<string, RowSlots>();
   for (const slot of slots) {
-    const row = getOrCreateGroup(rows, String(slot[key]), () => ({ firstSlot: slot, days: new Map() }));
     const day = fulldays[slot.start_date];
     if (!day) continue;
+    const row = getOrCreateGroup(rows, String(slot[key]), () => ({ firstSlot: slot, slots: [], days: new Map() }));
+    row.slots.push(slot);
     const slotsByStart = getOrCreateGroup(row.days, day, () => new Map());
     addSlotOrReplaceRandomly(slotsByStart, slot);
   }
-  return sortGroupsByKey(rows).filter(({ days }) => days.size > 0);
+  return sortGroupsByKey(rows);
 }
 
 function splitClockAndAmPm(time: string): [clock: string, half?: string] {
@@ -97,9 +100,13 @@ const removeImageUrlQuery = (link: string) => link.replace(/^(.*\.(?:jpg|png|jpe
 const omitEmptyFields = <Fields extends object>(fields: Fields): Partial<Fields> =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => !realEmpty(value))) as Partial<Fields>;
 
-function getRowDetails(KIV: Kiv, slot: Availability): Omit<WeekRow, "groupKey" | "days" | "showResource"> {
+function getRowDetails(
+  KIV: Kiv,
+  { firstSlot: slot, slots }: RowSlots,
+): Omit<WeekRow, "groupKey" | "days" | "showResource"> {
   const { city, address, resourceName, machid, areaTitle, areaid, area_face_img_link } = slot;
-  const { resourceid, resourceid_areaid, activityPriceInfo, activityPrice } = slot;
+  const { resourceid, resourceid_areaid, activityPriceInfo } = slot;
+  const activityPrice = findCommonPrice(slots);
   const { resource_cv_link, resources_avg_review, resources_privacy_review, insurance_isHiddenPrice } = slot;
   return {
     ...{ city, address, resourceName, machid, areaTitle, areaid, area_face_img_link },
@@ -157,7 +164,8 @@ export function groupAvailabilitiesByMergerKey(
     };
   };
 
-  const rows = groupSlotsIntoRows(slots, groupKey as keyof Availability, week).map(({ firstSlot, days }): WeekRow => {
+  const rows = groupSlotsIntoRows(slots, groupKey as keyof Availability, week).map((rowSlots): WeekRow => {
+    const { firstSlot, days } = rowSlots;
     const { areaid, member_name } = firstSlot;
     const isFirstSlotOnly = !empty(getAreaConfiguration(KIV, "showOnlyFirstAvailability", areaid, member_name));
     const filledDays = Object.fromEntries(
@@ -166,7 +174,7 @@ export function groupAvailabilitiesByMergerKey(
     const firstDay = dayColumnKeys.find((key) => days.has(key));
     return {
       groupKey: String(firstSlot[groupKey as keyof Availability]),
-      ...getRowDetails(KIV, firstSlot),
+      ...getRowDetails(KIV, rowSlots),
       showResource,
       days: filledDays as WeekRow["days"],
       date_timestamp: firstDay && filledDays[firstDay]?.date_timestamp,

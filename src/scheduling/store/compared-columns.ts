@@ -67,7 +67,7 @@ async function fetchSlotGroups(
   const rawResponse = await fetchSlotsOfWeek(KIV, search, week);
   if (rawResponse.every(isSearchFailure)) return { ...column, hasFailed: true };
   const start = findEarliestSlot(rawResponse.flatMap(getSlots))?.start_date;
-  const multipleData = getAreaSearchStates(KIV, rawResponse);
+  const multipleData = getAreaSearchStates(rawResponse);
   return {
     groups: [...groups, ...getSlotGroups(KIV, rawResponse)],
     search: { ...search, rawResponse, multipleData, pageCounter: 1, startDatePages: start ? { 1: start } : {} },

@@ -91,18 +91,12 @@ export const fetchDoctorNextSlots =
     for (const resourceid of doctors) {
       dispatch(addDoctorNextSlot({ resourceid, data: null, apiStatus: ApiStatus.pending }));
     }
-    // Continues where the shown week ends at each location. Leaves out the other values of the list's search, because
-    // the searches for the doctors are new ones.
-    const areaStates = Object.entries(state.availabilities.multipleData).map(([key, { start_date }]) => [
-      key,
-      { start_date },
-    ]);
-    const multipleData = Object.fromEntries(areaStates);
-    const nextWeek = getNextWeek(KIV, state.availabilities);
+    // The searches for the doctors are new ones, so they do not continue the search of the list.
+    const nextWeek = { ...getNextWeek(KIV, state.availabilities), continuesSearch: false };
     // Sends these searches one after another instead of all at once, so that they do not delay a search of the list
     // itself.
     for (const resourceid of doctors) {
-      const search = { ...state.availabilities, searchParams: { ...criteria, resourceid }, multipleData };
+      const search = { ...state.availabilities, searchParams: { ...criteria, resourceid } };
       const responses = await fetchSlotsOfWeek(KIV, search, nextWeek);
       if (!isCurrent()) return;
       const data = createDoctorNextSlotRow(KIV, responses.flatMap(getSlots), rows[0]);

@@ -2,11 +2,13 @@ import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { empty } from "../../utilities/emptiness.ts";
 import { omitKeys } from "../../utilities/record-keys.ts";
+import { getOrCreateGroup } from "../grouping/group-by-key.ts";
 import { hasInsuranceCriterion } from "../search-insurance.ts";
 import { searchAvailabilitiesByArea, searchMultipleAvailabilitiesByArea } from "../search-requests.ts";
 import {
   type Availability,
   convertToPortalIds,
+  getAppointmentsKey,
   getSlots,
   getSlotsOfEntry,
   getSolutions,
@@ -21,39 +23,55 @@ import {
   type SearchResultSlice,
 } from "./state.ts";
 
-const getInsuranceId = (entry: Availability | Solution) => String(getSlotsOfEntry(entry)[0]?.insuranceid ?? "");
+const getEntries = (responses: readonly SlotResponse[]) =>
+  responses.flatMap((response) => [...getSlots(response), ...getSolutions(response)]);
 
-const getInsuranceIds = (responses: readonly SlotResponse[]): string[] =>
-  responses
-    .flatMap((response) => [...getSlots(response), ...getSolutions(response)])
-    .map(getInsuranceId)
-    .filter(Boolean);
+const getInsuranceId = (entry: Availability | Solution): string =>
+  getSlotsOfEntry(entry)
+    .map(({ insuranceid }) => insuranceid)
+    .join();
+
+const getDoctorKey = (entry: Availability | Solution): string =>
+  getSlotsOfEntry(entry)
+    .map(({ resourceid, member_name }) => `${resourceid} ${member_name}`)
+    .join();
 
 /**
- * Keeps only the slots with one insurance: that of the shown slots or of the appointment that is being rescheduled, or
- * else that of the first slot. If a search names no insurance, some platforms return each slot once for each insurance.
- * The list names only one, so the patient would book another insurance with another price.
+ * Keeps only one of several slots that differ only in their insurance, because some platforms return each slot once for
+ * each insurance if the search names none. Keeps the insurance with which the list already shows the doctor, so that
+ * the doctor's price stays the same, or else that of the first slot.
+ *
+ * When an appointment is rescheduled, keeps only slots with its insurance, if there are any. Otherwise insurance and
+ * price would change without notice, because the confirmation names neither.
  */
-function limitToOneInsurance(
+function removeOtherInsurances(
   KIV: Kiv,
   criteria: SearchCriteria,
   shownResponses: readonly SlotResponse[],
   responses: SlotResponse[],
 ): SlotResponse[] {
-  // In clinics with this setting, the platform itself chooses an insurance for each slot.
-  const isInsuranceChosenByPlatform =
-    KIV.config.getInstanceConfig("availabilitiesMergerType") === KIV.constants.MERGER_TYPE_INSURANCES;
   // Tags stand for several insurances.
-  if (isInsuranceChosenByPlatform || hasInsuranceCriterion(omitKeys(criteria, ["insurance_tags"]))) return responses;
-  const appointment = empty(criteria.reservationid) ? {} : KIV.localStorage.get("rescheduleReservation");
-  const preferredInsuranceIds = [
-    ...getInsuranceIds(shownResponses).slice(0, 1),
-    String(convertToPortalIds(KIV, { ...appointment } as Partial<Availability>).insuranceid),
-  ];
-  const foundInsuranceIds = getInsuranceIds(responses);
-  const remainingInsuranceId =
-    preferredInsuranceIds.find((id) => foundInsuranceIds.includes(id)) ?? foundInsuranceIds[0];
-  return filterSlotsInResponses(responses, (entry) => ["", remainingInsuranceId].includes(getInsuranceId(entry)));
+  if (hasInsuranceCriterion(omitKeys(criteria, ["insurance_tags"]))) return responses;
+  const entries = getEntries(responses);
+  if (!empty(criteria.reservationid)) {
+    const appointment = { ...KIV.localStorage.get("rescheduleReservation") } as Partial<Availability>;
+    const insuranceId = String(convertToPortalIds(KIV, appointment).insuranceid);
+    const hasOwnInsurance = (entry: Availability | Solution) => getInsuranceId(entry) === insuranceId;
+    if (entries.some(hasOwnInsurance)) return filterSlotsInResponses(responses, hasOwnInsurance);
+  }
+  const [insuranceIdsByDoctor, insuranceIdsBySlot] = [new Map<string, string>(), new Map<string, string>()];
+  const getInsuranceIdOfDoctor = (entry: Availability | Solution) =>
+    getOrCreateGroup(insuranceIdsByDoctor, getDoctorKey(entry), () => getInsuranceId(entry));
+  getEntries(shownResponses).forEach(getInsuranceIdOfDoctor);
+  for (const entry of entries) {
+    const [key, insuranceId] = [getAppointmentsKey(getSlotsOfEntry(entry)), getInsuranceId(entry)];
+    if (insuranceId === getInsuranceIdOfDoctor(entry) || !insuranceIdsBySlot.has(key))
+      insuranceIdsBySlot.set(key, insuranceId);
+  }
+  return filterSlotsInResponses(
+    responses,
+    (entry) => insuranceIdsBySlot.get(getAppointmentsKey(getSlotsOfEntry(entry))) === getInsuranceId(entry),
+  );
 }
 
 /**
@@ -93,5 +111,5 @@ export async function fetchSlotsOfWeek(
   // Does not wait for the service. If its response arrives later, `hideLocationsOfRemoteService` adds the field.
   const isHiddenArea = await Promise.race([isHiddenAreaRequest, undefined]);
   for (const slot of responses.flatMap(getSlots)) slot.isHiddenArea ??= isHiddenArea;
-  return limitToOneInsurance(KIV, criteria, rawResponse, responses);
+  return removeOtherInsurances(KIV, criteria, rawResponse, responses);
 }

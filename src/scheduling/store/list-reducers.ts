@@ -3,11 +3,10 @@ import type { Id } from "../../core/platform-data.ts";
 import { uploadDocumentReducer } from "../../kit/clinic/documents-slice.ts";
 import { searchPatientReducer } from "../../kit/clinic/patient-search.ts";
 import { policiesReducer } from "../../records/insurance-cards-state.ts";
-import type { SlotResponse } from "../slot.ts";
+import type { SearchContinuation, SlotResponse } from "../slot.ts";
 import { bookingStateReducers } from "./booking-reducers.ts";
 import { createRecordField, createValueField, type FieldReducer } from "./field-reducers.ts";
 import {
-  type AreaSearchState,
   type AvailabilitiesState,
   createEmptySearch,
   DEFAULT_VIEW,
@@ -27,7 +26,7 @@ function createSearchField(name: string) {
       payload: { responses, isAppended },
     }),
   );
-  const mergeAreaStates = createAction<Record<string, AreaSearchState>>(`${name}/mergeAreaStates`);
+  const mergeAreaStates = createAction<Record<string, SearchContinuation>>(`${name}/mergeAreaStates`);
   const mergeStartDates = createAction<Record<number, string>>(`${name}/mergeStartDates`);
   const reducer: FieldReducer<SearchResultSlice> = (search, action) => {
     const value = fields.reducer(search, action);

@@ -18,11 +18,11 @@ import {
 
 /** Stores slots at other locations or with other doctors, and asks the patient in a dialog whether to show them. */
 export const offerSlotsAtNeighbourLocations =
-  (KIV: Kiv, responses: readonly SlotResponse[], searchParams: SearchResultSlice["searchParams"]): StoreThunk =>
+  (responses: readonly SlotResponse[], searchParams: SearchResultSlice["searchParams"]): StoreThunk =>
   (dispatch) => {
     const result = {
       rawResponse: responses,
-      multipleData: getAreaSearchStates(KIV, responses),
+      multipleData: getAreaSearchStates(responses),
       searchedAt: Date.now(),
     };
     dispatch(searchActions.neighbour.change({ ...createEmptySearch(searchParams), ...result }));
@@ -53,6 +53,6 @@ export const searchNeighbourLocations =
     const { availabilities, currentAvailabilitiesView } = getState();
     const isOutdated = availabilities.requestedWeek !== requestedWeek || currentAvailabilitiesView !== DEFAULT_VIEW;
     if (!isOutdated && responses.some((response) => getSlots(response).length > 0)) {
-      dispatch(offerSlotsAtNeighbourLocations(KIV, responses, neighbourCriteria));
+      dispatch(offerSlotsAtNeighbourLocations(responses, neighbourCriteria));
     }
   };

@@ -56,7 +56,7 @@ export const searchWithOtherInsurance =
     dispatch(
       searchActions.compared.change({
         rawResponse: responses,
-        multipleData: getAreaSearchStates(KIV, responses),
+        multipleData: getAreaSearchStates(responses),
         startDatePages: { 1: firstComparedSlot.start_date },
         firstStartDate: firstComparedSlot.start_date,
         searchedAt: Date.now(),

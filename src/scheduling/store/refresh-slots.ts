@@ -59,7 +59,7 @@ const refreshSearch =
       return true;
     }
     dispatch(setResponses(responses));
-    dispatch(mergeAreaStates(getAreaSearchStates(KIV, responses)));
+    dispatch(mergeAreaStates(getAreaSearchStates(responses)));
     dispatch(mergeStartDates({ [page]: week.start_date }));
     dispatch(change({ searchedAt: Date.now(), ...(page === 1 && { firstStartDate: week.start_date }) }));
     if (isShown) dispatch(showSlotListRows(KIV, week));

@@ -40,7 +40,8 @@ export function buildSlotListRows(
     return { data, header: buildAvailabilitiesHeader(KIV, slots), start_date: slots[0]?.start_date, hasScores: false };
   }
   const slots = limitToFirstWeek(responses.flatMap(getSlots));
-  const hasScores = slots.some(({ resource_score }) => !empty(resource_score));
+  const hasScore = ({ resource_score }: Availability) => !empty(resource_score);
+  const hasScores = slots.some(hasScore);
   // Phones have no switch between doctors with a score and all doctors, so they always show all doctors.
   const canSwitch = !KIV.config.isMobile();
   const onlyScored =
@@ -56,7 +57,7 @@ export function buildSlotListRows(
     data: isRescheduling(state)
       ? sortAppointmentDoctorFirst(data, state.rescheduling.prevReservation.resourceid)
       : data,
-    header: buildAvailabilitiesHeader(KIV, slots),
+    header: buildAvailabilitiesHeader(KIV, onlyScored ? slots.filter(hasScore) : slots),
     start_date: findEarliestSlot(slots)?.start_date,
     hasScores,
   };

@@ -276,7 +276,7 @@ export const searchWeek =
     }
 
     dispatch(setResponses(shownResponses));
-    dispatch(mergeAreaStates(getAreaSearchStates(KIV, responses)));
+    dispatch(mergeAreaStates(getAreaSearchStates(responses)));
     dispatch(mergeStartDates({ ...requestedWeek.startDatePages, ...(start_date && { [page]: start_date }) }));
     const isFirstPage = page === 1;
     dispatch(
@@ -295,7 +295,7 @@ export const searchWeek =
     // Scrolls up, because the button for the next week may be below a long list.
     if (page !== search.pageCounter && !pinnedRow) KIV.TM.scrollTop();
     if (start_date) void dispatch(markCalendarConflicts(KIV, name, requestedWeek, responses));
-    else if (needsConsent) dispatch(offerSlotsAtNeighbourLocations(KIV, responses, search.searchParams));
+    else if (needsConsent) dispatch(offerSlotsAtNeighbourLocations(responses, search.searchParams));
     else if (name === "main" && searchOutcome === SHOW_RESULTS && !offersRequest)
       void dispatch(searchNeighbourLocations(KIV, requestedWeek));
     if (name === "main" && page === 1 && getSuggestedInsurance(responses).insurance_comparison_insurance_title)

@@ -48,12 +48,6 @@ export interface ServiceToBook {
   resource_consumerid?: Id;
 }
 
-/** The state of the search at one location, which the next request sends to the platform. */
-export interface AreaSearchState extends SearchContinuation {
-  /** The day on which the search continues. */
-  start_date?: string | undefined;
-}
-
 /** A week to search for. Without a date, the first week that has slots. */
 export interface RequestedWeek {
   page: number;
@@ -82,7 +76,7 @@ export interface SearchResultSlice {
   searchParams: SearchCriteria | MultipleAppointmentsSearch | null;
   /** Begins with 1. */
   pageCounter: number;
-  multipleData: Record<string, AreaSearchState>;
+  multipleData: Record<string, SearchContinuation>;
   /** Key: page number. Value: its first day. */
   startDatePages: Record<number, string>;
   firstStartDate: string | null;

@@ -103,6 +103,26 @@ describe("a search", () => {
     expect((await getShownInsurances("2026-03-09 09:00", "3", "2", "1")).sort()).toEqual(expectedIds);
   });
 
+  it("shows each doctor's slots once, with the insurance that the list already shows, and keeps all other slots", async () => {
+    const { run, takeNextRequest, getState } = openSlotList();
+    /** Responds with slots such as "7 10:00 A": doctor, time and insurance. Returns the shown ones. */
+    const respond = async (...texts: string[]) => {
+      const slots = texts.map((id) => {
+        const [resourceid, time, insuranceid] = id.split(" ");
+        return createSlot(`2026-03-02 ${time}`, { id, resourceid, insuranceid });
+      });
+      await takeNextRequest().respond(createSlotResponse(slots));
+      return getState()
+        .availabilities.rawResponse.flatMap(getSlots)
+        .map(({ id }) => id);
+    };
+    run(store.fetchAvailabilities);
+    const shownSlots = await respond("7 09:00 A", "7 09:00 B", "8 09:00 B", "8 09:00 C", "9 09:00 D", "7 10:00 B");
+    expect(shownSlots).toEqual(["7 09:00 A", "8 09:00 B", "9 09:00 D", "7 10:00 B"]);
+    run(refreshSlots);
+    expect(await respond("7 11:00 B", "7 11:00 A", "8 11:00 C", "8 11:00 B")).toEqual(["7 11:00 A", "8 11:00 B"]);
+  });
+
   it("shows no error of a search that the patient has left", async () => {
     const { KIV, run, takeNextRequest, requests, alerts } = openSlotList({ areaid: "3" });
     run(store.fetchAvailabilities);
@@ -167,7 +187,7 @@ describe("a search", () => {
     run(store.showNeighbourSolutions);
     expect(getShownTimes()).toEqual(["05/03 09:00"]);
     run(store.nextWeek);
-    expect(takeNextRequest().query.start_date).toBe("06/03/2026");
+    expect(takeNextRequest().query.start_date).toBe("12/03/2026");
     run(store.backToDefaultView);
     expect(getState()).toMatchObject({
       currentAvailabilitiesView: store.DEFAULT_VIEW,
@@ -268,14 +288,14 @@ describe("paging", () => {
     return { ...page, respondWithSlots, getPage: () => store.getShownPageNumber(page.getState()) };
   }
 
-  it("continues on the day after the last slot, and returns to the same page", async () => {
+  it("continues on the day after the shown week, and returns to the same page", async () => {
     // The clocks change on 29 March.
     const { run, respondWithSlots, getPage, getShownTimes, takeNextRequest } = await openWithSlots("2026-03-27 09:00");
     run(store.nextWeek);
-    expect(await respondWithSlots("2026-04-05 09:00")).toBe("28/03/2026");
+    expect(await respondWithSlots("2026-04-05 09:00")).toBe("03/04/2026");
     expect([getPage(), getShownTimes()]).toEqual([2, ["05/04 09:00"]]);
     run(store.nextWeek);
-    expect(await respondWithSlots("2026-04-12 09:00")).toBe("06/04/2026");
+    expect(await respondWithSlots("2026-04-12 09:00")).toBe("12/04/2026");
     run(store.prevWeek);
     expect(await respondWithSlots("2026-04-05 09:00")).toBe("05/04/2026");
     run(store.prevWeek);
@@ -285,7 +305,7 @@ describe("paging", () => {
     expect(takeNextRequest).toThrow();
   });
 
-  it("continues at each location after its own last slot in the shown week", async () => {
+  it("continues at all locations on the day after the shown week", async () => {
     const { run, takeNextRequest, getShownTimes } = openSlotList({ areaid: ["3", "4"] });
     const respond = async (areaid: string, ...times: string[]) => {
       const request = takeNextRequest();
@@ -294,16 +314,33 @@ describe("paging", () => {
     };
     run(store.fetchAvailabilities);
     await respond("3", "2026-03-02 09:00", "2026-03-04 09:00");
-    // Contains more days than the list shows at once.
+    // This location's seven days begin later, so the list does not show all of them.
     await respond("4", "2026-03-06 09:00", "2026-03-09 09:00", "2026-03-12 09:00");
     expect(getShownTimes()).toEqual(["02/03 09:00, 04/03 09:00", "06/03 09:00"]);
     run(store.nextWeek);
-    expect(await respond("3", "2026-03-05 09:00")).toBe("05/03/2026");
-    expect(await respond("4", "2026-03-09 09:00", "2026-03-12 09:00")).toBe("07/03/2026");
-    expect(getShownTimes()).toEqual(["05/03 09:00", "09/03 09:00"]);
+    expect(await respond("3", "2026-03-11 09:00")).toBe("09/03/2026");
+    expect(await respond("4", "2026-03-09 09:00", "2026-03-12 09:00")).toBe("09/03/2026");
+    expect(getShownTimes()).toEqual(["11/03 09:00", "09/03 09:00, 12/03 09:00"]);
+  });
+
+  it("continues on the day after the last solution if several services are booked together", async () => {
+    const { KIV, run, takeNextRequest, getState } = openSlotList({
+      all_activityids: ["5", "7"],
+      all_typologyids: ["1", "1"],
+      areaid: ["3", "4"],
+    });
+    const respond = async (areaid: string, ...times: string[]) => {
+      const request = takeNextRequest();
+      const solutions = times.map((time) => ({ solutionid: time, availabilities: [createSlot(time, { areaid })] }));
+      await request.respond({ result: "OK", return: { solutions } });
+      return request.query.start_date;
+    };
+    run(store.fetchAvailabilities);
+    await respond("3", "2026-03-02 09:00", "2026-03-04 09:00");
+    await respond("4", "2026-03-05 09:00", "2026-03-10 09:00");
+    expect(store.formatShownDays(KIV, store.getShownSearch(getState()))).toMatch(/^2–10/);
     run(store.nextWeek);
-    expect(await respond("3")).toBe("06/03/2026");
-    expect(await respond("4", "2026-03-12 09:00")).toBe("10/03/2026");
+    expect([await respond("3"), await respond("4")]).toEqual(["11/03/2026", "11/03/2026"]);
   });
 
   it("keeps the shown week if there is no later one", async () => {
@@ -313,7 +350,7 @@ describe("paging", () => {
     expect([getPage(), getShownTimes(), getState().isSearching]).toEqual([1, ["02/03 09:00"], false]);
     expect(alerts).toHaveLength(1);
     run(store.nextWeek);
-    expect(await respondWithSlots("2026-03-10 09:00")).toBe("03/03/2026");
+    expect(await respondWithSlots("2026-03-10 09:00")).toBe("09/03/2026");
     expect(alerts).toEqual([]);
   });
 

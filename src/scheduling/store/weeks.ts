@@ -1,26 +1,42 @@
 import { addDays, getHumanDateDaysDiff, removeDays } from "../../core/formats/calendar-days.ts";
 import { dateObjToHumanDate, formatDayRange, humanDateToDateObj } from "../../core/formats/human-dates.ts";
 import type { Kiv } from "../../core/kiv.ts";
+import { getSlotsOfEntry, getSolutions } from "../slot.ts";
 import type { RequestedWeek, SearchResultSlice } from "./state.ts";
 
 const DAYS_PER_WEEK = 7;
 
 type WeekPages = Pick<SearchResultSlice, "pageCounter" | "startDatePages">;
 
-/** Returns the seven days after the shown ones. */
-export function getNextWeek(KIV: Kiv, { pageCounter, startDatePages }: WeekPages): RequestedWeek {
+/**
+ * Returns the first and last shown day, or undefined if there are no slots. For several services, the last day is that
+ * of the last solution, because responses with solutions may contain any number of days.
+ */
+function getShownDays(
+  KIV: Kiv,
+  { pageCounter, startDatePages, rawResponse }: SearchResultSlice,
+): [first: Date, last: Date] | undefined {
   const shownWeekStart = startDatePages[pageCounter];
-  const start_date =
-    shownWeekStart && dateObjToHumanDate(KIV, addDays(humanDateToDateObj(KIV, shownWeekStart), DAYS_PER_WEEK));
-  return { page: pageCounter + 1, start_date, continuesSearch: true };
+  if (!shownWeekStart) return undefined;
+  const firstDay = humanDateToDateObj(KIV, shownWeekStart);
+  const [lastSlot] = rawResponse
+    .flatMap(getSolutions)
+    .flatMap(getSlotsOfEntry)
+    .sort((a, b) => b.start_datetime_timestamp - a.start_datetime_timestamp);
+  return [firstDay, lastSlot ? humanDateToDateObj(KIV, lastSlot.start_date) : addDays(firstDay, DAYS_PER_WEEK - 1)];
 }
 
-/** Returns the first and last day of the shown week as text. */
-export function formatShownDays(KIV: Kiv, { pageCounter, startDatePages }: WeekPages): string {
-  const shownWeekStart = startDatePages[pageCounter];
-  if (!shownWeekStart) return "";
-  const firstDay = humanDateToDateObj(KIV, shownWeekStart);
-  return formatDayRange(KIV, firstDay, addDays(firstDay, DAYS_PER_WEEK - 1));
+/** Returns the week after the shown days, which begins on the same day at all locations. */
+export function getNextWeek(KIV: Kiv, search: SearchResultSlice): RequestedWeek {
+  const [, lastDay] = getShownDays(KIV, search) ?? [];
+  const start_date = lastDay && dateObjToHumanDate(KIV, addDays(lastDay, 1));
+  return { page: search.pageCounter + 1, start_date, continuesSearch: true };
+}
+
+/** Returns the first and last shown day as text. */
+export function formatShownDays(KIV: Kiv, search: SearchResultSlice): string {
+  const shownDays = getShownDays(KIV, search);
+  return shownDays ? formatDayRange(KIV, ...shownDays) : "";
 }
 
 /** Returns the previous page, or undefined on the first one. */

@@ -191,7 +191,7 @@ describe("on a phone", () => {
     row.getByText("Wednesday 4 March");
     expect(getShownTimes()).toEqual(["08:00", "09:00", "08:00"]);
     fireEvent.click(row.getByRole("button", { name: "Next day" }));
-    expect(takeNextRequest().query).toMatchObject({ start_date: "05/03/2026" });
+    expect(takeNextRequest().query).toMatchObject({ start_date: "09/03/2026" });
   });
 
   test("a refreshed list still shows the same day with all its slots", async () => {

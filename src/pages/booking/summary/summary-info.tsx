@@ -120,7 +120,8 @@ export function SummaryInfo() {
       )}
       {KIV.config.isSearchWidgetEnabled("insurances") && !empty(slot.insurance_title) && (
         <SummaryLine icon="ShieldLight" e2eid={`summary-insuranceid-${slot.insuranceid}`}>
-          <div>{slot.insurance_title}</div>
+          {/* Services that are booked together can have different insurances. */}
+          <div>{[...new Set(slots.map(({ insurance_title }) => insurance_title))].join(", ")}</div>
           {getBookingDraft(KIV, "chosenSlot")?.isInsurancePrefilled && (
             <div className="qv-summary__about">
               {t(hasOneInsuranceField ? "Kiv Insurance Filled In: several" : "Kiv Insurance Filled In")}
