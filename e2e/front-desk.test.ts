@@ -660,11 +660,17 @@ test.each([
     }
     await page.reload();
     await waitForDay("Sat 7 February");
+    // The list of a patient leads back to the new day, too.
+    await findPatient(page, "Karin", /Karin Moser/);
+    await getButton(page, "Back to Sat 7 February").waitFor();
+    await app.hideAndReturn(page, 24 * 3600);
+    await getButton(page, "Back to Sun 8 February").click();
+    await waitForDay("Sun 8 February");
     // A selected day stays the same.
     await getButton(page, "The day before").click();
     await app.hideAndReturn(page, 24 * 3600);
     await page.reload();
-    await waitForDay("Fri 6 February");
+    await waitForDay("Sat 7 February");
   },
 );
 

@@ -31,7 +31,7 @@ function DateHeader({ app, open = false, onClick: toggleCalendar = () => {}, hoc
   const KIV = useKiv();
   const dispatch = useAgendaDispatch();
   const { start_date } = useAgendaState((state) => state.reservations.querystring);
-  const today = formatTodayInstanceDate(KIV);
+  const today = useAgendaState((state) => state.reservations.today) ?? formatTodayInstanceDate(KIV);
   const shownDate = start_date || today;
   const date = parseInstanceDate(KIV, shownDate);
   useEffect(() => {
