@@ -22,6 +22,7 @@ import {
   type SearchCriteria,
   type SearchResultSlice,
 } from "./state.ts";
+import { getNextWeek } from "./weeks.ts";
 
 const getEntries = (responses: readonly SlotResponse[]) =>
   responses.flatMap((response) => [...getSlots(response), ...getSolutions(response)]);
@@ -86,6 +87,18 @@ function requestIsHiddenArea(KIV: Kiv, searchParams: SearchResultSlice["searchPa
     .catch(() => undefined);
 }
 
+/**
+ * Returns the state with which the search for several services continues at each location: on the day after the
+ * location's own last solution, because the responses of two locations can end on different days.
+ */
+const getMultipleSearchStates = (KIV: Kiv, search: SearchResultSlice) =>
+  Object.fromEntries(
+    search.rawResponse.map((response) => {
+      const { start_date } = getNextWeek(KIV, { ...search, rawResponse: [response] });
+      return [response.requestId, { ...search.multipleData[String(response.requestId)], start_date }];
+    }),
+  );
+
 /** Searches a week at all locations of the search, and returns one response for each location. */
 export async function fetchSlotsOfWeek(
   KIV: Kiv,
@@ -94,7 +107,6 @@ export async function fetchSlotsOfWeek(
   isBackground = false,
 ): Promise<SlotResponse[]> {
   const { searchParams, multipleData, rawResponse } = search;
-  const areaStates = continuesSearch ? multipleData : {};
   const shownSlot = rawResponse.flatMap(getSlots)[0];
   const isHiddenAreaRequest = shownSlot ? shownSlot.isHiddenArea : requestIsHiddenArea(KIV, searchParams);
   const isMultiple = isMultipleAppointmentsSearch(searchParams);
@@ -103,11 +115,11 @@ export async function fetchSlotsOfWeek(
     ? await searchMultipleAvailabilitiesByArea(
         KIV,
         { ...searchParams, querystring: criteria },
-        areaStates,
+        continuesSearch ? getMultipleSearchStates(KIV, search) : {},
         true,
         isBackground,
       )
-    : await searchAvailabilitiesByArea(KIV, criteria, areaStates, true, isBackground);
+    : await searchAvailabilitiesByArea(KIV, criteria, continuesSearch ? multipleData : {}, true, isBackground);
   // Does not wait for the service. If its response arrives later, `hideLocationsOfRemoteService` adds the field.
   const isHiddenArea = await Promise.race([isHiddenAreaRequest, undefined]);
   for (const slot of responses.flatMap(getSlots)) slot.isHiddenArea ??= isHiddenArea;

@@ -323,7 +323,7 @@ describe("paging", () => {
     expect(getShownTimes()).toEqual(["11/03 09:00", "09/03 09:00, 12/03 09:00"]);
   });
 
-  it("continues on the day after the last solution if several services are booked together", async () => {
+  it("continues at each location after its own last solution if several services are booked together", async () => {
     const { KIV, run, takeNextRequest, getState } = openSlotList({
       all_activityids: ["5", "7"],
       all_typologyids: ["1", "1"],
@@ -340,7 +340,7 @@ describe("paging", () => {
     await respond("4", "2026-03-05 09:00", "2026-03-10 09:00");
     expect(store.formatShownDays(KIV, store.getShownSearch(getState()))).toMatch(/^2–10/);
     run(store.nextWeek);
-    expect([await respond("3"), await respond("4")]).toEqual(["11/03/2026", "11/03/2026"]);
+    expect([await respond("3"), await respond("4")]).toEqual(["05/03/2026", "11/03/2026"]);
   });
 
   it("keeps the shown week if there is no later one", async () => {
