@@ -19,10 +19,7 @@ import { searchWeek, showSlotListRows } from "./search-slots.ts";
 import { getSearch, getSearchName, isStateOfCurrentStore } from "./selectors.ts";
 import { isDateBefore } from "./weeks.ts";
 
-/**
- * Requests the same week again. If a location cannot be searched, its old slots stay. If all locations fail, the result
- * is `false`.
- */
+/** Requests the same week again. If a location cannot be searched, its old slots stay, and the result is `false`. */
 const refreshSearch =
   (KIV: Kiv, name: SearchName): StoreThunk<Promise<boolean>> =>
   async (dispatch, getState) => {
@@ -61,8 +58,10 @@ const refreshSearch =
     dispatch(setResponses(responses));
     dispatch(mergeAreaStates(getAreaSearchStates(responses)));
     dispatch(mergeStartDates({ [page]: week.start_date }));
-    dispatch(change({ searchedAt: Date.now(), ...(page === 1 && { firstStartDate: week.start_date }) }));
+    if (page === 1) dispatch(change({ firstStartDate: week.start_date }));
     if (isShown) dispatch(showSlotListRows(KIV, week));
+    if (newResponses.some(isSearchFailure)) return false;
+    dispatch(change({ searchedAt: Date.now() }));
     return true;
   };
 
@@ -86,18 +85,20 @@ const getInsuranceId = (entry: Availability | Solution) => String(getSlotsOfEntr
 
 /**
  * Refreshes the shown list, and returns the id with which it still contains this slot or solution. Returns undefined if
- * the slot is gone. Rejects if the refresh fails. The old slots then stay.
+ * the slot is gone. Rejects if the slot's location cannot be searched.
  */
 export const findIdInRefreshedList =
   (KIV: Kiv, chosenEntry: Availability | Solution): StoreThunk<Promise<Id | undefined>> =>
   async (dispatch, getState) => {
     const searchName = getSearchName(getState().currentAvailabilitiesView);
-    if (!(await dispatch(refreshSearch(KIV, searchName)))) throw new Error("The slots could not be refreshed");
+    await dispatch(refreshSearch(KIV, searchName));
     const { rawResponse } = getSearch(getState(), searchName);
     const chosenKey = getAppointmentsKey(getSlotsOfEntry(chosenEntry));
     const sameEntries = [...rawResponse.flatMap(getSolutions), ...rawResponse.flatMap(getSlots)].filter(
       (entry) => getAppointmentsKey(getSlotsOfEntry(entry)) === chosenKey,
     );
+    // If the list still contains the old record, the location has not sent a new one.
+    if (sameEntries.includes(chosenEntry)) throw new Error("The slot could not be refreshed");
     const currentEntry =
       sameEntries.find((entry) => getInsuranceId(entry) === getInsuranceId(chosenEntry)) ?? sameEntries[0];
     return currentEntry && ("solutionid" in currentEntry ? currentEntry.solutionid : currentEntry.id);

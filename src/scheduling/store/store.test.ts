@@ -123,6 +123,24 @@ describe("a search", () => {
     expect(await respond("7 11:00 B", "7 11:00 A", "8 11:00 C", "8 11:00 B")).toEqual(["7 11:00 A", "8 11:00 B"]);
   });
 
+  it("is refreshed again if a location could not be searched, but already shows the other locations' new slots", async () => {
+    const { KIV, run, takeNextRequest, getState, getShownTimes } = openSlotList({ areaid: ["3", "4"] });
+    const oldSlot = createSlot("2026-03-02 10:00", { areaid: "4" });
+    const respond = async (...responses: SlotResponse[]) => {
+      for (const response of responses) await takeNextRequest().respond(response);
+    };
+    run(store.fetchAvailabilities);
+    await respond(createWeekResponse("2026-03-02 09:00"), createSlotResponse([oldSlot]));
+    const { searchedAt } = getState().availabilities;
+    const dateSpy = vi.spyOn(Date, "now").mockReturnValue(searchedAt + 3_600_000);
+    const refresh = KIV.AvailabilitiesApp.store?.dispatch(refreshSlots(KIV));
+    await respond(createWeekResponse("2026-03-02 11:00"), noResponse);
+    expect(getShownTimes()).toEqual(["02/03 11:00", "02/03 10:00"]);
+    // The page only refreshes old slots.
+    expect([await refresh, getState().availabilities.searchedAt]).toEqual([false, searchedAt]);
+    dateSpy.mockRestore();
+  });
+
   it("shows no error of a search that the patient has left", async () => {
     const { KIV, run, takeNextRequest, requests, alerts } = openSlotList({ areaid: "3" });
     run(store.fetchAvailabilities);
@@ -485,8 +503,8 @@ describe("a chosen slot", () => {
     expect(pageStore.getState().slots.data).toHaveLength(1);
   });
 
-  it("can be chosen without a lock while another location cannot be searched", async () => {
-    const { run, requests, takeNextRequest, getState, KIV } = openSlotList({ areaid: ["3", "4"] });
+  it("can be chosen without a lock only if its own location can be searched", async () => {
+    const { run, requests, takeNextRequest, getState, KIV, alerts } = openSlotList({ areaid: ["3", "4"] });
     run(store.fetchAvailabilities);
     const search = async (...responses: SlotResponse[]) => {
       await vi.waitFor(() => expect(requests).toHaveLength(2));
@@ -495,10 +513,13 @@ describe("a chosen slot", () => {
     const otherSlot = createSlot("2026-03-02 10:00", { areaid: "4" });
     await search(createSlotResponse([slot]), createSlotResponse([otherSlot]));
     const triggerSpy = vi.spyOn(KIV, "trigger").mockReturnValue(KIV);
-    run(store.selectAvailability, slot.id);
-    await takeNextRequest().respond(createErrorResponse());
-    await search(createSlotResponse([slot]), noResponse);
-    expect(triggerSpy).toHaveBeenCalledWith("availabilities:summary", slot.id);
+    for (const { id } of [slot, otherSlot]) {
+      run(store.selectAvailability, id);
+      await takeNextRequest().respond(createErrorResponse());
+      await search(createSlotResponse([{ ...slot }]), noResponse);
+    }
+    expect(triggerSpy.mock.calls).toEqual([["availabilities:summary", slot.id]]);
+    expect(alerts).toHaveLength(1);
     expect(getState().availabilities.rawResponse.flatMap(getSlots)).toEqual([slot, otherSlot]);
   });
 
