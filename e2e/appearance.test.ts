@@ -1,3 +1,4 @@
+import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { demoPassword } from "../platform/demo/people.ts";
 import { getContrast } from "../src/kit/theme/contrast.ts";
@@ -51,4 +52,56 @@ test("the clinic's own text for a button also replaces the app's more specific t
   await app.signIn(page, "petra.lenz");
   await page.goto(page.url().replace(/#.*/, "#payment/pay/7201"));
   await page.getByRole("button", { name: "To the till", exact: true }).waitFor();
+});
+
+/**
+ * Replaces all texts of the page by elements with the same text, as a browser does when it translates a page. React
+ * still has the previous text nodes, which are no longer in the page.
+ */
+const translatePage = (page: Page) =>
+  page.evaluate(() => {
+    const walker = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+    const textNodes: Text[] = [];
+    while (walker.nextNode()) textNodes.push(walker.currentNode as Text);
+    for (const textNode of textNodes.filter(({ data }) => data.trim())) {
+      const outerElement = document.createElement("font");
+      outerElement.appendChild(document.createElement("font")).textContent = textNode.data;
+      textNode.replaceWith(outerElement);
+    }
+  });
+
+test("after the browser has translated the booking page, the prices still follow the coupon and the payment mode", async () => {
+  const page = await app.open("#availabilities/query/activityid%3D202");
+  await getByTestId(page, "availabilities-slot-btn").first().click();
+  await app.signIn(page);
+  await page.getByPlaceholder("Coupon code").fill("WELCOME10");
+  const getPriceAndButton = () =>
+    Promise.all(["summary-price", "summary-book-btn"].map((name) => getByTestId(page, name).innerText()));
+  expect(await getPriceAndButton()).toEqual([expect.stringMatching(/€\s18/), expect.stringMatching(/pay €\s18$/)]);
+  await translatePage(page);
+  await getByTestId(page, "coupon-redeem").click();
+  await page.getByRole("button", { name: "€ 16.20 - Pay online now" }).waitFor();
+  expect(await getPriceAndButton()).toEqual([expect.stringMatching(/€\s16\.20/), expect.stringMatching(/€\s16\.20$/)]);
+  await translatePage(page);
+  await page.getByRole("button", { name: /Pay at the clinic/ }).click();
+  await expect.poll(getPriceAndButton).toEqual([expect.stringMatching(/€\s18/), "Book"]);
+});
+
+test("after the browser has translated the page, a countdown and the month of a calendar still change", async () => {
+  app.platform.control({ newSearch: true, settings: { kivSecondConfigurationTemplate: "" } });
+  const page = await app.open("#login/forgot/username/patient@demo.example", phone);
+  const countdown = page.getByRole("timer");
+  await countdown.waitFor();
+  await translatePage(page);
+  const translatedText = await countdown.innerText();
+  await app.advanceTime(3);
+  await expect.poll(() => countdown.innerText()).not.toBe(translatedText);
+
+  await page.goto(page.url().replace(/#.*/, "#search/query/activityid%3D102"));
+  await getByTestId(page, "criterion-dates").click();
+  const month = page.locator(".date-criterion__month");
+  await month.filter({ hasText: "February 2026" }).waitFor();
+  await translatePage(page);
+  await page.getByRole("button", { name: "Next month" }).click();
+  await month.filter({ hasText: "March 2026" }).waitFor();
 });

@@ -80,7 +80,7 @@ function BookButtonWithDialog({
     <>
       {contentAbove}
       <UiButton disabled={disabled} describedBy={describedBy} onClick={next} width="100%" e2eid="summary-book-btn">
-        {data.firstStepButtonTitle}
+        <span>{data.firstStepButtonTitle}</span>
       </UiButton>
       <UiDialog
         open={isConfirming}

@@ -208,7 +208,7 @@ function AppointmentRow({ reservation, isNext, hasUnsavedNote }: AppointmentRowP
       data-e2eid="agenda-appointment"
     >
       <span className="qv-agenda-row__time">
-        {formatClockTime(KIV, startTime)}
+        <span>{formatClockTime(KIV, startTime)}</span>
         {isNext && <span className="qv-agenda-row__next">{t("Kiv Agenda Next")}</span>}
       </span>
       <span className="qv-agenda-row__about">

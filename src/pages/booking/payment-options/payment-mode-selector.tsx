@@ -38,8 +38,7 @@ export function PaymentModeSelector({ slot }: { slot: Availability }) {
           aria-pressed={bookingMode === mode}
           onClick={() => dispatch(setBookingMode(mode))}
         >
-          {hasOnlinePriceDetails(slot) && `${formatPriceFromCents(KIV, cents)} - `}
-          {label}
+          {hasOnlinePriceDetails(slot) ? `${formatPriceFromCents(KIV, cents)} - ${label}` : label}
         </button>
       ))}
     </div>

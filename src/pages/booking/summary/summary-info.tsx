@@ -90,8 +90,7 @@ export function SummaryInfo() {
           {isMultiple && (
             <SummaryLine icon="ClipboardLight" e2eid={`summary-multiple-info-${selectedSlot.activityid}`}>
               <strong>
-                {formatClockTime(KIV, selectedSlot.startTime)} -{" "}
-                {getActivityText(selectedSlot, isDoctorHidden(KIV, selectedSlot))}
+                {`${formatClockTime(KIV, selectedSlot.startTime)} - ${getActivityText(selectedSlot, isDoctorHidden(KIV, selectedSlot))}`}
               </strong>
             </SummaryLine>
           )}
@@ -153,7 +152,7 @@ function SummaryPrice() {
   return (
     <SummaryLine icon="TagLight">
       <span className="qv-summary__price">
-        <strong data-e2eid="summary-price">{formatPriceFromCents(KIV, cents)}&nbsp;</strong>
+        <strong data-e2eid="summary-price">{`${formatPriceFromCents(KIV, cents)}\u00a0`}</strong>
         {prepayment > 0 && (
           <UiChip color="alice_blue" data={{ label: prepaymentLabel, color: "link", icon: "CreditCardRegular" }} />
         )}

@@ -60,9 +60,7 @@ function NextAppointmentRow({ appointment }: { appointment: NextAppointment }) {
         />
         <span className="qv-home__text">
           <strong>{isDoctor ? resourceName : getServiceName(appointment)}</strong>
-          <span>
-            {date}, {startTime}
-          </span>
+          <span>{`${date}, ${startTime}`}</span>
         </span>
         <UiIcon name="ChevronRightSolid" color="primary" size="medium" />
       </button>

@@ -76,7 +76,7 @@ function OtpForm() {
       </UiButton>
       {secondsLeft > 0 && !maxAttemptsReached && (
         <div role="timer" className="qv-screen-card__timer">
-          {t("Registration Resend Time")} {millisToMinutesAndSeconds(secondsLeft * 1000)}
+          {`${t("Registration Resend Time")} ${millisToMinutesAndSeconds(secondsLeft * 1000)}`}
         </div>
       )}
       <UiButton

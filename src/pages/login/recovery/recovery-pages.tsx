@@ -236,7 +236,7 @@ function ResendCountdown({ seconds }: { seconds: number }) {
   const KIV = useKiv();
   return (
     <div role="timer" className="qv-screen-card__timer">
-      {t("KIV Wait for New Code")} {formatCountdown(KIV, seconds)}
+      {`${t("KIV Wait for New Code")} ${formatCountdown(KIV, seconds)}`}
     </div>
   );
 }

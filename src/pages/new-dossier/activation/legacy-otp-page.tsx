@@ -53,9 +53,7 @@ export function LegacyOtpPage() {
       </UiButton>
       <UiText>{t("KIV Ask new Code")}</UiText>
       {secondsLeft > 0 && (
-        <div role="timer">
-          {t("KIV Wait for New Code")} {formatCountdown(KIV, secondsLeft)}
-        </div>
+        <div role="timer">{`${t("KIV Wait for New Code")} ${formatCountdown(KIV, secondsLeft)}`}</div>
       )}
       <UiButton size="big" width="100%" type="light" disabled={secondsLeft > 0} onClick={sendOtpCode}>
         {t("Resend")}

@@ -37,7 +37,7 @@ export function BundlePanel({ criterion }: { criterion: Criterion }) {
       info: (bookingError || price) && (
         <>
           <UiIcon name="CircleInfoSolid" color={bookingError ? "danger" : "primary"} />
-          {[bookingError, price].filter(Boolean).join("\u00a0")}
+          <span>{[bookingError, price].filter(Boolean).join("\u00a0")}</span>
         </>
       ),
     };

@@ -50,7 +50,7 @@ export function DateCriterion({ criterion: { name, selected, labels }, onChosen 
           <UiIcon name="ArrowLeftLight" size="micro" />
         </Button>
         <span className="date-criterion__month" aria-live="polite">
-          {t(MONTH_TEXT_KEYS[focusedDay.month - 1] ?? "")} {focusedDay.year}
+          {`${t(MONTH_TEXT_KEYS[focusedDay.month - 1] ?? "")} ${focusedDay.year}`}
         </span>
         <Button slot="next" className="ui-calendar__arrow" aria-label={t("KIV Calendar Next Month")}>
           <UiIcon name="ArrowRightLight" size="micro" />
