@@ -71,7 +71,7 @@ test("the clinic's calendar file is downloaded, and an error causes a message", 
   const calendarButton = getByTestId(page, "reservation-calendar");
   await calendarButton.click();
   const file = await readFile(await (await download).path(), "utf8");
-  expect(file).toMatch(/DTSTART:\d{8}T\d{6}Z/);
+  expect(file).toMatch(/^BEGIN:VCALENDAR\r\n.*DTSTART:\d{8}T\d{6}Z/s);
   const serviceName = await getByTestId(page, "print-activity-title").innerText();
   expect(file).toContain(`SUMMARY:${serviceName}`);
 

@@ -34,7 +34,7 @@ const createCalendarResponse = (clinic: Clinic, appointmentList: Appointment[], 
       "END:VEVENT",
     ];
   });
-  const lines = ["BEGIN:VCALENDAR", "VERSION:2.0", "PRODID:-//Tre Tigli//Demo//EN", ...events, "END:VCALENDAR", ""];
+  const lines = ["", "BEGIN:VCALENDAR", "VERSION:2.0", "PRODID:-//Tre Tigli//Demo//EN", ...events, "END:VCALENDAR", ""];
   return new Response(lines.join("\r\n"), {
     headers: {
       "content-type": "text/calendar; charset=utf-8",

@@ -49,7 +49,8 @@ async function downloadCalendarFile(KIV: Kiv, reservation: ReservationFields): P
   const mode = KIV.isFromKEZ111() ? `&auth_mode=${AUTH_MODE_KEZ111}` : "";
   // Downloads with `fetch`, because an error would replace the app if the browser opened the URL.
   const response = await fetch(`${KIV.config.getAccessPointConfig("token")?.ics}&${query}${mode}`);
-  const file = await response.text();
+  // Removes empty lines before the calendar, which some servers send.
+  const file = (await response.text()).trimStart();
   if (!response.ok || !file.startsWith("BEGIN:VCALENDAR")) throw new Error("The clinic gave no calendar file");
   const url = URL.createObjectURL(new Blob([file], { type: "text/calendar" }));
   saveFile(url, "appointment.ics");
