@@ -43,7 +43,8 @@ const getDoctorKey = (entry: Availability | Solution): string =>
  * the doctor's price stays the same, or else that of the first slot.
  *
  * When an appointment is rescheduled, keeps only slots with its insurance, if there are any. Otherwise insurance and
- * price would change without notice, because the confirmation names neither.
+ * price would change without notice, because the confirmation names neither. Keeps all slots in clinics where the
+ * platform itself chooses an insurance for each slot, because most free slots would be hidden there.
  */
 function removeOtherInsurances(
   KIV: Kiv,
@@ -54,7 +55,9 @@ function removeOtherInsurances(
   // Tags stand for several insurances.
   if (hasInsuranceCriterion(omitKeys(criteria, ["insurance_tags"]))) return responses;
   const entries = getEntries(responses);
-  if (!empty(criteria.reservationid)) {
+  const isInsuranceChosenByPlatform =
+    KIV.config.getInstanceConfig("availabilitiesMergerType") === KIV.constants.MERGER_TYPE_INSURANCES;
+  if (!empty(criteria.reservationid) && !isInsuranceChosenByPlatform) {
     const appointment = { ...KIV.localStorage.get("rescheduleReservation") } as Partial<Availability>;
     const insuranceId = String(convertToPortalIds(KIV, appointment).insuranceid);
     const hasOwnInsurance = (entry: Availability | Solution) => getInsuranceId(entry) === insuranceId;

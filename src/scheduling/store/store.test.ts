@@ -103,6 +103,18 @@ describe("a search", () => {
     expect((await getShownInsurances("2026-03-09 09:00", "3", "2", "1")).sort()).toEqual(expectedIds);
   });
 
+  it("offers all slots for a move if the platform itself chooses an insurance for each slot", async () => {
+    const { KIV, run, takeNextRequest, getShownTimes } = openSlotList(
+      { reservationid: "77" },
+      { availabilitiesMergerType: "C" },
+    );
+    KIV.localStorage.set("rescheduleReservation", { resid: "77", insuranceid: "2" });
+    run(store.fetchAvailabilities);
+    const slots = ["1", "2"].map((insuranceid) => createSlot(`2026-03-02 1${insuranceid}:00`, { insuranceid }));
+    await takeNextRequest().respond(createSlotResponse(slots));
+    expect(getShownTimes()).toEqual(["02/03 11:00, 02/03 12:00"]);
+  });
+
   it("shows each doctor's slots once, with the insurance that the list already shows, and keeps all other slots", async () => {
     const { run, takeNextRequest, getState } = openSlotList();
     /** Responds with slots such as "7 10:00 A": doctor, time and insurance. Returns the shown ones. */
