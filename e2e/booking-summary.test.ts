@@ -176,7 +176,8 @@ test.each(viewports)(
       await page.locator(selector).first().scrollIntoViewIfNeeded();
       await field.focus();
       await expect.poll(() => isVisibleOnScreen(field)).toBe(true);
-      await field.blur();
+      // Focuses another element instead of calling `blur`, after which the app would return the focus to the field.
+      await getBookButton(page).focus();
     }
   },
 );
