@@ -53,7 +53,7 @@ const userJourneys: [name: string, parts: string[], limit: number, countedFilePa
   [
     "whole booking",
     ["src/pages/search/index.ts", "src/pages/login/index.ts", ...slotPageChunkNames, "src/pages/booking/index.ts"],
-    391,
+    390,
   ],
 ];
 
