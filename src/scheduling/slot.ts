@@ -50,6 +50,14 @@ export interface SlotResponse extends ResponseEnvelope<SlotSearchResults>, Searc
 export const getSlots = (response: SlotResponse | undefined): Availability[] =>
   response?.return?.results?.availabilities ?? [];
 export const getSolutions = (response: SlotResponse | undefined): Solution[] => response?.return?.solutions ?? [];
+export const getSlotsAndSolutions = (responses: readonly SlotResponse[]): (Availability | Solution)[] =>
+  responses.flatMap((response) => [...getSlots(response), ...getSolutions(response)]);
+
+/** Returns a key that is equal for slots or solutions with the same insurances. */
+export const getInsuranceKey = (entry: Availability | Solution): string =>
+  getSlotsOfEntry(entry)
+    .map(({ insuranceid }) => insuranceid)
+    .join();
 
 const SECONDS_PER_WEEK = 604_800;
 

@@ -4,13 +4,7 @@ import type { Id } from "../../core/platform-data.ts";
 import { getBookingDraft } from "../../scheduling/booking-draft.ts";
 import { addLastInsurance } from "../../scheduling/search-insurance.ts";
 import { getAreaSearchStates, isSearchFailure } from "../../scheduling/search-responses.ts";
-import {
-  type Availability,
-  getAppointmentsKey,
-  getSlots,
-  getSlotsOfEntry,
-  getSolutions,
-} from "../../scheduling/slot.ts";
+import { type Availability, getAppointmentsKey, getSlotsAndSolutions, getSlotsOfEntry } from "../../scheduling/slot.ts";
 import { type AvailabilitiesStore, fetchSlotResponses, saveChosenSlot } from "../../scheduling/store/index.ts";
 import { markAsOpenedFromList } from "../../shell/list-position.ts";
 import { getRouteWithCriterion } from "../../utilities/query.ts";
@@ -34,8 +28,7 @@ export async function reopenWithOwnInsurance(
   if (!slot || isInsuranceChosen || String(slot.insuranceid) === String(insuranceid)) return !isShown();
   const responses = await store.dispatch(fetchSlotResponses(KIV, slot.start_date, { insuranceid }));
   if (!isShown()) return true;
-  const foundEntries = [...responses.flatMap(getSolutions), ...responses.flatMap(getSlots)];
-  const sameEntry = foundEntries.find(
+  const sameEntry = getSlotsAndSolutions(responses).find(
     (entry) => getAppointmentsKey(getSlotsOfEntry(entry)) === getAppointmentsKey(slots),
   );
   if (!sameEntry) {

@@ -9,9 +9,10 @@ import {
   type Availability,
   convertToPortalIds,
   getAppointmentsKey,
+  getInsuranceKey,
   getSlots,
+  getSlotsAndSolutions,
   getSlotsOfEntry,
-  getSolutions,
   type SlotResponse,
   type Solution,
 } from "../slot.ts";
@@ -23,14 +24,6 @@ import {
   type SearchResultSlice,
 } from "./state.ts";
 import { getNextWeek } from "./weeks.ts";
-
-const getEntries = (responses: readonly SlotResponse[]) =>
-  responses.flatMap((response) => [...getSlots(response), ...getSolutions(response)]);
-
-const getInsuranceId = (entry: Availability | Solution): string =>
-  getSlotsOfEntry(entry)
-    .map(({ insuranceid }) => insuranceid)
-    .join();
 
 const getDoctorKey = (entry: Availability | Solution): string =>
   getSlotsOfEntry(entry)
@@ -54,27 +47,27 @@ function removeOtherInsurances(
 ): SlotResponse[] {
   // Tags stand for several insurances.
   if (hasInsuranceCriterion(omitKeys(criteria, ["insurance_tags"]))) return responses;
-  const entries = getEntries(responses);
+  const entries = getSlotsAndSolutions(responses);
   const isInsuranceChosenByPlatform =
     KIV.config.getInstanceConfig("availabilitiesMergerType") === KIV.constants.MERGER_TYPE_INSURANCES;
   if (!empty(criteria.reservationid) && !isInsuranceChosenByPlatform) {
     const appointment = { ...KIV.localStorage.get("rescheduleReservation") } as Partial<Availability>;
     const insuranceId = String(convertToPortalIds(KIV, appointment).insuranceid);
-    const hasOwnInsurance = (entry: Availability | Solution) => getInsuranceId(entry) === insuranceId;
+    const hasOwnInsurance = (entry: Availability | Solution) => getInsuranceKey(entry) === insuranceId;
     if (entries.some(hasOwnInsurance)) return filterSlotsInResponses(responses, hasOwnInsurance);
   }
   const [insuranceIdsByDoctor, insuranceIdsBySlot] = [new Map<string, string>(), new Map<string, string>()];
   const getInsuranceIdOfDoctor = (entry: Availability | Solution) =>
-    getOrCreateGroup(insuranceIdsByDoctor, getDoctorKey(entry), () => getInsuranceId(entry));
-  getEntries(shownResponses).forEach(getInsuranceIdOfDoctor);
+    getOrCreateGroup(insuranceIdsByDoctor, getDoctorKey(entry), () => getInsuranceKey(entry));
+  getSlotsAndSolutions(shownResponses).forEach(getInsuranceIdOfDoctor);
   for (const entry of entries) {
-    const [key, insuranceId] = [getAppointmentsKey(getSlotsOfEntry(entry)), getInsuranceId(entry)];
+    const [key, insuranceId] = [getAppointmentsKey(getSlotsOfEntry(entry)), getInsuranceKey(entry)];
     if (insuranceId === getInsuranceIdOfDoctor(entry) || !insuranceIdsBySlot.has(key))
       insuranceIdsBySlot.set(key, insuranceId);
   }
   return filterSlotsInResponses(
     responses,
-    (entry) => insuranceIdsBySlot.get(getAppointmentsKey(getSlotsOfEntry(entry))) === getInsuranceId(entry),
+    (entry) => insuranceIdsBySlot.get(getAppointmentsKey(getSlotsOfEntry(entry))) === getInsuranceKey(entry),
   );
 }
 

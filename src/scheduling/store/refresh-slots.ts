@@ -5,9 +5,9 @@ import { classifyAvailabilitiesFallback, getAreaSearchStates, isSearchFailure } 
 import {
   type Availability,
   getAppointmentsKey,
-  getSlots,
+  getInsuranceKey,
+  getSlotsAndSolutions,
   getSlotsOfEntry,
-  getSolutions,
   type Solution,
 } from "../slot.ts";
 import { clearInsuranceComparison } from "./compared-view.ts";
@@ -81,8 +81,6 @@ export const refreshSlots =
     return isRefreshed;
   };
 
-const getInsuranceId = (entry: Availability | Solution) => String(getSlotsOfEntry(entry)[0]?.insuranceid);
-
 /**
  * Refreshes the shown list, and returns the id with which it still contains this slot or solution. Returns undefined if
  * the slot is gone. Rejects if the slot's location cannot be searched.
@@ -94,12 +92,12 @@ export const findIdInRefreshedList =
     await dispatch(refreshSearch(KIV, searchName));
     const { rawResponse } = getSearch(getState(), searchName);
     const chosenKey = getAppointmentsKey(getSlotsOfEntry(chosenEntry));
-    const sameEntries = [...rawResponse.flatMap(getSolutions), ...rawResponse.flatMap(getSlots)].filter(
+    const sameEntries = getSlotsAndSolutions(rawResponse).filter(
       (entry) => getAppointmentsKey(getSlotsOfEntry(entry)) === chosenKey,
     );
     // If the list still contains the old record, the location has not sent a new one.
     if (sameEntries.includes(chosenEntry)) throw new Error("The slot could not be refreshed");
     const currentEntry =
-      sameEntries.find((entry) => getInsuranceId(entry) === getInsuranceId(chosenEntry)) ?? sameEntries[0];
+      sameEntries.find((entry) => getInsuranceKey(entry) === getInsuranceKey(chosenEntry)) ?? sameEntries[0];
     return currentEntry && ("solutionid" in currentEntry ? currentEntry.solutionid : currentEntry.id);
   };
