@@ -79,8 +79,8 @@ export const DocumentLinks = {
   },
 
   /**
-   * Opens the URL in a new window. Also downloads shared files. Their links may work only once, so they cannot be checked
-   * first, and an error would otherwise replace the app.
+   * Opens the URL in a new window. Use this also to download a shared file, because an error page would replace the app
+   * in this window. `openDownloadUrl` would open the file's link twice, but the link may work only once.
    */
   openExternalUrl(_KIV: Kiv, url: string): void {
     window.open(url, isMobileApp() ? "_system" : "_blank");

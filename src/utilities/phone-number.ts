@@ -20,8 +20,8 @@ const PARTIAL_TRUNK_ZERO_PATTERN = /^(\+|00)\d{1,3}\(0?$/;
 const countDigits = (text: string) => text.replace(/\D/g, "").length;
 
 /**
- * Whether the text contains several numbers, such as "045 800123 / 333 1112223". Ignores the country code. Otherwise
- * "0039 320" in "0039 320/5551234" would be long enough for a number of its own.
+ * Whether the text contains several numbers, such as "045 800123 / 333 1112223". Does not count the digits of the country
+ * code. Otherwise the single number "0039 320/5551234" would look like two numbers, "0039 320" and "5551234".
  */
 const hasSeveralNumbers = (text: string) =>
   countDigits(text) > MAX_PHONE_DIGITS ||

@@ -55,11 +55,11 @@ export const NEW_FAMILY_MEMBER_DRAFT_NAME = "relative-new";
 const FREE_TEXT_MAX_AGE_H = { note: 96, answer: 96, message: 24 };
 
 /**
- * How long other forms of signed-in users are kept. A caller may need some hours to find a document. A draft from
- * yesterday could replace a phone number that has changed since.
+ * How long other forms of signed-in users are kept. A caller may need some hours to find a document. If a form were kept
+ * until the next day, its phone number could replace one that has changed since.
  */
 const FORM_MAX_AGE_H = 4;
-/** How long drafts without an owner are kept, because another visitor may be there later. */
+/** How long the drafts of visitors are kept. Later, another visitor may use the device. */
 const VISITOR_DRAFT_MAX_AGE_H = 1;
 
 /** Returns the time in seconds at which a draft expires. */

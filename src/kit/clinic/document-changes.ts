@@ -31,7 +31,7 @@ export const getDistinctFilenames = (documents: readonly UploadedDocument[]): st
 export const getReservationDocumentsPath = (resid: Id | undefined, downloadid?: Id) =>
   `reservations/${encodePathSegment(resid)}/downloads${downloadid ? `/${encodePathSegment(downloadid)}` : ""}`;
 
-/** The platform cannot be reached, or the user has to sign in again. */
+/** Exceptions after which a later attempt may succeed, because the platform offers the list of documents. */
 const TEMPORARY_EXCEPTIONS = [NO_RESPONSE_EXCEPTION, "VELQUIN_SERVICE_UNAVAILABLE", "VELQUIN_NOT_LOGGED_IN"];
 
 /**
