@@ -32,7 +32,12 @@ export const getReservationDocumentsPath = (resid: Id | undefined, downloadid?: 
   `reservations/${encodePathSegment(resid)}/downloads${downloadid ? `/${encodePathSegment(downloadid)}` : ""}`;
 
 /** Exceptions after which a later attempt may succeed, because the platform offers the list of documents. */
-const TEMPORARY_EXCEPTIONS = [NO_RESPONSE_EXCEPTION, "VELQUIN_SERVICE_UNAVAILABLE", "VELQUIN_NOT_LOGGED_IN"];
+const TEMPORARY_EXCEPTIONS = [
+  NO_RESPONSE_EXCEPTION,
+  "VELQUIN_SERVICE_UNAVAILABLE",
+  "VELQUIN_MAX_API_THROUGHPUT_REACHED",
+  "VELQUIN_NOT_LOGGED_IN",
+];
 
 /**
  * Fetches the documents of an appointment in the background. Rejects if the platform returns an error or no response.

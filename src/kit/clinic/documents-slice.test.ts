@@ -87,6 +87,7 @@ test.each([
   ["an exception", { result: "EXCEPTION", exception: "ANY_OTHER" }, false],
   ["a lost response", { result: "ERROR", exception: "NO_ANSWER" }, true],
   ["an unavailable platform", { result: "EXCEPTION", exception: "VELQUIN_SERVICE_UNAVAILABLE" }, true],
+  ["a busy platform", { result: "EXCEPTION", exception: "VELQUIN_MAX_API_THROUGHPUT_REACHED" }, true],
   ["an expired session", { result: "EXCEPTION", exception: "VELQUIN_NOT_LOGGED_IN" }, true],
 ])("knows after %s whether the platform offers the list of documents", async (...[, response, isOffered]) => {
   const { KIV, ajaxRest, store, getState } = createPage("online");
