@@ -85,6 +85,28 @@ test("the clinic's calendar file is downloaded, and an error causes a message", 
   }
 });
 
+test("the clinic's calendar file is also downloaded from another server, which does not allow requests by scripts", async () => {
+  const page = await openAppointment(paidResid);
+  await page.route(/start_new_kiv/, async (route) => {
+    const response = await route.fetch();
+    const text = await response.text();
+    await route.fulfill({
+      response,
+      body: text.replace(/localhost(:\d+\/token\.php\?service=reservation)/, "127.0.0.1$1"),
+    });
+  });
+  await page.route(/127\.0\.0\.1/, (route) =>
+    route.request().resourceType() === "fetch" ? route.abort() : route.continue(),
+  );
+  await page.reload();
+  const downloadEvent = page.waitForEvent("download");
+  await getByTestId(page, "reservation-calendar").click();
+  const download = await downloadEvent;
+  expect(download.url()).toContain("//127.0.0.1:");
+  expect(await readFile(await download.path(), "utf8")).toContain("BEGIN:VCALENDAR");
+  expect(await getByTestId(page, "reservation-print-page").isVisible()).toBe(true);
+});
+
 test.each(["reservations", `reservations/print/${paidResid}`])(
   "the page #%s can be loaded again after an error",
   async (route) => {

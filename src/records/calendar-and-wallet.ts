@@ -1,4 +1,5 @@
 import type { Kiv } from "../core/kiv.ts";
+import { openUrlInThisWindow } from "../core/navigation/leave-page.ts";
 import { TokenService } from "../core/requests/token-service.ts";
 import { t } from "../translations/translator.ts";
 import { isMobileApp } from "../utilities/browser.ts";
@@ -47,8 +48,17 @@ async function downloadCalendarFile(KIV: Kiv, reservation: ReservationFields): P
   const { token } = await TokenService(KIV, GET_TOKEN_ENTITY_RESERVATION, id, GET_TOKEN_RESERVATIONS_ICS);
   const query = objectToQueryString({ dbName: KIV.getDbName(), target_dbName: clinicName, token });
   const mode = KIV.isFromKEZ111() ? `&auth_mode=${AUTH_MODE_KEZ111}` : "";
+  const fileUrl = `${KIV.config.getAccessPointConfig("token")?.ics}&${query}${mode}`;
   // Downloads with `fetch`, because an error would replace the app if the browser opened the URL.
-  const response = await fetch(`${KIV.config.getAccessPointConfig("token")?.ics}&${query}${mode}`);
+  const response = await fetch(fileUrl).catch((failure) => {
+    const isOnAnotherServer = new URL(fileUrl, location.href).origin !== location.origin;
+    if (!isOnAnotherServer || !navigator.onLine) throw failure;
+  });
+  if (!response) {
+    // Opens the URL after all, because another server may not allow `fetch`.
+    openUrlInThisWindow(fileUrl);
+    return;
+  }
   // Removes empty lines before the calendar, which some servers send.
   const file = (await response.text()).trimStart();
   if (!response.ok || !file.startsWith("BEGIN:VCALENDAR")) throw new Error("The clinic gave no calendar file");
