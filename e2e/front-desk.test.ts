@@ -612,6 +612,21 @@ test.each([
   await page.getByRole("heading", { name: lastDayText.split("\n")[0] }).waitFor();
 });
 
+test("after a booking from an appointment's page, the front desk gets no link back to this patient, because the next caller may already be on the phone", async () => {
+  const page = await app.open("#agenda/7001/summary");
+  await app.signIn(page, "operator");
+  await getButton(page, "New appointment").click();
+  await page.waitForURL(/#search/);
+  await page.evaluate(() => {
+    const query = "activityid=102&resourceid=301&userid=1012&start_date=02/03/2026";
+    window.location.assign(`#availabilities/query/${encodeURIComponent(query)}`);
+  });
+  await getByTestId(page, "availabilities-slot-btn").first().click();
+  await getByTestId(page, "summary-book-btn").click();
+  await getButton(page, "Print for the patient").waitFor();
+  expect(await page.getByText("Back to the appointment of").count()).toBe(0);
+});
+
 test("an open agenda refreshes, so that a cancelled appointment is no longer marked as the next one", async () => {
   const page = await app.open("#login");
   await app.signIn(page, "doctor");

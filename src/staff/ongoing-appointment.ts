@@ -35,11 +35,12 @@ export function getOngoingAppointmentLink(
 }
 
 /**
- * Saves `reservation` as the ongoing appointment. Call this when a doctor books another appointment from the page of
- * `reservation`. If `reservation` itself was just booked during an ongoing appointment, the app keeps that ongoing
- * appointment.
+ * Saves `reservation` as the ongoing appointment. Call this when staff book another appointment from the page of
+ * `reservation`. Does nothing for the front desk, where the patient is on the phone and the next booking is for another
+ * caller. If `reservation` itself was just booked during an ongoing appointment, the app keeps that ongoing appointment.
  */
 export function saveOngoingAppointment(KIV: Kiv, reservation: ReservationFields): void {
+  if (!KIV.isResourceLoggedIn()) return;
   const { resid, start_date, startTime } = reservation;
   const isFollowUp = Boolean(findJustBookedAppointment(KIV, resid ?? "") && KIV.localStorage.get("ongoingAppointment"));
   const patientName = getPatientCompleteName(reservation).trim();
