@@ -141,17 +141,27 @@ test.each([
   }
 });
 
-test.each(["patient", "operator"])(
-  "the %s sees the slots of doctors who accept different insurances, and the summary names the insurance of the chosen slot",
-  async (user) => {
-    showAllDoctorsToStaff();
+test.each([
+  ["a patient on a phone", "patient", phone],
+  ["a patient on a desktop", "patient", desktop],
+  ["an operator", "operator", desktop],
+])(
+  "if doctors accept different insurances, %s sees the insurance of each price, and the summary names the insurance of the chosen slot",
+  async (_, user, viewport) => {
+    if (user === "operator") showAllDoctorsToStaff();
     const acceptedInsuranceIds: Record<string, string[]> = { 301: ["1", "3"], 302: ["2"] };
     for (const doctor of catalogue(app.platform.clinic).doctors)
       doctor.insuranceids = acceptedInsuranceIds[doctor.resourceid] ?? [];
-    const page = await openSlotListAsUser(user, "activityid=201&insuranceid=");
+    const page = await openSlotListAsUser(user, "activityid=201&insuranceid=", viewport);
     const getSlotsOfDoctor = (resourceid: string) => page.locator(`[value*="-${resourceid}-"]:visible`);
-    for (const resourceid of ["301", "302", "309"]) await getSlotsOfDoctor(resourceid).first().waitFor();
-    expect(await page.getByText(/I pay myself|Salus Mutua/).count()).toBe(0);
+    const getRowText = (resourceid: string) =>
+      page
+        .locator("article, .qv-operator-group", { has: getSlotsOfDoctor(resourceid) })
+        .first()
+        .innerText();
+    expect(await getRowText("301")).toMatch(/€\s120\s+I pay myself/);
+    expect(await getRowText("302")).toMatch(/€\s36\s+Salus Mutua/);
+    expect(await page.getByText(/^Times/).count()).toBe(0);
     await getSlotsOfDoctor("302").first().click();
     await getByTestId(page, "summary-info-container").getByText("Salus Mutua").waitFor();
   },

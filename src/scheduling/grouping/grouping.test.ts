@@ -180,7 +180,8 @@ it("shows a price or an insurance only if all slots have it", () => {
     [[first, same], "35.00", "Private"],
     [[first, same, other], undefined, undefined],
   ] as const) {
-    expect(groupAvailabilitiesByMergerKey(KIV, slots)[0]?.activityPrice).toBe(expectedPrice);
+    const [row] = groupAvailabilitiesByMergerKey(KIV, slots);
+    expect([row?.activityPrice, row?.insurance_title]).toEqual([expectedPrice, expectedInsurance]);
     expect(buildAvailabilitiesHeader(KIV, slots).insurance_title).toBe(expectedInsurance);
   }
 });

@@ -14,15 +14,23 @@ export function findCommonPrice(slots: readonly PricedSlot[]): PricedSlot["activ
   return slots.every(hasSamePrice) ? price : undefined;
 }
 
+/** Returns the insurance of the slots, or an empty object if they have different insurances. */
+export function findCommonInsurance(
+  slots: readonly Availability[],
+): Pick<Availability, "insuranceid" | "insurance_title"> {
+  const [slot] = slots;
+  const hasOneInsurance = slots.every(({ insuranceid }) => String(insuranceid) === String(slot?.insuranceid));
+  return slot && hasOneInsurance ? pickKeys(slot, ["insurance_title", "insuranceid"]) : {};
+}
+
 /** Builds the header of the list of slots. It names an insurance or a price only if all slots have it. */
 export function buildAvailabilitiesHeader(KIV: Kiv, slots: readonly Availability[]): SlotListHeader {
   const [slot] = slots;
   if (!slot) return {};
   const activityPrice = findCommonPrice(slots);
-  const hasOneInsurance = slots.every(({ insuranceid }) => String(insuranceid) === String(slot.insuranceid));
   return {
     ...pickKeys(slot, ["activityTitle", "typologyTitle", "start_date"]),
-    ...(hasOneInsurance && pickKeys(slot, ["insurance_title", "insuranceid"])),
+    ...findCommonInsurance(slots),
     insurance_isHiddenResource: slot.insurance_isHiddenResource ?? false,
     insurance_isHiddenPrice: slot.insurance_isHiddenPrice,
     activityPrice: isZeroOrMissingPrice(activityPrice) ? null : formatPrice(KIV, activityPrice),

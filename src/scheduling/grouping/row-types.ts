@@ -62,6 +62,9 @@ export interface WeekRow {
   activityPrice?: number | string | null;
   activityPriceInfo?: string;
   insurance_isHiddenPrice?: number;
+  /** Missing if the slots have different insurances. */
+  insuranceid?: Id;
+  insurance_title?: string;
   member_name: string;
   days: Record<DayColumnKey, RowDay>;
   date_timestamp?: number;

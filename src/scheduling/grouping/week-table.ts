@@ -6,7 +6,7 @@ import { toInteger } from "../../utilities/numbers.ts";
 import { getAreaConfiguration } from "../area-configuration.ts";
 import { type Availability, getSlotGroupingField, isHiddenResource } from "../slot.ts";
 import { getOrCreateGroup, sortGroupsByKey } from "./group-by-key.ts";
-import { findCommonPrice } from "./list-header.ts";
+import { findCommonInsurance, findCommonPrice } from "./list-header.ts";
 import {
   type DayColumnKey,
   type DayColumns,
@@ -111,6 +111,7 @@ function getRowDetails(
   return {
     ...{ city, address, resourceName, machid, areaTitle, areaid, area_face_img_link },
     ...omitEmptyFields({ resourceid, resourceid_areaid, activityPriceInfo, activityPrice }),
+    ...findCommonInsurance(slots),
     ...omitEmptyFields({ resource_cv_link, resources_avg_review, resources_privacy_review }),
     ...(!realEmpty(insurance_isHiddenPrice) && { insurance_isHiddenPrice: Number(insurance_isHiddenPrice) }),
     ...omitEmptyFields({ isHiddenArea: slot.isHiddenArea }),

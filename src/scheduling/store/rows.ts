@@ -42,8 +42,8 @@ export function buildSlotListRows(
   const slots = limitToFirstWeek(responses.flatMap(getSlots));
   const hasScore = ({ resource_score }: Availability) => !empty(resource_score);
   const hasScores = slots.some(hasScore);
-  // Phones have no switch between doctors with a score and all doctors, so they always show all doctors.
-  const canSwitch = !KIV.config.isMobile();
+  // Only staff on a desktop can switch between doctors with a score and all doctors. Others always see all doctors.
+  const canSwitch = KIV.isAdminLoggedIn() && !KIV.config.isMobile();
   const onlyScored =
     canSwitch && hasScores && !isRescheduling(state) && state.sponsoredResources.enabled === SPONSORED_FILTER_ENABLED;
   const [slot] = slots;

@@ -1,8 +1,20 @@
 import { canShowPrice, formatPrice, isZeroOrMissingPrice } from "../../../core/formats/money.ts";
 import type { Kiv } from "../../../core/kiv.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
+import type { WeekRow } from "../../../scheduling/grouping/row-types.ts";
+import { useAvailabilities } from "../../../scheduling/store/index.ts";
+import { empty } from "../../../utilities/emptiness.ts";
 
-interface AvailabilityPriceProps {
+type InsuranceProps = Pick<WeekRow, "insuranceid" | "insurance_title">;
+
+/** Shows the insurance of a price, unless the heading of the list already names the same insurance. */
+function PriceInsurance({ insuranceid, insurance_title }: InsuranceProps) {
+  const headingInsuranceId = useAvailabilities((state) => state.slots.header.insuranceid);
+  if (empty(insurance_title) || String(insuranceid) === String(headingInsuranceId)) return null;
+  return <div>{insurance_title}</div>;
+}
+
+interface AvailabilityPriceProps extends InsuranceProps {
   activityPrice?: number | string | null;
   activityPriceInfo?: string;
   insurance_isHiddenPrice?: unknown;
@@ -16,6 +28,7 @@ export function AvailabilityPrice({
   activityPrice,
   activityPriceInfo,
   insurance_isHiddenPrice,
+  ...insurance
 }: AvailabilityPriceProps) {
   const KIV = useKiv();
   if (isZeroOrMissingPrice(activityPrice) || !canShowPriceInList(KIV, { insurance_isHiddenPrice })) return null;
@@ -24,6 +37,7 @@ export function AvailabilityPrice({
       <UiIcon name="MoneyBillLight" size="medium" />
       <div>
         <strong>{formatPrice(KIV, activityPrice)}</strong>
+        <PriceInsurance {...insurance} />
         {activityPriceInfo && <div>{activityPriceInfo}</div>}
         <span hidden data-e2eid="availability-price-amount">
           {activityPrice}
@@ -34,8 +48,16 @@ export function AvailabilityPrice({
 }
 
 /** Shows the price to operators, even if it is hidden from patients. */
-export function ActivityPriceLine({ activityPrice }: Pick<AvailabilityPriceProps, "activityPrice">) {
+export function ActivityPriceLine({
+  activityPrice,
+  ...insurance
+}: InsuranceProps & Pick<AvailabilityPriceProps, "activityPrice">) {
   const KIV = useKiv();
   if (isZeroOrMissingPrice(activityPrice)) return null;
-  return <div className="qv-slot-price">{formatPrice(KIV, activityPrice)}</div>;
+  return (
+    <>
+      <div className="qv-slot-price">{formatPrice(KIV, activityPrice)}</div>
+      <PriceInsurance {...insurance} />
+    </>
+  );
 }

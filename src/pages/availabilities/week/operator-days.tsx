@@ -2,7 +2,7 @@ import { memo, type ReactNode } from "react";
 import { formatWeekdayDayMonth } from "../../../core/formats/human-dates.ts";
 import { joinClasses } from "../../../kit/element-props.ts";
 import { UiIcon, useKiv } from "../../../kit/index.ts";
-import { findCommonPrice } from "../../../scheduling/grouping/list-header.ts";
+import { findCommonInsurance, findCommonPrice } from "../../../scheduling/grouping/list-header.ts";
 import type { DoctorDaySlots, StaffListDay } from "../../../scheduling/grouping/row-types.ts";
 import { isHiddenArea } from "../../../scheduling/slot.ts";
 import { ActivityPriceLine, OperatorAreaDetails, RowAvatar } from "../details/index.ts";
@@ -64,7 +64,7 @@ function DesktopDoctorGroup({ slots }: { slots: DoctorDaySlots }) {
       <div className="qv-operator-group__details">
         <OperatorResourceHeader slot={firstSlot} />
         <OperatorAreaDetails {...firstSlot} />
-        <ActivityPriceLine activityPrice={findCommonPrice(slots)} />
+        <ActivityPriceLine activityPrice={findCommonPrice(slots)} {...findCommonInsurance(slots)} />
       </div>
       <SlotGrid slots={slots} partKey={String(firstSlot.id)} slotsPerRow={5} hideRowsIndex={2} />
     </DoctorGroup>
