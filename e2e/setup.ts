@@ -62,6 +62,37 @@ function allowPopupsOnlyOnPress(): void {
 }
 
 /**
+ * Raises an error if React removes or changes a text node, or inserts a node before one. A browser that translates the
+ * page replaces the text nodes. React would then change the previous node, which is no longer visible, or fail and
+ * remove the whole page. React replaces the content of an element instead if the element contains one string and
+ * nothing else.
+ */
+function reportTextsWithoutOwnElement(): void {
+  const checkText = (node: Node | null) => {
+    if (node instanceof Text && node.isConnected && node.data.trim() !== "")
+      reportError(new Error(`"${node.data}" needs an element of its own in ${node.parentElement?.outerHTML}`));
+  };
+  const { removeChild, insertBefore } = Node.prototype;
+  Node.prototype.removeChild = function <Child extends Node>(child: Child) {
+    checkText(child);
+    return removeChild.call(this, child) as Child;
+  };
+  Node.prototype.insertBefore = function <Child extends Node>(child: Child, nextNode: Node | null) {
+    checkText(nextNode);
+    return insertBefore.call(this, child, nextNode) as Child;
+  };
+  const nodeValue = Object.getOwnPropertyDescriptor(Node.prototype, "nodeValue");
+  Object.defineProperty(Node.prototype, "nodeValue", {
+    ...nodeValue,
+    set(this: Node, value: string) {
+      // React adds a property to each text node that it changes itself, even if the node has no siblings at the moment.
+      if (this.previousSibling || this.nextSibling || Object.keys(this).length > 0) checkText(this);
+      nodeValue?.set?.call(this, value);
+    },
+  });
+}
+
+/**
  * Prepares a new clinic and a new browser profile for each test of a file. Each test also fails if the app has sent an
  * unknown request or a page has raised an error. The clinic and the browser start at the time `clock` instead of the
  * real time, because the results would change shortly before a slot begins, or on a holiday. `advanceTime` moves both
@@ -124,6 +155,7 @@ export function setUpBrowserTests({
       contexts.push(context);
       context.setDefaultTimeout(STEP_TIMEOUT_MS);
       await context.addInitScript(allowPopupsOnlyOnPress);
+      await context.addInitScript(reportTextsWithoutOwnElement);
       // Turns on the interception of requests, with a pattern that matches no URL. If a test turned it on later, a busy
       // page could already have sent the request that the test wants to intercept.
       await context.route(/^never:/, () => {});

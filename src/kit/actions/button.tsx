@@ -51,7 +51,7 @@ export function UiButton(props: UiButtonProps) {
     >
       <span className={joinClasses("ui-button__content", size === "small" && "ui-button__content--small")}>
         {icon && <UiIcon name={icon} size="medium" />}
-        {children}
+        {typeof children === "string" ? <span>{children}</span> : children}
         {loading && <UiIcon name="SpinnerThirdSolid" size="medium" rotate />}
       </span>
     </button>

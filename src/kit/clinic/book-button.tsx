@@ -80,7 +80,7 @@ function BookButtonWithDialog({
     <>
       {contentAbove}
       <UiButton disabled={disabled} describedBy={describedBy} onClick={next} width="100%" e2eid="summary-book-btn">
-        <span>{data.firstStepButtonTitle}</span>
+        {data.firstStepButtonTitle}
       </UiButton>
       <UiDialog
         open={isConfirming}

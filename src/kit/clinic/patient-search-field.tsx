@@ -180,7 +180,7 @@ function SearchFieldWithResults(props: PatientSearchFieldProps) {
       />
       {/* Always rendered, because screen readers announce only changes of an existing status element. */}
       <div role="status" className={hasNoResults ? "ui-patient-search__nobody" : "qv-visually-hidden"}>
-        {isListShown && t("Kiv Patients Found", [patients.data.length])}
+        {isListShown && <span>{t("Kiv Patients Found", [patients.data.length])}</span>}
         {hasNoResults &&
           (patients.error ? (
             // biome-ignore lint/security/noDangerouslySetInnerHtml: UiText sanitizes the markup

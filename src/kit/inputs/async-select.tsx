@@ -97,7 +97,9 @@ export function UiAsyncSelect<Option extends UiOption>(props: UiAsyncSelectProps
     >
       <Button className="ui-async-select__control qv-choice" style={styles?.control} onFocus={loadOnFocus}>
         <SelectValue className="ui-async-select__value">
-          {selectedOption?.label ?? <span className="ui-async-select__placeholder">{placeholder}</span>}
+          <span className={selectedOption ? undefined : "ui-async-select__placeholder"}>
+            {selectedOption?.label ?? placeholder}
+          </span>
         </SelectValue>
       </Button>
       <Popover className="ui-async-select__menu" style={styles?.menu} maxHeight={MAX_MENU_HEIGHT_PX}>
@@ -123,6 +125,6 @@ export function UiAsyncSelect<Option extends UiOption>(props: UiAsyncSelectProps
 const LoadingOrNoOptions = ({ loading }: { loading: boolean }) => (
   <div className="ui-async-select__none">
     {loading && <UiSpinner />}
-    {t(loading ? "Loading" : "No Results")}
+    <span>{t(loading ? "Loading" : "No Results")}</span>
   </div>
 );

@@ -23,6 +23,15 @@ const STATE_TEXT_KEYS = declareTranslationKeys({
 type KnownCallState = keyof typeof STATE_TEXT_KEYS;
 const ONGOING_CALL_STATES: KnownCallState[] = ["ringing", "answered"];
 
+/**
+ * Adds the patient's name to all texts except those of ongoing calls, which already contain it. The page may show
+ * another patient by now.
+ */
+function getStateText(state: KnownCallState, patientName: string): string {
+  const text = t(STATE_TEXT_KEYS[state], [patientName]);
+  return ONGOING_CALL_STATES.includes(state) ? text : `${patientName}: ${text}`;
+}
+
 /** Returns the milliseconds since the call was answered. The value stays after the call has ended. */
 function useCallDuration(state: string): number {
   const [elapsed, setElapsed] = useState(0);
@@ -62,12 +71,7 @@ export function CallWidget({ isCompact }: { isCompact: boolean }) {
         <div className={`qv-call__text qv-call__text--${state}`} role="status">
           {state === "started" ? <SvgSpinner size="xsmall" /> : <UiIcon name="PhoneSolid" size="medium" />}
           <span>
-            {/*
-             * Adds the patient's name to all texts except those of ongoing calls, which already contain it. The page
-             * may show another patient by now.
-             */}
-            {knownState && !ONGOING_CALL_STATES.includes(knownState) && `${callInfo.name}: `}
-            {knownState && t(STATE_TEXT_KEYS[knownState], [callInfo.name])}
+            <span>{knownState && getStateText(knownState, callInfo.name)}</span>
             {state === "ringing" && <LoaderEllipsis />}
           </span>
         </div>

@@ -115,9 +115,7 @@ export function AgendaDayList() {
   return groups.map((group) => (
     <Fragment key={group.date}>
       {hiddenCount > 0 && group === firstUpcomingGroup && (
-        <UiText color="text_light">
-          {t("Kiv Agenda Left Out", [hiddenCount])} {showOthersHint}
-        </UiText>
+        <UiText color="text_light">{`${t("Kiv Agenda Left Out", [hiddenCount])} ${showOthersHint}`}</UiText>
       )}
       <DaySection group={group} nextResid={nextReservation?.resid} />
     </Fragment>
@@ -159,10 +157,7 @@ function DaySection({
     <section className={joinClasses("qv-agenda__day", isPast && "qv-agenda__day--past")}>
       <h2 className="qv-agenda__heading">
         {formatWeekdayDayMonth(KIV, date)}
-        <small>
-          {isPast && `${t("Kiv Agenda Past")} · `}
-          {t("Kiv Agenda Count", [count])}
-        </small>
+        <small>{`${isPast ? `${t("Kiv Agenda Past")} · ` : ""}${t("Kiv Agenda Count", [count])}`}</small>
       </h2>
       <ul className="qv-agenda__rows">
         {visibleItems.map((reservation) => (
@@ -230,7 +225,8 @@ function AppointmentRow({ reservation, isNext, hasUnsavedNote }: AppointmentRowP
         {toInteger(documents_number) > 0 && (
           <span className="qv-staff-status">
             <UiIcon name={faPaperclip} size="small" />
-            <span className="qv-visually-hidden">{t("Kiv Agenda Documents", [""])}</span> {documents_number}
+            <span className="qv-visually-hidden">{t("Kiv Agenda Documents", [""])}</span>{" "}
+            <span>{documents_number}</span>
           </span>
         )}
       </span>

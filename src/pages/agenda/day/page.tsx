@@ -62,7 +62,7 @@ function DayAnnouncement() {
   const hiddenCount = countHiddenAppointments(KIV, items, onlyOwn);
   const count = items.length - hiddenCount;
   const countText = count > 0 ? t("Kiv Agenda Count", [count]) : getEmptyListText(KIV, hiddenCount);
-  return `${formatWeekdayDayMonth(KIV, start_date)}: ${countText}`;
+  return <span>{`${formatWeekdayDayMonth(KIV, start_date)}: ${countText}`}</span>;
 }
 
 /**

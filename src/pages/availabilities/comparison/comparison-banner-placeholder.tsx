@@ -36,7 +36,7 @@ export function ComparisonBannerPlaceholder() {
       </p>
       <div className="qv-comparison__row">
         <UiIcon name="CalendarLight" size="ml" />
-        {t(isSearching ? "Kiv Compare Insurance Looking" : "Kiv Compare Insurance Nothing")}
+        <span>{t(isSearching ? "Kiv Compare Insurance Looking" : "Kiv Compare Insurance Nothing")}</span>
       </div>
     </section>
   );

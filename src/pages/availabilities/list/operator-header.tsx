@@ -34,7 +34,7 @@ function OperatorHeaderLayout({ children }: { children: ReactNode }) {
       <h1 className="qv-search-titles__activity">{activityTitle}</h1>
       {!empty(insurance_title) && (
         <div>
-          {insurance_title}
+          <span>{insurance_title}</span>
           {isInsuranceFromLink(KIV, insuranceid) && <RemoveLinkInsuranceButton />}
         </div>
       )}

@@ -55,7 +55,7 @@ function TitleLines({ header }: SearchTitlesProps) {
           className={joinClasses("qv-search-titles__insurance", !isChosen && "qv-search-titles__insurance--assumed")}
           data-e2eid={`current-insurance-ava-${insuranceid}`}
         >
-          {isChosen ? insurance_title : t(assumedInsuranceKey, [insurance_title])}
+          <span>{isChosen ? insurance_title : t(assumedInsuranceKey, [insurance_title])}</span>
           {isFromLink && <RemoveLinkInsuranceButton />}
         </div>
       )}

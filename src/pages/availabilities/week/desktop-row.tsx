@@ -100,7 +100,7 @@ export const DesktopResourceRow = memo(function DesktopResourceRow({
           aria-expanded={isExpanded}
           onClick={() => setPartView({ isExpanded: !isExpanded })}
         >
-          {t(isExpanded ? "Close Times" : "Other Times")}
+          <span>{t(isExpanded ? "Close Times" : "Other Times")}</span>
           <UiIcon name="CaretDownSolid" size="medium" />
         </button>
       )}

@@ -212,11 +212,7 @@ export function OperatorPatientAboveButton() {
   return (
     <div ref={syncCssHeight} id={PATIENT_ABOVE_BUTTON_ELEMENT_ID} className="qv-booked-patient qv-staff-who">
       <PatientNameWithBirthday patient={patient} />
-      {notes && (
-        <span className="qv-staff-note">
-          {t("KIV Write Note For")}: {notes}
-        </span>
-      )}
+      {notes && <span className="qv-staff-note">{`${t("KIV Write Note For")}: ${notes}`}</span>}
     </div>
   );
 }

@@ -38,8 +38,12 @@ export function WebsiteRequestNotice() {
   return (
     <UiNotice type={lacksAnswers ? "warning" : undefined} customClass="qv-patient-notice">
       <span role="status" id={textId}>
-        {t(isAnswered ? "Kiv Request Answered" : "Kiv Request Open", [formatRequestOpenedAt(KIV, request)])}
-        {lacksAnswers && ` ${t("Kiv Request Without Answers")}`}
+        {[
+          t(isAnswered ? "Kiv Request Answered" : "Kiv Request Open", [formatRequestOpenedAt(KIV, request)]),
+          lacksAnswers && t("Kiv Request Without Answers"),
+        ]
+          .filter(Boolean)
+          .join(" ")}
       </span>{" "}
       {lacksAnswers && (
         <UiButton type="text" onClick={() => void fillAnswers()}>

@@ -70,7 +70,7 @@ function BookOrPayButton() {
     <>
       {about}
       <UiButton {...button} e2eid="summary-book-btn">
-        <span>{label}</span>
+        {label}
       </UiButton>
     </>
   );

@@ -57,7 +57,7 @@ export function ExpiryField({ value, onChange }: ExpiryFieldProps) {
         aria-describedby={`${id}about`}
         onClick={() => setIsOpen(!isOpen)}
       >
-        {value || getDatePlaceholder(KIV)}
+        <span>{value || getDatePlaceholder(KIV)}</span>
         <UiIcon name="CalendarDaysLight" color="primary" size="medium" />
       </button>
       {isOpen && <div data-qv-calendar />}

@@ -14,7 +14,7 @@ export const UnsavedChangesNotice = ({ labels, onDiscard }: UnsavedChangesNotice
       <div className="qv-profile__unsaved">
         <span>
           <strong>{t("Kiv Profile Not Saved")}</strong>
-          {labels.length > 0 && `: ${labels.join(", ")}`}
+          {labels.length > 0 && <span>{`: ${labels.join(", ")}`}</span>}
         </span>
         <UiButton type="light" size="small" onClick={onDiscard}>
           {t("Kiv Profile Discard")}

@@ -34,8 +34,8 @@ function PasswordRuleItem({ rule }: { rule: NamedPasswordRule }) {
   return (
     <li className={`qv-password-hints-list__item qv-password-hints-list__item--${rule.check}`}>
       {icon ? <UiIcon name={icon} size="small" /> : <span aria-hidden="true">•</span>}
-      {rule.label}
-      {text && <span className="qv-visually-hidden"> {t(text)}</span>}
+      <span>{rule.label}</span>
+      {text && <span className="qv-visually-hidden">{` ${t(text)}`}</span>}
     </li>
   );
 }

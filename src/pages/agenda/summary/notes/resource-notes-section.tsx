@@ -120,7 +120,7 @@ export function ResourceNotesSection() {
           ) : (
             <button type="button" className="qv-file-upload qv-js-open-dialog-resource-note" onClick={() => openNote()}>
               <UiIcon name="PlusSolid" size="medium" />
-              {newNoteDraft === undefined ? t("KIV Add Note") : t("KIV Continue Note")}
+              <span>{newNoteDraft === undefined ? t("KIV Add Note") : t("KIV Continue Note")}</span>
             </button>
           )}
         </>
@@ -158,8 +158,7 @@ function ResourceNoteRow({ note, hasDraft, onClick }: ResourceNoteRowProps) {
           {isByDoctor ? getNotePlainText(note.body) || t("KIV Note Empty") : getNoteTitle(note)}
         </span>
         <span className="qv-agenda-visit__hint">
-          {note.createDate}
-          {hasDraft && ` · ${t("KIV Note Unsaved")}`}
+          {`${note.createDate}${hasDraft ? ` · ${t("KIV Note Unsaved")}` : ""}`}
         </span>
       </span>
       <UiIcon name="ChevronRightSolid" color="manatee" size="medium" />
