@@ -89,9 +89,9 @@ const disableModulePreload = () => {
 test("the page's code is preloaded only once in browsers without `modulepreload`", async () => {
   const page = await app.open("", phone);
   await page.addInitScript(disableModulePreload);
+  await page.goto("about:blank");
   const requestedPaths: string[] = [];
   page.on("request", (request) => requestedPaths.push(new URL(request.url()).pathname));
-  await page.goto("about:blank");
   await page.goto(`${app.platform.url}/kiv/index.php#availabilities/query/activityid%3D201`);
   await getByTestId(page, "availabilities-slot-btn").first().waitFor();
   const preloadedPaths = requestedPaths.slice(0, requestedPaths.indexOf("/json.php")).join(" ");
