@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { catalogue } from "../platform/demo/catalogue.ts";
 import { demoPassword } from "../platform/demo/people.ts";
 import { getContrast } from "../src/kit/theme/contrast.ts";
 import { expectAccessibleWithoutOverflow, getByTestId, isVisibleOnScreen, phone, setUpBrowserTests } from "./setup.ts";
@@ -104,4 +105,25 @@ test("after the browser has translated the page, a countdown and the month of a 
   await translatePage(page);
   await page.getByRole("button", { name: "Next month" }).click();
   await month.filter({ hasText: "March 2026" }).waitFor();
+});
+
+test("after the browser has translated the page, a visitor can still type a service with several synonyms, and sees the label of the chosen document", async () => {
+  app.platform.control({ newSearch: true, settings: { kivSecondConfigurationTemplate: "" } });
+  const bloodTest = catalogue(app.platform.clinic).activities.find(({ activityid }) => activityid === "801");
+  bloodTest?.synonyms.push("Blood sugar");
+  const page = await app.open("#search", phone);
+  await getByTestId(page, "criterion-activities").click();
+  const searchField = page.getByRole("combobox");
+  await searchField.fill("blood s");
+  await page.getByText("Blood sample, Blood sugar").waitFor();
+  await translatePage(page);
+  await searchField.fill("blood su");
+  await page.getByText("Blood sample").waitFor({ state: "detached" });
+  await page.getByText("Blood sugar").first().waitFor();
+
+  await page.goto(page.url().replace(/#.*/, "#profile/register"));
+  await page.getByRole("textbox", { name: /^Tax code/ }).waitFor();
+  await translatePage(page);
+  await page.getByRole("combobox", { name: /^Document/ }).selectOption("Passport");
+  await page.getByRole("textbox", { name: /^Passport/ }).waitFor();
 });

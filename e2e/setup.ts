@@ -69,7 +69,7 @@ function allowPopupsOnlyOnPress(): void {
  */
 function reportTextsWithoutOwnElement(): void {
   const checkText = (node: Node | null) => {
-    if (node instanceof Text && node.isConnected && node.data.trim() !== "")
+    if (node instanceof Text && document.contains(node) && node.data.trim() !== "")
       reportError(new Error(`"${node.data}" needs an element of its own in ${node.parentElement?.outerHTML}`));
   };
   const { removeChild, insertBefore } = Node.prototype;

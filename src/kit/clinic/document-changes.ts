@@ -35,6 +35,7 @@ export const getReservationDocumentsPath = (resid: Id | undefined, downloadid?: 
 const TEMPORARY_EXCEPTIONS = [
   NO_RESPONSE_EXCEPTION,
   "VELQUIN_SERVICE_UNAVAILABLE",
+  "VELQUIN_EMPTY_RESPONSE",
   "VELQUIN_MAX_API_THROUGHPUT_REACHED",
   "VELQUIN_NOT_LOGGED_IN",
 ];

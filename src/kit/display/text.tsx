@@ -41,11 +41,13 @@ export function renderTextWithPhoneLink(text: ReactNode): ReactNode {
   const parts = typeof text === "string" ? splitAtClinicPhone(text) : undefined;
   if (!parts) return text;
   return (
-    <>
+    // The key replaces the whole element when the text changes. Otherwise React could not update the texts beside the
+    // link after the browser has translated the page.
+    <span key={String(text)}>
       {parts.before}
       <a href={`tel:${parts.phone}`}>{parts.phone}</a>
       {parts.after}
-    </>
+    </span>
   );
 }
 

@@ -54,7 +54,7 @@ function ChangeDateButton({ label = t("Reschedule Change Date") }: { label?: str
   return (
     <button type="button" className="qv-button qv-change-date" onClick={chooseDate}>
       <UiIcon name="CalendarDaysLight" size="medium" />
-      {label}
+      <span>{label}</span>
     </button>
   );
 }

@@ -61,9 +61,9 @@ export function EpisodePage({ episodeId, tagId }: { episodeId: Id; tagId: string
 function PaymentNote({ document }: { document: DossierDocumentFields }) {
   const KIV = useKiv();
   const payment = getDocumentPaymentStatus(document);
-  if (payment === "submitted") return t("Dossier Payment Submitted");
+  if (payment === "submitted") return <span>{t("Dossier Payment Submitted")}</span>;
   if (payment !== "due") return null;
-  if (isPaymentUnconfirmed(KIV, document)) return t("Dossier Payment Under Way");
+  if (isPaymentUnconfirmed(KIV, document)) return <span>{t("Dossier Payment Under Way")}</span>;
   return (
     <strong>
       {t("KIV Document Price")} {formatPrice(KIV, document.price)}

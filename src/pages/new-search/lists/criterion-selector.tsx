@@ -127,7 +127,7 @@ export function CriterionSelector({ criterion, onChosen, onSelect, onEnterAddres
             {backButton && (
               <button type="button" className="criterion-list__back" onClick={backButton.go} data-e2eid={backButton.id}>
                 <UiIcon name="ChevronLeftSolid" color="primary" />
-                {backButton.label}
+                <span>{backButton.label}</span>
               </button>
             )}
           </>

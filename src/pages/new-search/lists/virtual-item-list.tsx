@@ -158,7 +158,7 @@ function RowContent({ row: { kind, title, item, isSelected, note } }: { row: Lis
           <span className="criterion-line__names">
             {synonymsFiltered.map((name, index) => (
               <span key={name}>
-                {index > 0 && ", "}
+                {index > 0 && <span>, </span>}
                 <MarkedText text={name} highlight={filteredValue} />
               </span>
             ))}

@@ -67,7 +67,7 @@ export function FieldFrame(props: FieldFrameProps) {
     return (
       <fieldset className={className} data-config-validator={name} aria-describedby={describedBy}>
         <legend className="qv-label">
-          {label}
+          <span>{label}</span>
           {requiredMark}
         </legend>
         {inputElement}
@@ -78,7 +78,7 @@ export function FieldFrame(props: FieldFrameProps) {
   return (
     <div className={className} data-config-validator={name}>
       <label className="qv-label" htmlFor={id}>
-        {label}
+        <span>{label}</span>
         {requiredMark}
       </label>
       {inputElement}
