@@ -159,7 +159,7 @@ test.each([
         .locator("article, .qv-operator-group", { has: getSlotsOfDoctor(resourceid) })
         .first()
         .innerText();
-    expect(await getRowText("301")).toMatch(/€\s120\s+I pay myself/);
+    for (const resourceid of ["301", "309"]) expect(await getRowText(resourceid)).toMatch(/€\s120\s+I pay myself/);
     expect(await getRowText("302")).toMatch(/€\s36\s+Salus Mutua/);
     expect(await page.getByText(/^Times/).count()).toBe(0);
     await getSlotsOfDoctor("302").first().click();
