@@ -317,6 +317,31 @@ test("a slow list shows that it is loading, and a failed one can be loaded again
   await getSearchButton(page).waitFor();
 });
 
+test.each([400, 700])(
+  "all choices are kept if the platform responds after %i ms and the patient goes on",
+  async (delay) => {
+    const page = await app.open("#search", phone);
+    await getCriterion(page, criterionLabels.service).waitFor();
+    app.platform.control({ delay });
+    const choices: [RegExp, ...string[]][] = [
+      [criterionLabels.service, "Cardiology", "Cardiology visit"],
+      [criterionLabels.location, "Tre Tigli Centro - Verona"],
+      [criterionLabels.doctor, "Dr. Paolo Ferrante"],
+      [/^What time of day/, "Morning"],
+    ];
+    for (const [label, ...optionNames] of choices) {
+      await getCriterion(page, label).click();
+      for (const name of optionNames) {
+        await page.waitForTimeout(delay);
+        await page.getByRole("option", { name, exact: true }).click();
+      }
+    }
+    await getSearchButton(page).click();
+    await page.waitForURL(/#availabilities\/query\//);
+    expect(getUrlCriteria(page)).toMatchObject({ activityid: "201", areaid: "1", resourceid: "302", maxTime: "780" });
+  },
+);
+
 test("the search can begin with the service, the location or the doctor", async () => {
   const service = ["Cardiology", "Electrocardiogram"];
   // This doctor has only one group of services, so the services are listed without groups.

@@ -32,6 +32,8 @@ export abstract class Base {
   is_off: boolean;
   /** The values of other widgets with which the list was loaded, or is being loaded. */
   loadedFilterKey: string | undefined;
+  /** The values of the earlier widgets when the user made the latest selection. */
+  selectionEarlierValues = "";
   /** Later widgets whose values, for example from a link, filter this list. */
   laterFilterNames: readonly WidgetName[] = [];
   hasFailed = false;

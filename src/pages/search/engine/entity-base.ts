@@ -6,7 +6,7 @@ import { clearLatestRequestAlert } from "../../../scheduling/deferred/latest-req
 import { t } from "../../../translations/translator.ts";
 import { realEmpty } from "../../../utilities/emptiness.ts";
 import { Base, type Item } from "./base.ts";
-import type { ListViewOptions, ListWidgetView } from "./list-widget-view.ts";
+import { type ListViewOptions, ListWidgetView } from "./list-widget-view.ts";
 
 export type ItemCollection = BaseCollection<Item>;
 
@@ -124,10 +124,18 @@ export abstract class EntityBase<Entries extends ItemCollection = ItemCollection
     return this.name === "Resource" ? t("Kiv Doctor Missed") : "";
   }
 
+  /**
+   * Shows the new list. If the old list is open at this moment, opens the new list in the same state. Does not move the
+   * focus if the user has gone on to another field.
+   */
   protected showLoadedList(): void {
+    const { currentView, el } = this.region;
+    const openListState = currentView instanceof ListWidgetView ? currentView.openListState : undefined;
+    const canFocus = document.activeElement === document.body || el.contains(document.activeElement);
     this.view.unavailableMessage = this.getUnavailableMessage();
     this.redraw();
-    if (this.shouldRestoreFocus) this.view.focus();
+    if (canFocus && openListState) this.view.openList(openListState);
+    else if (canFocus && this.shouldRestoreFocus) this.view.focus();
     this.shouldRestoreFocus = false;
   }
 

@@ -313,6 +313,71 @@ test("waits for the check of free slots, and ignores it after another selection"
   expect(getSelectedIds(KIV).resourceid).toBe(secondDoctor.id);
 });
 
+/** Both doctors work at both locations, so the lists of locations and doctors are loaded again for each other. */
+const mutualOffers = ["i1", "i2"].flatMap((insurance) =>
+  ["north", "south"].flatMap((place) => ["r1", "r2"].map((doctor): Offer => [insurance, "a1", place, doctor])),
+);
+
+test.each<[string, () => void, string | undefined, string[]]>([
+  ["stays open with the typed text", () => {}, "areaid_select", ["north"]],
+  ["stays closed after the user has closed it", () => document.body.click(), undefined, []],
+  [
+    "does not open after the user has opened another list",
+    () => document.querySelector<HTMLElement>("#insuranceid_select")?.click(),
+    "insuranceid_select",
+    [],
+  ],
+])("an open list that is loaded again %s", async (_, act, openListId, shownLocations) => {
+  const { KIV, respondToAll, takeRequest } = openSearch(everyCriterion, { offers: mutualOffers });
+  await respondToAll();
+  await selectItem(KIV, "TypologyActivity", "a1");
+  await respondToAll();
+  document.querySelector<HTMLElement>("#areaid_select")?.click();
+  (document.activeElement as HTMLInputElement).value = "nor";
+  await selectItem(KIV, "Resource", "r2");
+  act();
+  await takeRequest("areaid").respond();
+  expect(document.querySelector("[aria-expanded=true][aria-haspopup]")?.id).toBe(openListId);
+  const focusedListId = document.activeElement?.closest(".qv-select")?.querySelector("[aria-haspopup]")?.id;
+  expect(focusedListId).toBe(openListId ?? "areaid_select");
+  const items = [...document.querySelectorAll("#area_widget-region [role=option]")];
+  expect(items.map((item) => item.textContent)).toEqual(shownLocations);
+});
+
+test("a pending selection is kept while another selection reloads its list, but not after a change of the service", async () => {
+  const resolveChecks: Partial<Record<EntityWidgetName, (isAllowed: boolean) => void>> = {};
+  const { KIV, respondToAll, requests } = openSearch(everyCriterion, { offers: [...mutualOffers, ...defaultOffers] });
+  await respondToAll();
+  await selectItem(KIV, "TypologyActivity", "a1");
+  await respondToAll();
+  const startSelection = (name: "Area" | "Resource", id: string) => {
+    getWidget(KIV, name).beforeUserSelect = () =>
+      new Promise((resolve) => {
+        resolveChecks[name] = resolve;
+      });
+    return selectItem(KIV, name, id);
+  };
+  const areaSelection = startSelection("Area", "south");
+  const doctorSelection = startSelection("Resource", "r2");
+  resolveChecks.Area?.(true);
+  await areaSelection;
+  await respondToAll();
+  resolveChecks.Resource?.(true);
+  await doctorSelection;
+  await respondToAll();
+  expect(getSelectedIds(KIV)).toMatchObject({ areaid: "south", resourceid: "r2" });
+  expect(getWidget(KIV, "Resource").collection.selected?.id).toBe("r2");
+
+  const outdatedSelection = startSelection("Area", "north");
+  await selectItem(KIV, "TypologyActivity", "a3");
+  expect(requests.map(({ field }) => field)).toEqual(["areaid"]);
+  await respondToAll();
+  resolveChecks.Area?.(true);
+  await outdatedSelection;
+  await respondToAll();
+  expect(getSelectedIds(KIV)).toMatchObject({ activityid: "a3", areaid: "south" });
+});
+
 test("lists the doctor of a link at once, but no services before a compulsory insurance is selected", async () => {
   const settings = { ...everyCriterion, insurances: { default: 1 } };
   const { KIV, respondToAll } = openSearch(settings, { members: { querystring: { resourceid: "r2" } } });

@@ -52,10 +52,15 @@ export class WidgetUpdater {
       const { requiredBefore, earlierFilters, mutualFilters } = widget.rules;
       widget.laterFilterNames = this.getLaterFilterNames(widget);
       const filterKey = this.getFilterKey(widget);
-      if (widget.loadedFilterKey !== filterKey) widget.cancelRequests();
+      // Waits for the widget's own pending selection, because a reload would cancel it. After a change of an earlier
+      // criterion, such as the service, the pending selection no longer counts.
+      const isSelecting =
+        this.pendingSelections.has(widget) && widget.selectionEarlierValues === this.getEarlierValues(widget);
+      if (!isSelecting && widget.loadedFilterKey !== filterKey) widget.cancelRequests();
       // Waits for the earlier lists, because one of them may clear its selection. The calendar has no list, but would
       // move on the page while other lists appear.
       const mustWait =
+        isSelecting ||
         [...requiredBefore, ...earlierFilters, ...mutualFilters].some((name) => loadingWidgets.has(name)) ||
         (widget.name === "Date" && isAnyListLoading);
       isAnyListLoading ||= !widget.hasFailed;
@@ -65,13 +70,17 @@ export class WidgetUpdater {
     this.show();
   }
 
+  /** Waits for a pending selection. Then loads the widget's list if the list was waiting for the selection, too. */
   async waitForSelection(widget: Base, selectionCheck: Promise<boolean>): Promise<void> {
+    // Does nothing if the address field has lost its focus because the page closes.
+    if (this.KIV.searchAppLayout?.isDestroyed) return;
     this.pendingSelections.set(widget, selectionCheck);
+    widget.selectionEarlierValues = this.getEarlierValues(widget);
     this.updateLoadingState();
     await selectionCheck;
     if (this.pendingSelections.get(widget) !== selectionCheck) return;
     this.pendingSelections.delete(widget);
-    this.updateLoadingState();
+    this.updateWidgets();
   }
 
   /** Resolves with whether all pending selections were allowed. Undefined if there are none. */
@@ -193,14 +202,22 @@ export class WidgetUpdater {
 
   /** Returns the current values of all widgets that filter this list. */
   private getFilterKey({ rules: { earlierFilters, mutualFilters }, laterFilterNames }: Base): string {
-    const { KIV, widgetStates } = this;
-    const fields = [
-      ...[...earlierFilters, ...laterFilterNames].map((name) => KIV.widgets[name]?.targetFilters[0]),
-      ...mutualFilters.map((name) =>
-        widgetStates[name]?.isPrefilled ? undefined : KIV.widgets[name]?.targetFilters[0],
-      ),
-    ];
-    const values = fields.map((field) => field && KIV.searchObject?.get(field));
+    const { widgetStates } = this;
+    const mutualNames = mutualFilters.map((name) => (widgetStates[name]?.isPrefilled ? undefined : name));
+    return this.getValues([...earlierFilters, ...laterFilterNames, ...mutualNames]);
+  }
+
+  /**
+   * Returns the values of the earlier widgets. Leaves out the address, because the maps service often finds it only
+   * after the user has selected a doctor.
+   */
+  private getEarlierValues = ({ rules }: Base): string =>
+    this.getValues(rules.earlierFilters.filter((name) => name !== "AreaLocalization"));
+
+  private getValues(names: readonly (WidgetName | undefined)[]): string {
+    const { widgets, searchObject } = this.KIV;
+    const fields = names.map((name) => name && widgets[name]?.targetFilters[0]);
+    const values = fields.map((field) => field && searchObject?.get(field));
     return values.map((value) => (realEmpty(value) ? "" : String(value))).join("|");
   }
 
