@@ -34,8 +34,11 @@ export const getOneTimeSessionEndAlert = (KIV: Kiv): AlertOptions =>
   KIV.localStorage.get("pendingOneTimeBookings")?.[0]?.alert ??
   createNextPageAlert("KIV OTU Countdown Session Expired");
 
-export function redirectAfterOneTimeSession(KIV: Kiv, alert: AlertOptions | null): void {
-  const paymentAlert = getPaidAndSignedOutAlert(KIV);
+export function redirectAfterOneTimeSession(
+  KIV: Kiv,
+  alert: AlertOptions | null,
+  paymentAlert = getPaidAndSignedOutAlert(KIV),
+): void {
   const isPortal = isInsurerPortal(KIV);
   // Opens the sign-in at an insurer's portal, and at most kiosks, where the next visitor may have an account.
   const shouldOpenSignIn = isPortal || (KIV.isKioskKiv() && empty(KIV.querystring.otufirst));
@@ -74,9 +77,12 @@ export function createOneTimeUserMembers(KIV: Kiv): OneTimeUserMembers {
     },
     async killOneTimeSession(expired = false, alert: AlertOptions | null = null) {
       const endAlert = expired ? { ...getOneTimeSessionEndAlert(KIV), type: "warning" as const } : alert;
+      // Looks for a payment before the sign-out, because the appointment's page removes the payment's result from the
+      // URL.
+      const paymentAlert = getPaidAndSignedOutAlert(KIV, true);
       // An alert means that a time limit has ended the session.
       await KIV.LM.doLogout(true, null, Boolean(endAlert));
-      redirectAfterOneTimeSession(KIV, endAlert);
+      redirectAfterOneTimeSession(KIV, endAlert, paymentAlert);
     },
   };
 }
