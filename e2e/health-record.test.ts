@@ -411,7 +411,7 @@ test("a document that is being fetched appears automatically, and a failed one c
   await button(page, "Open").waitFor();
   await goTo(page, classicRecordPageObject, `${ANNA_ROUTE}/documents/9207`);
   await page.getByText("We are getting this document").waitFor();
-  await app.advanceTime(60);
+  await app.advanceTime(70);
   await button(page, "Try again").click();
   await page.getByText("We are getting this document").waitFor();
 });
@@ -438,6 +438,8 @@ test("a document that could not be opened is not called expired", async () => {
   await button(page, "Cancel").click();
   await button(page, "Open").click();
   await expectRefusal();
+  // The button "Open" waits for the new link.
+  app.platform.control({ delay: 700 });
   await button(page, "Try again").click();
   await dialog.waitFor({ state: "detached" });
   await button(page, "Open").click();

@@ -5,8 +5,14 @@ import { createRequestContext } from "../core/page/request-context.ts";
 import type { RequestOptions } from "../core/requests/request-types.ts";
 import { NO_RESPONSE_EXCEPTION } from "../core/requests/requests.ts";
 import { fakeKiv } from "../core/testing.ts";
+import { sleep } from "../utilities/promises.ts";
 import { notifyDocumentShared } from "./alerts.ts";
-import { createDocumentSharer, handleEpisodesResponse, sendOnDemandDocumentRequest } from "./requests.ts";
+import {
+  createDocumentSharer,
+  handleEpisodesResponse,
+  requestFileFromClinicSystem,
+  sendOnDemandDocumentRequest,
+} from "./requests.ts";
 
 const noResponse = { result: "ERROR", exception: NO_RESPONSE_EXCEPTION, msg: "Not reachable" };
 
@@ -54,6 +60,22 @@ it("reports an unknown result if the platform does not respond to the check whet
     createContext(KIV),
   );
   expect(response).toMatchObject({ result: "ERROR", msg: "Kiv Message Unknown" });
+});
+
+it("accepts a file that arrives after 50 seconds, although the platform then responds slowly", async () => {
+  vi.useFakeTimers();
+  const KIV = fakeKiv({
+    async ajaxRest() {
+      const url = Date.now() - start > 50_000 ? "https://clinic.example/knee.pdf" : "";
+      await sleep(3000);
+      return { result: "OK", return: { downloadid: "1", url } };
+    },
+  });
+  const start = Date.now();
+  const { content } = requestFileFromClinicSystem(KIV, { downloadid: "1" }, "7");
+  await vi.advanceTimersByTimeAsync(80_000);
+  await expect(content).resolves.toMatchObject({ return: { url: "https://clinic.example/knee.pdf" } });
+  vi.useRealTimers();
 });
 
 it.each([null, undefined, ""])("parses an episode whose documents, types and texts are %j", (emptyValue) => {

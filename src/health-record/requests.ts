@@ -147,7 +147,8 @@ export const sendOnDemandDocumentRequest = async (
 };
 
 const FILE_POLL_INTERVAL_MS = 15_000;
-const FILE_TIMEOUT_MS = 60_000;
+/** Longer than four intervals, so that the last response can still arrive. */
+const FILE_TIMEOUT_MS = 70_000;
 
 /**
  * Asks the platform to load a document's file from the clinic's own system, and polls until the file has arrived.

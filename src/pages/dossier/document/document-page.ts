@@ -122,6 +122,8 @@ export class DocumentPage extends RecordViewBase {
   private async fetchToken(): Promise<void> {
     const { KIV, app } = this;
     app.state.token = undefined;
+    this.isWaitingForToken = true;
+    this.redraw();
     try {
       const token = await DocumentLinks.getDocumentToken(KIV, this.document.downloadid, true);
       if (!this.isDestroyed) app.state.token = token;
