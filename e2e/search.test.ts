@@ -53,7 +53,6 @@ test.each(viewports)(
     await page.getByRole("button", { name: /^15 / }).click();
     await getCriterion(page, /^What time of day/).click();
     await page.getByRole("option", { name: "Morning" }).click();
-    await expect.poll(() => getUrlCriteria(page).maxTime).toBe("780");
     await expectAccessibleWithoutOverflow(page);
 
     const chosenCriteria = {
@@ -63,7 +62,7 @@ test.each(viewports)(
       typologyTitle: "Cardiology",
       minTime: "540",
     };
-    expect(getUrlCriteria(page)).toMatchObject(chosenCriteria);
+    await expect.poll(() => getUrlCriteria(page)).toMatchObject(chosenCriteria);
     expect(getUrlCriteria(page).start_date).toMatch(/^15\//);
 
     const expectChosenCriteria = async () => {
@@ -71,7 +70,7 @@ test.each(viewports)(
       await getCriterion(page, /Cardiology visit$/).waitFor();
       await getCriterion(page, /15\/\d\d\/\d{4}$/).waitFor();
       await getCriterion(page, /Morning$|09:00 - 10:00$/).waitFor();
-      expect(getUrlCriteria(page)).toMatchObject(chosenCriteria);
+      await expect.poll(() => getUrlCriteria(page)).toMatchObject(chosenCriteria);
     };
     await page.reload();
     await expectChosenCriteria();
