@@ -81,8 +81,8 @@ export function createOneTimeUserMembers(KIV: Kiv): OneTimeUserMembers {
       // URL.
       const paymentAlert = getPaidAndSignedOutAlert(KIV, true);
       // An alert means that a time limit has ended the session.
-      await KIV.LM.doLogout(true, null, Boolean(endAlert));
-      redirectAfterOneTimeSession(KIV, endAlert, paymentAlert);
+      const isSignedOut = await KIV.LM.doLogout(true, null, Boolean(endAlert));
+      redirectAfterOneTimeSession(KIV, endAlert, isSignedOut ? paymentAlert : undefined);
     },
   };
 }

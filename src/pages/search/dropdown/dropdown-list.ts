@@ -162,6 +162,11 @@ export function createDropdownList(id: string, initialItems: DropdownItem[]) {
       setActiveRow(Math.max(startIndex, 0));
       return matchingItems.length > 0;
     },
+    /** Activates the item with this text, if there is one. Returns the id of the active row. */
+    activateItem(text: string | undefined): string | undefined {
+      const row = matchingItems.findIndex(({ entry }) => entry.text === text);
+      return setActiveRow(row < 0 ? activeIndex : row);
+    },
     moveActiveRow: (steps: number): string | undefined =>
       setActiveRow(Math.min(Math.max(activeIndex + steps, 0), matchingItems.length - 1)),
   };

@@ -83,6 +83,18 @@ test("renders more rows while the user moves through a long list, and filters al
   expect(onSelect).toHaveBeenCalledWith(longList[987]);
 });
 
+test("a list that replaces an open list keeps the typed text and the active item", () => {
+  const { dropdownControl, typeText, pressKey } = openDropdown();
+  typeText("check");
+  pressKey("ArrowDown");
+  const state = dropdownControl.getOpenListState();
+  const newList = openDropdown({ items: [{ text: "Blood check" }, ...items] });
+  if (state) newList.dropdownControl.restoreOpenList(state);
+  expect(newList.getShownTexts()).toEqual(["Blood check", "Cardiology visit", "Mole check"]);
+  newList.pressKey("Enter");
+  expect(newList.onSelect).toHaveBeenCalledWith(items[5]);
+});
+
 test("ignores the second click of a double click", () => {
   const { dropdownControl, onSelect } = openDropdown();
   dropdownControl.close();

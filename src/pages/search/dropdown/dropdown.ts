@@ -1,3 +1,4 @@
+import { runAfterDoubleTap } from "../../../core/page/double-tap-blocker.ts";
 import { t } from "../../../translations/translator.ts";
 import "../icons.ts";
 import { createDropdownList, type DropdownItem } from "./dropdown-list.ts";
@@ -18,6 +19,14 @@ export interface DropdownOptions {
   focusesSearchBox?: boolean;
 }
 
+export interface OpenListState {
+  typedText: string;
+  activeItemText: string | undefined;
+  /** The texts of all items that are shown. */
+  shownText: string | null;
+  scrollTop: number;
+}
+
 export interface Dropdown {
   readonly el: HTMLElement;
   readonly searchBox: HTMLInputElement;
@@ -25,6 +34,10 @@ export interface Dropdown {
   open(): void;
   close(): void;
   focus(): void;
+  /** Returns undefined if the list is closed. */
+  getOpenListState(): OpenListState | undefined;
+  /** Opens the list in the state of the open list that it has replaced. */
+  restoreOpenList(state: OpenListState): void;
   /** Replaces the items and keeps the typed text. */
   setItems(items: DropdownItem[]): void;
   /** Sets the text of the closed list. */
@@ -191,6 +204,24 @@ export function createFilterDropdown(options: DropdownOptions): Dropdown {
     open,
     close,
     focus: () => toggle.focus({ preventScroll: true }),
+    getOpenListState() {
+      if (!isOpen()) return undefined;
+      const { textContent: shownText, scrollTop } = list.el;
+      return { typedText: searchBox.value, activeItemText: list.getActiveItem()?.text, shownText, scrollTop };
+    },
+    restoreOpenList({ typedText, activeItemText, shownText, scrollTop }) {
+      open();
+      if (searchBox.value !== typedText) {
+        searchBox.value = typedText;
+        searchBox.dispatchEvent(new Event("input"));
+      }
+      setActiveDescendant(list.activateItem(activeItemText));
+      list.el.scrollTop = scrollTop;
+      if (list.el.textContent === shownText) return;
+      // Ignores taps for a moment, because another item may have moved under the finger.
+      list.el.style.pointerEvents = "none";
+      runAfterDoubleTap(() => list.el.style.removeProperty("pointer-events"));
+    },
     setItems(items) {
       list.setItems(items);
       showCaption();

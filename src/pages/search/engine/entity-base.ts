@@ -130,11 +130,13 @@ export abstract class EntityBase<Entries extends ItemCollection = ItemCollection
    */
   protected showLoadedList(): void {
     const { currentView, el } = this.region;
-    const openListState = currentView instanceof ListWidgetView ? currentView.openListState : undefined;
-    const canFocus = document.activeElement === document.body || el.contains(document.activeElement);
+    const openListState = currentView instanceof ListWidgetView ? currentView.dropdown?.getOpenListState() : undefined;
+    const { activeElement } = document;
+    // A tap beside the fields moves the focus to an element that contains all of them.
+    const canFocus = !activeElement || activeElement.contains(el) || el.contains(activeElement);
     this.view.unavailableMessage = this.getUnavailableMessage();
     this.redraw();
-    if (canFocus && openListState) this.view.openList(openListState);
+    if (canFocus && openListState) this.view.dropdown?.restoreOpenList(openListState);
     else if (canFocus && this.shouldRestoreFocus) this.view.focus();
     this.shouldRestoreFocus = false;
   }

@@ -25,11 +25,6 @@ export interface ListTranslationKeys {
   no_model_found: string;
 }
 
-interface OpenListState {
-  text: string;
-  scrollTop: number;
-}
-
 /** The view of a widget: its label, the list, and a link that clears the selection. */
 export abstract class ListWidgetView<Entries extends ItemCollection = ItemCollection> extends View {
   override template = "search_field";
@@ -38,7 +33,7 @@ export abstract class ListWidgetView<Entries extends ItemCollection = ItemCollec
   abstract readonly listId: string;
   /** False if the subclass filters the list when the user types. */
   protected readonly filtersInDropdown: boolean = true;
-  protected dropdown: Dropdown | undefined;
+  dropdown: Dropdown | undefined;
   /** Message that an earlier selection is not available with the other selections. */
   unavailableMessage = "";
   private wasEmptyListReported = false;
@@ -134,23 +129,6 @@ export abstract class ListWidgetView<Entries extends ItemCollection = ItemCollec
 
   focus(): void {
     this.dropdown?.focus();
-  }
-
-  /** The typed text and the scroll position of the open list. Undefined if the list is closed. */
-  get openListState(): OpenListState | undefined {
-    if (!this.dropdown?.isOpen()) return undefined;
-    return { text: this.dropdown.searchBox.value, scrollTop: this.find(".qv-select__list")?.scrollTop ?? 0 };
-  }
-
-  openList({ text, scrollTop }: OpenListState): void {
-    const { dropdown } = this;
-    if (!dropdown) return;
-    dropdown.open();
-    if (dropdown.searchBox.value !== text) {
-      dropdown.searchBox.value = text;
-      dropdown.searchBox.dispatchEvent(new Event("input"));
-    }
-    this.find(".qv-select__list")?.scrollTo?.(0, scrollTop);
   }
 
   /** Creates the items of the list. The first one clears the selection. */

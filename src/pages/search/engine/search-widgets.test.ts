@@ -378,6 +378,23 @@ test("a pending selection is kept while another selection reloads its list, but 
   expect(getSelectedIds(KIV)).toMatchObject({ activityid: "a3", areaid: "south" });
 });
 
+test("a list that has waited for a refused selection is loaded again", async () => {
+  const { KIV, respondToAll } = openSearch();
+  await respondToAll();
+  await selectItem(KIV, "TypologyActivity", "a1").then(respondToAll);
+  let refuseDoctor = () => {};
+  getWidget(KIV, "Resource").beforeUserSelect = () =>
+    new Promise((resolve) => {
+      refuseDoctor = () => resolve(false);
+    });
+  const doctorSelection = selectItem(KIV, "Resource", "r2");
+  await selectItem(KIV, "Area", "north").then(respondToAll);
+  refuseDoctor();
+  await doctorSelection;
+  await respondToAll();
+  expect(getListedIds(KIV, "Resource")).toEqual(["r1"]);
+});
+
 test("lists the doctor of a link at once, but no services before a compulsory insurance is selected", async () => {
   const settings = { ...everyCriterion, insurances: { default: 1 } };
   const { KIV, respondToAll } = openSearch(settings, { members: { querystring: { resourceid: "r2" } } });

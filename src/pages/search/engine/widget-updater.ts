@@ -54,13 +54,13 @@ export class WidgetUpdater {
       const filterKey = this.getFilterKey(widget);
       // Waits for the widget's own pending selection, because a reload would cancel it. After a change of an earlier
       // criterion, such as the service, the pending selection no longer counts.
-      const isSelecting =
+      const hasPendingSelection =
         this.pendingSelections.has(widget) && widget.selectionEarlierValues === this.getEarlierValues(widget);
-      if (!isSelecting && widget.loadedFilterKey !== filterKey) widget.cancelRequests();
+      if (!hasPendingSelection && widget.loadedFilterKey !== filterKey) widget.cancelRequests();
       // Waits for the earlier lists, because one of them may clear its selection. The calendar has no list, but would
       // move on the page while other lists appear.
       const mustWait =
-        isSelecting ||
+        hasPendingSelection ||
         [...requiredBefore, ...earlierFilters, ...mutualFilters].some((name) => loadingWidgets.has(name)) ||
         (widget.name === "Date" && isAnyListLoading);
       isAnyListLoading ||= !widget.hasFailed;
@@ -80,7 +80,8 @@ export class WidgetUpdater {
     await selectionCheck;
     if (this.pendingSelections.get(widget) !== selectionCheck) return;
     this.pendingSelections.delete(widget);
-    this.updateWidgets();
+    if (this.hasToFill(widget)) this.updateWidgets();
+    else this.updateLoadingState();
   }
 
   /** Resolves with whether all pending selections were allowed. Undefined if there are none. */
