@@ -312,9 +312,9 @@ it.each([1200, 3600])(
     await button(page, PAY_BUTTON_NAME).click();
     await page.getByLabel("Card number").fill(ACCEPTED_CARD);
     await app.advanceTime(21 * 60);
-    // The appointment's page, which removes the payment's result from the URL, loads before the sign-out has ended.
+    // If the app signs the user out, the appointment's page loads first, and removes the payment's result from the URL.
     await page.route(/logout/, async (route) => {
-      await expect.poll(() => page.url()).not.toContain("payment_end");
+      await page.waitForFunction(() => !window.location.search.includes("payment_end"));
       await route.continue();
     });
     await button(page, PAY_BUTTON_NAME).click();
