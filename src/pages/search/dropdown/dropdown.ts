@@ -21,6 +21,7 @@ export interface DropdownOptions {
 
 export interface OpenListState {
   typedText: string;
+  isTyping: boolean;
   activeItemText: string | undefined;
   /** The texts of all items that are shown. */
   shownText: string | null;
@@ -130,7 +131,8 @@ export function createFilterDropdown(options: DropdownOptions): Dropdown {
   };
 
   const selectItem = (item: DropdownItem | undefined) => {
-    if (!item) return;
+    // Ignores the Enter key while the items are loaded again.
+    if (!item || el.closest(".qv-criterion--retired")) return;
     close();
     toggle.focus({ preventScroll: true });
     options.onSelect(item);
@@ -207,10 +209,12 @@ export function createFilterDropdown(options: DropdownOptions): Dropdown {
     getOpenListState() {
       if (!isOpen()) return undefined;
       const { textContent: shownText, scrollTop } = list.el;
-      return { typedText: searchBox.value, activeItemText: list.getActiveItem()?.text, shownText, scrollTop };
+      const [typedText, isTyping] = [searchBox.value, document.activeElement === searchBox];
+      return { typedText, isTyping, activeItemText: list.getActiveItem()?.text, shownText, scrollTop };
     },
-    restoreOpenList({ typedText, activeItemText, shownText, scrollTop }) {
+    restoreOpenList({ typedText, isTyping, activeItemText, shownText, scrollTop }) {
       open();
+      if (isTyping) searchBox.focus({ preventScroll: true });
       if (searchBox.value !== typedText) {
         searchBox.value = typedText;
         searchBox.dispatchEvent(new Event("input"));

@@ -25,6 +25,8 @@ const isEqualAsText = (a: unknown, b: unknown) => String(a) === String(b);
  */
 function disableOldList(listElement: HTMLElement): void {
   listElement.classList.add("qv-criterion--retired");
+  // Lets the user continue to type into an open list. Its items cannot be selected.
+  if (listElement.querySelector(".qv-select__panel:not([hidden])")) return;
   listElement.setAttribute("aria-hidden", "true");
   if (document.activeElement instanceof HTMLElement && listElement.contains(document.activeElement)) {
     document.activeElement.blur();

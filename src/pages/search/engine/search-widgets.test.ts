@@ -333,8 +333,11 @@ test.each<[string, () => void, string | undefined, string[]]>([
   await selectItem(KIV, "TypologyActivity", "a1");
   await respondToAll();
   document.querySelector<HTMLElement>("#areaid_select")?.click();
-  (document.activeElement as HTMLInputElement).value = "nor";
   await selectItem(KIV, "Resource", "r2");
+  // The user can continue to type meanwhile, but cannot select an old item.
+  const searchBox = document.activeElement as HTMLInputElement;
+  searchBox.value = "nor";
+  searchBox.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true }));
   act();
   await takeRequest("areaid").respond();
   expect(document.querySelector("[aria-expanded=true][aria-haspopup]")?.id).toBe(openListId);
