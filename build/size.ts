@@ -49,11 +49,11 @@ const slotPageChunkNames = ["src/pages/availabilities/index.ts"];
 const userJourneys: [name: string, parts: string[], limit: number, countedFilePattern?: RegExp][] = [
   // Counts the sign-in page, because it is the first page of most visitors.
   ["first page, code alone", ["src/pages/login/index.ts"], 130, /\.js$/],
-  ["link to free slots", slotPageChunkNames, 286],
+  ["link to free slots", slotPageChunkNames, 287],
   [
     "whole booking",
     ["src/pages/search/index.ts", "src/pages/login/index.ts", ...slotPageChunkNames, "src/pages/booking/index.ts"],
-    390,
+    391,
   ],
 ];
 

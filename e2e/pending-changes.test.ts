@@ -143,7 +143,6 @@ test("a message to a doctor is sent only once, and reported as sent when the pla
   await reconnect();
   await page.getByText("Dr. Elena Marchetti: Sent").waitFor();
   await page.getByText("The connection was lost").waitFor({ state: "detached" });
-  await button(page, "Back to conversations").click();
   await page.getByText("Conversation open").waitFor();
   expect(app.platform.log().filter(({ call }) => call.startsWith("POST talkToDoctor"))).toHaveLength(1);
 });

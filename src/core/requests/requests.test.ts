@@ -1,9 +1,10 @@
 import Backbone from "backbone";
-import { beforeEach, describe, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { validateForgotOtp } from "../../pages/login/requests.ts";
 import { fetchPasswordStrength } from "../../pages/profile/password/password-check.ts";
 import { confirmDossierPrivacyRequest, verifyDossierOtpRequest, verifyLoginOtp } from "../../records/user-requests.ts";
 import { notifyResponseError } from "../../shell/response-errors.ts";
+import { sleep } from "../../utilities/promises.ts";
 import { ConfigModel } from "../config/config.ts";
 import type { Kiv } from "../kiv.ts";
 import { markPageAsLeft } from "../page/page-left-check.ts";
@@ -27,6 +28,7 @@ let isBackOfficeUser: boolean;
 let KIV: Kiv;
 
 beforeEach(() => {
+  vi.useFakeTimers();
   sessionid = undefined;
   userid = undefined;
   isBackOfficeUser = false;
@@ -61,6 +63,8 @@ beforeEach(() => {
   Backbone.ajax = createTransport(KIV) as unknown as typeof Backbone.ajax;
 });
 
+afterEach(() => void vi.useRealTimers());
+
 const stubResponse = (body: unknown, status = 200) => {
   const text = typeof body === "string" ? body : JSON.stringify(body);
   const fetchMock = vi.fn(async (_url: string, _init: RequestInit) => new Response(text, { status }));
@@ -86,15 +90,23 @@ const setPhoneAppOffline = () => {
 const PENDING = "pending";
 type CallerResult = typeof PENDING | { resolved: unknown } | { rejected: unknown };
 
-/** Returns what the caller has received after 15 ms, when everything has had time to settle. */
-const getResult = (promise: Promise<unknown>): Promise<CallerResult> =>
-  Promise.race([
-    promise.then(
-      (resolved): CallerResult => ({ resolved }),
-      (rejected): CallerResult => ({ rejected }),
-    ),
-    new Promise<CallerResult>((resolve) => setTimeout(() => resolve(PENDING), 15)),
-  ]);
+/** Lets enough time pass for a second attempt after a lost connection. */
+const waitForRetries = () => vi.advanceTimersByTimeAsync(20_000);
+
+/** Returns what the caller has received when everything has had time to settle. */
+async function getResult(promise: Promise<unknown>): Promise<CallerResult> {
+  let result: CallerResult = PENDING;
+  promise.then(
+    (resolved) => {
+      result = { resolved };
+    },
+    (rejected) => {
+      result = { rejected };
+    },
+  );
+  await waitForRetries();
+  return result;
+}
 
 class ClinicLocation extends BaseModel<{ id: number; areaid: number; title: string }> {
   override readonly searchPath = "areas/12";
@@ -326,7 +338,7 @@ describe("a request", () => {
   ])("shows no alert about %s if it runs in the background", async (_, arrange) => {
     arrange();
     await getResult(KIV.ajaxRest({ ...restRequest, background: true }));
-    await new Promise((resolve) => setTimeout(resolve));
+    await waitForRetries();
     expect([showAlert.mock.calls, confirm.mock.calls]).toEqual([[], []]);
   });
 
@@ -406,7 +418,7 @@ describe("a phone app that is offline", () => {
   it("shows no dialog about an event that the platform only logs", async () => {
     setPhoneAppOffline();
     sendAppEvents(KIV, { eventType: 6 });
-    await new Promise((resolve) => setTimeout(resolve, 10));
+    await waitForRetries();
     expect(confirm).not.toHaveBeenCalled();
   });
 
@@ -439,6 +451,53 @@ it.each([
   stubResponse({ result: "EXCEPTION", exception: code });
   await KIV.ajaxRest({ ...restRequest, background: true });
   expect(doLogin).toHaveBeenCalledTimes(expectedLogins);
+});
+
+describe("a request without a response", () => {
+  const loseFirstResponse = (waitMs = 0) => {
+    const fetchMock = stubResponse(ok);
+    fetchMock.mockImplementationOnce(async () => {
+      await sleep(waitMs);
+      throw new TypeError("Failed to fetch");
+    });
+    return fetchMock;
+  };
+  const get = { options: { method: "GET" } } as const;
+
+  it.each<[string, RequestOptions, number]>([
+    ["a REST path", { searchPath: "users/7", ajax: get }, 2],
+    ["the first free day", { searchPath: "availabilities/_firstdate", ajax: get }, 2],
+    ["a search function", { fetch_fn: "search_reviews_data" }, 2],
+    ["a new code for the health record", { searchPath: "users/7/_dossier_otp", ajax: get }, 1],
+    ["a new password for documents", { fetch_fn: "request_downloads", options: get.options }, 1],
+    ["a changed booking", { fetch_fn: "replace_reservation", options: get.options }, 1],
+    ["a new appointment", { searchPath: "reservations", ajax: { options: { method: "POST" } } }, 1],
+    ["a search function that is called with POST", { fetch_fn: "search_user", options: { method: "POST" } }, 1],
+  ])("is sent again only if it reads data: %s", async (_, request, expectedCount) => {
+    const fetchMock = loseFirstResponse();
+    const result = await getResult(KIV.ajaxRest(request));
+    expect(fetchMock).toHaveBeenCalledTimes(expectedCount);
+    expect(result).toEqual(expectedCount === 2 ? createResolved(ok) : noResponse);
+  });
+
+  it("is not sent again if it took more than ten seconds", async () => {
+    const fetchMock = loseFirstResponse(10_001);
+    expect(await getResult(KIV.ajaxRest(restRequest))).toEqual(noResponse);
+    expect(fetchMock).toHaveBeenCalledTimes(1);
+  });
+
+  it.each([
+    ["as soon as the device is online", 3000, createResolved(ok)],
+    ["after six seconds, if the device is still offline", 7000, createResolved(ok)],
+  ])("is sent again %s", async (_, offlineMs, expected) => {
+    const fetchMock = loseFirstResponse();
+    const response = KIV.ajaxRest(restRequest);
+    const online = setOnline(false);
+    setTimeout(() => online.mockReturnValue(true), offlineMs);
+    await vi.advanceTimersByTimeAsync(Math.min(offlineMs, 6000) - 1);
+    expect(fetchMock).toHaveBeenCalledTimes(1);
+    expect(await getResult(response)).toEqual(expected);
+  });
 });
 
 describe("the transport", () => {
@@ -520,7 +579,6 @@ describe("the response cache", () => {
     KIV.ajaxRest({ searchPath: "areas", ajax: { options: { method: "GET" } }, ...options });
 
   it("returns a cached list until it expires, is deleted or must be fetched again", async () => {
-    vi.useFakeTimers({ toFake: ["Date"] });
     const fetchMock = stubResponse(ok);
     const firstResponse = await fetchAreas();
     firstResponse.return = "changed by a page";
@@ -536,7 +594,6 @@ describe("the response cache", () => {
     responseCache.clearItem(key);
     await fetchAreas();
     expect(fetchMock).toHaveBeenCalledTimes(4);
-    vi.useRealTimers();
   });
 
   it("never returns an operator's list to a patient, nor a patient's to an operator", async () => {
@@ -604,7 +661,7 @@ describe("the alert about a failed request", () => {
       stubFailure();
       KIV.ajaxRest({ searchPath: "reservations", ajax: { options: { method } } });
       if (leavesPage) markPageAsLeft();
-      await new Promise((resolve) => setTimeout(resolve, 10));
+      await waitForRetries();
       expect(showAlert).toHaveBeenCalledTimes(alertCount);
     }
   });

@@ -19,6 +19,12 @@ function normalizeHttpOptions({ type, method = type ?? "get", ...others }: HttpO
   return { ...others, method: method.toLowerCase() as RequestMethod };
 }
 
+/** Functions that change nothing. Others use GET also to send passwords and emails, or to change bookings. */
+const READ_ONLY_FUNCTION = /^(start|check|search)_/;
+
+/** REST paths that may change something even with GET. For example, `_dossier_otp` sends a code to the patient. */
+const CHANGING_PATH = /\/_(?!workingtime|distinct|firstdate|bundle)/;
+
 /**
  * Creates the options of a request that calls a function of the platform. The query contains the function's name, the
  * defaults, and the data of a GET.
@@ -45,6 +51,7 @@ function createFunctionApiOptions(KIV: Kiv, options: RequestOptions): TransportO
     // Sends no body with a GET, because its data are already in the URL.
     data: isGet ? {} : data,
     headers: isPost ? { ...headers, "Content-Type": "application/x-www-form-urlencoded" } : headers,
+    onlyReadsData: READ_ONLY_FUNCTION.test(name),
     refreshCache: shouldSkipCache(fields.nocache) || shouldSkipCache(defaults.nocache),
   };
 }
@@ -65,6 +72,7 @@ function formatRestOptions(KIV: Kiv, options: RequestOptions, insertAuthBearer =
     data: ajax?.data ?? {},
     headers: ajax?.headers,
     insertAuthBearer,
+    onlyReadsData: !CHANGING_PATH.test(searchPath),
     refreshCache: [nocache, options.nocache, KIV.config.getAjaxDefaultParamsV3(KIV).nocache].some(shouldSkipCache),
   };
 }

@@ -1,3 +1,4 @@
+import { sleep } from "../../utilities/promises.ts";
 import { encodePlatformQuery } from "../../utilities/query.ts";
 import type { Kiv } from "../kiv.ts";
 import { normalizeResponse, type ResponseEnvelope } from "../platform-data.ts";
@@ -38,6 +39,20 @@ function parseResponse(text: string): ResponseEnvelope | undefined {
   }
 }
 
+/** After this time the platform is slow, and a second attempt would take as long again. */
+const MAX_RETRY_AFTER_MS = 10_000;
+
+/**
+ * Waits a second, because a phone that leaves a wireless network needs a moment to connect again. Then waits at most
+ * five more seconds until the device is online.
+ */
+async function waitForConnection(): Promise<void> {
+  for (let seconds = 0; seconds < 6; seconds++) {
+    await sleep(1000);
+    if (navigator.onLine) return;
+  }
+}
+
 type TransportResult = { response: ResponseEnvelope } | { failure: FailedRequest };
 
 async function sendHttpRequest(options: TransportOptions, sessionid: string | undefined): Promise<TransportResult> {
@@ -46,6 +61,7 @@ async function sendHttpRequest(options: TransportOptions, sessionid: string | un
   if (options.contentType) headers.set("Content-Type", options.contentType);
   if (options.insertAuthBearer && sessionid) headers.set("Authorization", `Bearer ${sessionid}`);
   const isGet = method === "GET";
+  const startTime = Date.now();
   try {
     const url = isGet ? addQuery(options.url, options.data) : options.url;
     const prefetched = isGet ? await takePrefetchedResponse(url, sessionid) : undefined;
@@ -56,7 +72,12 @@ async function sendHttpRequest(options: TransportOptions, sessionid: string | un
       // Sends cookies, because after a reload only the cookie identifies the session.
       credentials: options.credentials ?? "include",
     } as const;
-    const { ok, text, isUnknownRequest } = prefetched ?? (await fetchRawResponse(url, request));
+    const retry = async (error: unknown) => {
+      if (!options.onlyReadsData || !isGet || Date.now() - startTime > MAX_RETRY_AFTER_MS) throw error;
+      await waitForConnection();
+      return fetchRawResponse(url, request);
+    };
+    const { ok, text, isUnknownRequest } = prefetched ?? (await fetchRawResponse(url, request).catch(retry));
     const response = options.acceptsEmptyResponse && ok && text.trim() === "" ? {} : parseResponse(text);
     if (ok && response) return { response };
     // Only checks this for GET requests. The result of a change stays unknown, because the platform may have made the
