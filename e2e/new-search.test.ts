@@ -122,6 +122,23 @@ test.each(viewports)("on %s a patient can search for a bundle of services", asyn
   await page.getByText("Total time", { exact: false }).first().waitFor();
 });
 
+test("a visitor reaches the free slots without an error message if the connection is lost at each first request", async () => {
+  const page = await openSearch(phone, {}, "#login");
+  const lostUrls = new Set<string>();
+  await page.route(/json\.php|api\/v3/, (route) => {
+    const url = route.request().url();
+    if (route.request().method() !== "GET" || lostUrls.has(url)) return route.fallback();
+    lostUrls.add(url);
+    return route.abort("connectionreset");
+  });
+  await page.goto(`${app.platform.url}/kiv/index.php?again=1#search`);
+  await chooseCriterion(page, "COMBINED_CRITERION", "Cardiology", "Cardiology visit");
+  await getSearchButton(page).click();
+  await getFirstSlot(page).waitFor();
+  expect(lostUrls.size).toBeGreaterThan(5);
+  expect(await page.locator(".qv-alert").allInnerTexts()).toEqual([]);
+});
+
 test("a list that could not be loaded can be loaded again, and the other criteria stay usable", async () => {
   const page = await openSearch(phone, { kivSecondConfigurationTemplate: "" });
   await getCriterion(page, "activities").waitFor();
@@ -132,6 +149,26 @@ test("a list that could not be loaded can be loaded again, and the other criteri
   await retryButton.click();
   await getCriterion(page, "insurances").waitFor();
 });
+
+test.each(viewports)(
+  "on %s a patient can load the services again if only the doctors were loaded",
+  async (_, viewport) => {
+    app.platform.control({ fail: [{ match: "GET typologies", answer: "<html>", status: 502 }] });
+    const page = await openSearch(viewport);
+    await getCriterion(page, "COMBINED_CRITERION").click();
+    const message = page.getByText("This list could not be loaded. Please try again.");
+    await message.waitFor();
+    await expectAccessibleWithoutOverflow(page);
+    await page.getByRole("button", { name: "Doctors", exact: true }).click();
+    await page.getByRole("option", { name: "Dr. Elena Marchetti" }).waitFor();
+    await page.getByRole("combobox").fill("ecg");
+    await message.waitFor();
+    await page.getByRole("button", { name: "Try again", exact: true }).click();
+    await getCriterion(page, "COMBINED_CRITERION").click();
+    await page.getByRole("combobox").fill("ecg");
+    await page.getByRole("option", { name: /^Electrocardiogram/ }).waitFor();
+  },
+);
 
 test("a visitor signs in before sending a request for an appointment", async () => {
   const page = await openSearch(phone, { kivSecondConfigurationTemplate: "" });

@@ -179,10 +179,6 @@ function CriterionEmptyCard({ criterion }: { criterion: Criterion }) {
   const emptySearchMessage = isLimitedByLink ? "No Results: outdated link" : "Kiv Criteria Zero Entities Found";
   const text =
     errorMessage ?? (isSearchImpossible ? emptySearchMessage : EMPTY_LIST_MESSAGE_KEYS[`${compulsory} ${name}`]);
-  const retry = () => {
-    search.KIV.execute("KIV:clearAlert");
-    retryCriterion(search, name);
-  };
   const searchAgain = () => {
     removeAllLinkCriteria(search.KIV);
     search.KIV.trigger("search:reset");
@@ -192,7 +188,7 @@ function CriterionEmptyCard({ criterion }: { criterion: Criterion }) {
       <CriterionIcons icon={icon} />
       <span className="criterion-card__text">{t(text ?? "Nothing found")}</span>
       {errorMessage && (
-        <UiButton type="light" size="small" onClick={retry}>
+        <UiButton type="light" size="small" onClick={() => retryCriterion(search, name)}>
           {t("Retry")}
         </UiButton>
       )}

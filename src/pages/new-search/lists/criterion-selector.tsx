@@ -1,8 +1,9 @@
 import { useDeferredValue, useEffect, useMemo, useState } from "react";
-import { UiIcon } from "../../../kit/index.ts";
+import { UiButton, UiIcon } from "../../../kit/index.ts";
 import { t } from "../../../translations/translator.ts";
 import { CRITERION_ADDRESS_AREA, CRITERION_LOCALIZATION_AREA } from "../criteria/constants.ts";
 import type { Criterion, CriterionItem, CriterionSelection } from "../criteria/criterion-types.ts";
+import { retryCriterion } from "../store/fetch-lists.ts";
 import { useSearch } from "../store/search-context.ts";
 import { openAddressInput, selectCriterion, selectedCombinedCriterion } from "../store/select-criterion.ts";
 import { selectNearDevice } from "../store/select-near-device.ts";
@@ -79,6 +80,9 @@ export function CriterionSelector({ criterion, onChosen, onSelect, onEnterAddres
     onChosen?.();
   };
 
+  // The other list of a combined criterion can be used even if this one could not be loaded.
+  const { error } = (isBrowsing ? [shownCriterion] : combinedCriteria).find((one) => one.error) ?? {};
+
   const backButton = expandedCriterion
     ? {
         id: undefined,
@@ -99,6 +103,16 @@ export function CriterionSelector({ criterion, onChosen, onSelect, onEnterAddres
         rows={rows}
         label={t(shownCriterion.labels.title)}
         onRowClick={handleRowClick}
+        emptyContent={
+          error && (
+            <>
+              <span>{t(error)}</span>
+              <UiButton type="light" size="small" onClick={() => retryCriterion(search, criterion.name)}>
+                {t("Retry")}
+              </UiButton>
+            </>
+          )
+        }
         renderFilterField={(comboboxProps) => (
           <>
             {labels.inputPlaceholder && (

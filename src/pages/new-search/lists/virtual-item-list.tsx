@@ -20,6 +20,8 @@ interface VirtualItemListProps {
   onRowClick: (row: ListRow) => void;
   /** Renders the text filter above the list. The arrow keys move through the list while the filter has the focus. */
   renderFilterField?: (comboboxProps: ComboboxProps) => React.ReactNode;
+  /** Shown if there are no rows. The default says that nothing was found. */
+  emptyContent?: React.ReactNode;
 }
 
 /** The attributes that connect a text field to the list, for the keyboard and for screen readers. */
@@ -33,7 +35,7 @@ export interface ComboboxProps {
 }
 
 /** Shows a list of items of any length. Only the visible rows are rendered. */
-export function VirtualItemList({ rows, label, onRowClick, renderFilterField }: VirtualItemListProps) {
+export function VirtualItemList({ rows, label, onRowClick, renderFilterField, emptyContent }: VirtualItemListProps) {
   const listElement = useRef<HTMLDivElement>(null);
   const id = useId();
   const [activeIndex, setActiveIndex] = useState(-1);
@@ -91,9 +93,9 @@ export function VirtualItemList({ rows, label, onRowClick, renderFilterField }: 
         onKeyDown,
       })}
       {rows.length === 0 && (
-        <p className="criterion-list__none" role="status">
-          {t("Kiv Criteria Search No Results")}
-        </p>
+        <div className="criterion-list__none" role="status">
+          {emptyContent ?? <span>{t("Kiv Criteria Search No Results")}</span>}
+        </div>
       )}
       <div
         ref={listElement}

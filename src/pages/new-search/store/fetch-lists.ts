@@ -223,5 +223,7 @@ export function startFetchingLists(search: Search): () => void {
 }
 
 /** Clears a list that could not be loaded, so that the page fetches it again. */
-export const retryCriterion = ({ dispatch }: Search, name: CriterionName): void =>
+export function retryCriterion({ KIV, dispatch }: Search, name: CriterionName): void {
+  KIV.execute("KIV:clearAlert");
   dispatch({ type: "CLEAR_RESPONSE", name });
+}

@@ -117,7 +117,7 @@ function createClinic({ settings = {}, respond, signedInPatient }: ClinicOptions
       return Promise.resolve(createListResponse(catalogue[searchPath]));
     },
   });
-  KIV.commands.setHandlers({ "KIV:alert": (alert) => alerts.push(alert) });
+  KIV.commands.setHandlers({ "KIV:alert": (alert) => alerts.push(alert), "KIV:clearAlert": () => {} });
 
   const openSearch = async (searchRoute = "") => {
     const [, query = "", forcedQuery = ""] = /^search\/query\/([^/]*)(?:\/forceQuery\/(.*))?$/.exec(searchRoute) ?? [];
