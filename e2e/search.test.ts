@@ -341,6 +341,25 @@ test.each([400, 700])(
   },
 );
 
+test("on a phone an open list stays where the patient has moved it when its items are loaded again", async () => {
+  const page = await app.open("#search", phone);
+  await chooseCriterion(page, criterionLabels.service, "Cardiology", "Cardiology visit");
+  await getCriterion(page, criterionLabels.location).waitFor();
+  app.platform.control({ delay: 700 });
+  await chooseCriterion(page, criterionLabels.location, "Tre Tigli Centro - Verona");
+  await getCriterion(page, criterionLabels.doctor).click();
+  const list = page.getByRole("listbox", { name: "Which doctor?" });
+  const firstListElement = await list.elementHandle();
+  const getTop = async () => Math.round((await list.boundingBox())?.y ?? Number.NaN);
+  const firstTop = await getTop();
+  await page.mouse.move(100, 100);
+  await page.mouse.wheel(0, -120);
+  await expect.poll(getTop).toBeGreaterThan(firstTop + 100);
+  const movedTop = await getTop();
+  await expect.poll(() => firstListElement?.evaluate(({ isConnected }) => isConnected)).toBe(false);
+  expect(await getTop()).toBe(movedTop);
+});
+
 test("the search can begin with the service, the location or the doctor", async () => {
   const service = ["Cardiology", "Electrocardiogram"];
   // This doctor has only one group of services, so the services are listed without groups.
@@ -422,6 +441,8 @@ test("a search for several appointments includes only those that were added", as
   await page.getByRole("combobox", { name: "Which other service?" }).fill("ECG");
   await page.getByText("Nothing found. Try another word.").waitFor();
   await page.keyboard.press("Escape");
+  // Waits, because the browser would count the next click on the same button as a double click.
+  await page.waitForTimeout(600);
   await chooseCriterion(page, otherServiceLabel, "Cardiology", "Cardiology visit");
   await addButton.click();
   await addButton.click();

@@ -26,6 +26,9 @@ export interface OpenListState {
   /** The texts of all items that are shown. */
   shownText: string | null;
   scrollTop: number;
+  panelHeight: number;
+  /** The scroll positions of the page and of all other elements around the list. */
+  outerScrollPositions: [element: Element, scrollTop: number][];
 }
 
 export interface Dropdown {
@@ -210,9 +213,21 @@ export function createFilterDropdown(options: DropdownOptions): Dropdown {
       if (!isOpen()) return undefined;
       const { textContent: shownText, scrollTop } = list.el;
       const [typedText, isTyping] = [searchBox.value, document.activeElement === searchBox];
-      return { typedText, isTyping, activeItemText: list.getActiveItem()?.text, shownText, scrollTop };
+      const outerScrollPositions: OpenListState["outerScrollPositions"] = [];
+      for (let element = el.parentElement; element; element = element.parentElement)
+        outerScrollPositions.push([element, element.scrollTop]);
+      return {
+        typedText,
+        isTyping,
+        activeItemText: list.getActiveItem()?.text,
+        shownText,
+        scrollTop,
+        panelHeight: panel.offsetHeight,
+        outerScrollPositions,
+      };
     },
-    restoreOpenList({ typedText, isTyping, activeItemText, shownText, scrollTop }) {
+    restoreOpenList(state) {
+      const { typedText, isTyping, activeItemText, shownText, scrollTop, panelHeight, outerScrollPositions } = state;
       open();
       if (isTyping) searchBox.focus({ preventScroll: true });
       if (searchBox.value !== typedText) {
@@ -221,6 +236,10 @@ export function createFilterDropdown(options: DropdownOptions): Dropdown {
       }
       setActiveDescendant(list.activateItem(activeItemText));
       list.el.scrollTop = scrollTop;
+      // `open` and `activateItem` have scrolled the page, although the user may have moved it since opening the list.
+      for (const [element, outerScrollTop] of outerScrollPositions) element.scrollTop = outerScrollTop;
+      // Shows the end of a longer list, which would be behind the bottom bar on a phone.
+      if (panel.offsetHeight > panelHeight) panel.scrollIntoView?.({ block: "nearest" });
       if (list.el.textContent === shownText) return;
       // Ignores taps for a moment, because another item may have moved under the finger.
       list.el.style.pointerEvents = "none";
