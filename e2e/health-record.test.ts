@@ -193,6 +193,22 @@ test.each(versionsAndViewports)(
   },
 );
 
+test.each(healthRecordPageObjects)(
+  "a long list of %s shows the opened item when the patient returns, also in large text on a small phone",
+  async (_, pageObject) => {
+    app.platform.control({ healthDocuments: 100 });
+    const page = await openHealthRecord(pageObject, "", { width: 320, height: 568 });
+    await page.addStyleTag({ content: "html { font-size: 24px; }" });
+    const row = page.getByText("Dr. Elena Marchetti");
+    await row.click();
+    await page.waitForURL(/(episodes|documents)\/\d+$/);
+    await page.goBack();
+    await row.waitFor();
+    await waitForAnimations(page);
+    expect(await isInViewport(row)).toBe(true);
+  },
+);
+
 test.each(versionsAndViewports)(
   "a long list of %s keeps its scroll position when the patient has to enter a new code",
   async (_, pageObject, viewport) => {

@@ -40,6 +40,15 @@ export function saveListPosition(KIV: Kiv, searchText = ""): void {
 export const getSavedListPosition = (): ListPosition => window.history.state?.listPosition ?? { y: 0, searchText: "" };
 
 /**
+ * Scrolls to the item, also in the next frames. The browser only estimates the heights of rows outside the window, and
+ * in large text the rendered rows are higher and move the item away.
+ */
+function scrollToItem(item: HTMLElement, repetitions = 6): void {
+  item.scrollIntoView({ block: "center" });
+  if (repetitions > 0) requestAnimationFrame(() => scrollToItem(item, repetitions - 1));
+}
+
+/**
  * Restores a list's scroll position after it has been rendered. With `scrollsToItem`, scrolls to the opened item,
  * because the heights of other items are only estimated.
  */
@@ -48,7 +57,7 @@ export function restoreListPosition(KIV: Kiv, scrollsToItem = false): void {
   if (y <= 0) return;
   if (!isInFullHeightFrame(KIV)) {
     const openedItem = scrollsToItem && openedItemId && document.getElementById(openedItemId);
-    if (openedItem) openedItem.scrollIntoView({ block: "center" });
+    if (openedItem) scrollToItem(openedItem);
     else KIV.TM.setScrollPosition(y);
     return;
   }
