@@ -40,8 +40,8 @@ const notifyBrowserOffline = (KIV: Kiv, options: RequestOptions) =>
 
 /**
  * Sends a request and resolves with the unchecked response. A failed request rejects with its body, if there was one.
- * The promise stays pending if the connection was lost while the request was running, unless the caller handles that.
- * `context` is the record or list that is being fetched.
+ * The promise of a change stays pending if the connection was lost while the request was running, unless the caller
+ * handles that. `context` is the record or list that is being fetched.
  */
 export function sendRequest(
   KIV: Kiv,
@@ -97,7 +97,9 @@ export function sendRequest(
       log(KIV, failure);
       if (navigator.onLine) return Promise.reject(failure.responseJSON);
       if (!isPhoneApp && !suppressesOfflineAlert(options)) notifyBrowserOffline(KIV, options);
-      return options.preventThrowException || suppressesOfflineAlert(options)
+      // Lets pages offer to load their data again. Otherwise they would show their loading state forever.
+      const isRead = transportOptions.onlyReadsData && transportOptions.method === "get";
+      return isRead || options.preventThrowException || suppressesOfflineAlert(options)
         ? Promise.reject(failure.responseJSON)
         : waitForever();
     });

@@ -243,7 +243,18 @@ describe("a request", () => {
       createExpectedResults(rejected, noResponse),
     ],
     ["in a browser that is offline", () => setOnline(false), {}, createExpectedResults(rejected, noResponse)],
-    ["if the connection is lost while sending", loseConnectionWhileSending, {}, createSameResultForAll(PENDING)],
+    [
+      "if the connection is lost while sending",
+      loseConnectionWhileSending,
+      {},
+      createExpectedResults(rejected, noResponse),
+    ],
+    [
+      "if the connection is lost while sending a change",
+      loseConnectionWhileSending,
+      { ajax: { options: { method: "POST" } } },
+      createSameResultForAll(PENDING),
+    ],
     [
       "if the connection is lost while sending, with the option preventThrowException",
       loseConnectionWhileSending,
