@@ -116,9 +116,13 @@ export function createDropdownList(id: string, initialItems: DropdownItem[]) {
     rows[activeIndex]?.classList.remove("qv-select__entry--active");
     activeIndex = row;
     if (row >= rows.length) renderRows(row + ROWS_PER_STEP);
-    rows[activeIndex]?.classList.add("qv-select__entry--active");
-    rows[activeIndex]?.scrollIntoView?.({ block: "nearest" });
-    return rows[activeIndex]?.id;
+    const activeRow = rows[activeIndex];
+    if (!activeRow) return undefined;
+    activeRow.classList.add("qv-select__entry--active");
+    // Scrolls only the list. `scrollIntoView` would also move the page, and the clinic's page around a frame.
+    const [rowBox, listBox] = [activeRow.getBoundingClientRect(), el.getBoundingClientRect()];
+    el.scrollTop += Math.min(rowBox.top - listBox.top, Math.max(rowBox.bottom - listBox.bottom, 0));
+    return activeRow.id;
   };
 
   const findMatchingItems = (words: string[]) => {

@@ -122,15 +122,20 @@ export function createFilterDropdown(options: DropdownOptions): Dropdown {
     dispatchHeightChange("closed", height);
   };
 
-  const open = () => {
+  const showPanel = () => {
     if (isOpen()) return;
     panel.hidden = false;
     toggle.setAttribute("aria-expanded", "true");
     if (filtersWhileTyping) searchBox.value = "";
     filter();
     (focusesSearchBox ? searchBox : list.el).focus({ preventScroll: true });
-    panel.scrollIntoView?.({ block: "nearest" });
     dispatchHeightChange("opened", panel.offsetHeight);
+  };
+
+  const open = () => {
+    if (isOpen()) return;
+    showPanel();
+    panel.scrollIntoView?.({ block: "nearest" });
   };
 
   const selectItem = (item: DropdownItem | undefined) => {
@@ -228,7 +233,8 @@ export function createFilterDropdown(options: DropdownOptions): Dropdown {
     },
     restoreOpenList(state) {
       const { typedText, isTyping, activeItemText, shownText, scrollTop, panelHeight, outerScrollPositions } = state;
-      open();
+      // Does not move the page, because the user may have scrolled since opening the list.
+      showPanel();
       if (isTyping) searchBox.focus({ preventScroll: true });
       if (searchBox.value !== typedText) {
         searchBox.value = typedText;
@@ -236,7 +242,7 @@ export function createFilterDropdown(options: DropdownOptions): Dropdown {
       }
       setActiveDescendant(list.activateItem(activeItemText));
       list.el.scrollTop = scrollTop;
-      // `open` and `activateItem` have scrolled the page, although the user may have moved it since opening the list.
+      // Near its end, the page has moved while the list was closed and the page therefore shorter.
       for (const [element, outerScrollTop] of outerScrollPositions) element.scrollTop = outerScrollTop;
       // Shows the end of a longer list, which would be behind the bottom bar on a phone.
       if (panel.offsetHeight > panelHeight) panel.scrollIntoView?.({ block: "nearest" });
