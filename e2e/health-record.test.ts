@@ -235,34 +235,38 @@ test.each(versionsAndViewports)(
   },
 );
 
-test("going back to a long list keeps its scroll position, even if a refresh renders the list again", async () => {
-  app.platform.control({ healthDocuments: 100 });
-  const page = await openHealthRecord(classicRecordPageObject, "", phone);
-  // Emulates a phone's browser, because only there the browser's scroll anchoring could make the list jump.
-  const devtools = await page.context().newCDPSession(page);
-  await devtools.send("Emulation.setDeviceMetricsOverride", { ...phone, deviceScaleFactor: 1, mobile: true });
-  const row = page.getByText("Dr. Elena Marchetti");
-  await row.click();
-  await page.locator("[data-document]").click();
-  // The clinic counts how often a document is opened, so the refreshed list differs from the previous one.
-  await button(page, "Open").click();
-  await page.locator(".document-viewer__paging").waitFor();
-  await app.advanceTime(31);
-  const backButton = page.locator(".qv-page-action-action");
-  await backButton.click();
-  await waitForRoute(page, "/documents/9212");
-  await backButton.click();
-  await waitForRoute(page, "/episodes/8306");
-  // Stops the clock, so that the refreshed list arrives while the first list is still protected from a double tap.
-  app.platform.control({ delay: 300 });
-  await page.clock.pauseAt(app.platform.clinic.now().getTime() + 60_000);
-  await backButton.click();
-  const list = await page.locator(".qv-dossier--long").elementHandle();
-  await expect.poll(() => list?.evaluate((element) => element.isConnected)).toBe(false);
-  await page.clock.resume();
-  await waitForAnimations(page);
-  expect(await isInViewport(row)).toBe(true);
-});
+test.each([16, 24])(
+  "in letters of %i px, going back to a long list keeps its scroll position, even if a refresh renders the list again",
+  async (fontSize) => {
+    app.platform.control({ healthDocuments: 100 });
+    const page = await openHealthRecord(classicRecordPageObject, "", phone);
+    // Emulates a phone's browser, because only there the browser's scroll anchoring could make the list jump.
+    const devtools = await page.context().newCDPSession(page);
+    await devtools.send("Emulation.setDeviceMetricsOverride", { ...phone, deviceScaleFactor: 1, mobile: true });
+    await page.addStyleTag({ content: `html { font-size: ${fontSize}px; }` });
+    const row = page.getByText("Dr. Elena Marchetti");
+    await row.click();
+    await page.locator("[data-document]").click();
+    // The clinic counts how often a document is opened, so the refreshed list differs from the previous one.
+    await button(page, "Open").click();
+    await page.locator(".document-viewer__paging").waitFor();
+    await app.advanceTime(31);
+    const backButton = page.locator(".qv-page-action-action");
+    await backButton.click();
+    await waitForRoute(page, "/documents/9212");
+    await backButton.click();
+    await waitForRoute(page, "/episodes/8306");
+    // Stops the clock, so that the refreshed list arrives while the first list is still protected from a double tap.
+    app.platform.control({ delay: 300 });
+    await page.clock.pauseAt(app.platform.clinic.now().getTime() + 60_000);
+    await backButton.click();
+    const link = await page.locator("a[href$='/episodes/8306']").elementHandle();
+    await expect.poll(() => link?.evaluate((element) => element.isConnected)).toBe(false);
+    await page.clock.resume();
+    await waitForAnimations(page);
+    expect(await isInViewport(row)).toBe(true);
+  },
+);
 
 test.each(healthRecordPageObjects)(
   "an open document of %s needs a new code after half an hour",

@@ -25,6 +25,9 @@ import "./dossier-timeline.hbs";
  */
 const FIRST_EPISODE_COUNT = 40;
 
+/** Shorter lists are rendered fully, because a refresh would otherwise move the page if the letters are large. */
+const MAX_FULLY_RENDERED_EPISODES = 300;
+
 const getDossierTitle = () => t("Dossier Page Dossier");
 
 /** Shows episodes by year: all of them, or those of one tag. */
@@ -42,9 +45,9 @@ export class Timeline extends RecordViewBase {
   ) {
     super(KIV, userid, tag === undefined ? undefined : routeBuilders.tags(userid));
     this.remainingYears = groupEpisodesByYear(KIV, episodes);
-    // In a long list the browser skips the layout of rows outside the window. A frame that grows with its content
-    // cannot use this, because it needs the real height.
-    this.isLong = episodes.length > FIRST_EPISODE_COUNT && !KIV.config.isInIFrame();
+    // In a very long list the browser skips the layout of rows outside the window, and only estimates their heights. A
+    // frame that grows with its content cannot use this, because it needs the real height.
+    this.isLong = episodes.length > MAX_FULLY_RENDERED_EPISODES && !KIV.config.isInIFrame();
     // Renders the whole list at once if the user returns to a saved scroll position.
     const initialCount = getSavedListPosition().y > 0 ? episodes.length : FIRST_EPISODE_COUNT;
     for (let count = 0; count < initialCount && this.remainingYears.length > 0; ) {
