@@ -116,13 +116,8 @@ export function createDropdownList(id: string, initialItems: DropdownItem[]) {
     rows[activeIndex]?.classList.remove("qv-select__entry--active");
     activeIndex = row;
     if (row >= rows.length) renderRows(row + ROWS_PER_STEP);
-    const activeRow = rows[activeIndex];
-    if (!activeRow) return undefined;
-    activeRow.classList.add("qv-select__entry--active");
-    // Scrolls only the list. `scrollIntoView` would also move the page, and the clinic's page around a frame.
-    const [rowBox, listBox] = [activeRow.getBoundingClientRect(), el.getBoundingClientRect()];
-    el.scrollTop += Math.min(rowBox.top - listBox.top, Math.max(rowBox.bottom - listBox.bottom, 0));
-    return activeRow.id;
+    rows[activeIndex]?.classList.add("qv-select__entry--active");
+    return rows[activeIndex]?.id;
   };
 
   const findMatchingItems = (words: string[]) => {
@@ -145,6 +140,7 @@ export function createDropdownList(id: string, initialItems: DropdownItem[]) {
     getSelectedItem: () => items.find((entry) => entry.isSelected) ?? items.find((entry) => entry.isPlaceholder),
     getActiveItem: () => matchingItems[activeIndex]?.entry,
     getActiveRowId: () => rows[activeIndex]?.id,
+    scrollToActiveRow: () => rows[activeIndex]?.scrollIntoView?.({ block: "nearest" }),
     getItemAt(target: EventTarget | null): DropdownItem | undefined {
       const option = target instanceof Element ? target.closest<HTMLElement>("[data-position]") : null;
       return option ? items[Number(option.dataset.position)] : undefined;

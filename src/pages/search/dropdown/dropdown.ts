@@ -96,7 +96,14 @@ export function createFilterDropdown(options: DropdownOptions): Dropdown {
     toggle.textContent = list.getSelectedItem()?.text ?? "";
   };
 
+  /**
+   * True while a list replaces an open one. The page must not move then, because the user may have scrolled since
+   * opening the list.
+   */
+  let isRestoring = false;
+
   const setActiveDescendant = (activeId: string | undefined) => {
+    if (!isRestoring) list.scrollToActiveRow();
     for (const focusableElement of [searchBox, list.el]) {
       if (activeId) focusableElement.setAttribute("aria-activedescendant", activeId);
       else focusableElement.removeAttribute("aria-activedescendant");
@@ -122,20 +129,15 @@ export function createFilterDropdown(options: DropdownOptions): Dropdown {
     dispatchHeightChange("closed", height);
   };
 
-  const showPanel = () => {
+  const open = () => {
     if (isOpen()) return;
     panel.hidden = false;
     toggle.setAttribute("aria-expanded", "true");
     if (filtersWhileTyping) searchBox.value = "";
     filter();
     (focusesSearchBox ? searchBox : list.el).focus({ preventScroll: true });
+    if (!isRestoring) panel.scrollIntoView?.({ block: "nearest" });
     dispatchHeightChange("opened", panel.offsetHeight);
-  };
-
-  const open = () => {
-    if (isOpen()) return;
-    showPanel();
-    panel.scrollIntoView?.({ block: "nearest" });
   };
 
   const selectItem = (item: DropdownItem | undefined) => {
@@ -233,14 +235,15 @@ export function createFilterDropdown(options: DropdownOptions): Dropdown {
     },
     restoreOpenList(state) {
       const { typedText, isTyping, activeItemText, shownText, scrollTop, panelHeight, outerScrollPositions } = state;
-      // Does not move the page, because the user may have scrolled since opening the list.
-      showPanel();
+      isRestoring = true;
+      open();
       if (isTyping) searchBox.focus({ preventScroll: true });
       if (searchBox.value !== typedText) {
         searchBox.value = typedText;
         searchBox.dispatchEvent(new Event("input"));
       }
       setActiveDescendant(list.activateItem(activeItemText));
+      isRestoring = false;
       list.el.scrollTop = scrollTop;
       // Near its end, the page has moved while the list was closed and the page therefore shorter.
       for (const [element, outerScrollTop] of outerScrollPositions) element.scrollTop = outerScrollTop;
