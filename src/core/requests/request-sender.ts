@@ -5,6 +5,7 @@ import { createOfflineAlert, disconnectAlertInformation } from "../device/offlin
 import { log } from "../environment.ts";
 import type { Kiv } from "../kiv.ts";
 import type { AlertOptions } from "../page/commands.ts";
+import { createPageLeftCheck } from "../page/page-left-check.ts";
 import type { ResponseEnvelope } from "../platform-data.ts";
 import type { FailedRequest, RequestOptions } from "./request-types.ts";
 import { createTransport } from "./transport.ts";
@@ -72,6 +73,7 @@ export function sendRequest(
     : ApiV2Module.formatRestOptions(KIV, options);
   if (loading?.enabled) KIV.TM.blockLoading(loading.options, loading.replace_main_region);
   const senderId = KIV.getLoggedUserId();
+  const hasLeftPage = createPageLeftCheck();
   return new Promise<ResponseEnvelope>((resolve, reject) => {
     const { isOptional } = options;
     transport({ ...transportOptions, acceptsEmptyResponse, isOptional, success: resolve, error: reject });
@@ -96,9 +98,11 @@ export function sendRequest(
       hasLatestRequestFailed = true;
       log(KIV, failure);
       if (navigator.onLine) return Promise.reject(failure.responseJSON);
-      if (!isPhoneApp && !suppressesOfflineAlert(options)) notifyBrowserOffline(KIV, options);
-      // Lets pages offer to load their data again. Otherwise they would show their loading state forever.
       const isRead = transportOptions.onlyReadsData && transportOptions.method === "get";
+      // Shows no alert about data of a previous page, because the second attempt fails several seconds after the first.
+      const isStale = isRead && hasLeftPage();
+      if (!isPhoneApp && !isStale && !suppressesOfflineAlert(options)) notifyBrowserOffline(KIV, options);
+      // Lets pages offer to load their data again. Otherwise they would show their loading state forever.
       return isRead || options.preventThrowException || suppressesOfflineAlert(options)
         ? Promise.reject(failure.responseJSON)
         : waitForever();

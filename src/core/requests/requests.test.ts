@@ -82,6 +82,14 @@ const stubUnreachablePlatform = () =>
 
 const setOnline = (isOnline: boolean) => vi.spyOn(navigator, "onLine", "get").mockReturnValue(isOnline);
 
+const loseConnectionWhileSending = () => {
+  const online = setOnline(true);
+  vi.stubGlobal("fetch", async () => {
+    online.mockReturnValue(false);
+    throw new TypeError("Failed to fetch");
+  });
+};
+
 const setPhoneAppOffline = () => {
   vi.spyOn(KIV.config, "isMobileApp").mockReturnValue(true);
   KIV.state.networkReachability = false;
@@ -151,14 +159,6 @@ describe("a request", () => {
     "BaseCollection.fetch": otherResults,
   });
   const createSameResultForAll = (result: unknown) => createExpectedResults(result, result);
-
-  const loseConnectionWhileSending = () => {
-    const online = setOnline(true);
-    vi.stubGlobal("fetch", async () => {
-      online.mockReturnValue(false);
-      throw new TypeError("Failed to fetch");
-    });
-  };
 
   const rows: [string, () => unknown, RequestOptions, Record<Caller, unknown>][] = [
     ["after an accepted request", () => stubResponse(ok), {}, createSameResultForAll(createResolved(ok))],
@@ -667,7 +667,11 @@ describe("the alert about a failed request", () => {
     ["is shown for a change, also after a page change", "POST", true, 1],
     ["is shown if the user is still on the page", "GET", false, 1],
   ] as const)("%s", async (_, method, leavesPage, alertCount) => {
-    for (const stubFailure of [() => stubResponse(failedResponse), stubUnreachablePlatform]) {
+    for (const stubFailure of [
+      () => stubResponse(failedResponse),
+      stubUnreachablePlatform,
+      loseConnectionWhileSending,
+    ]) {
       showAlert.mockClear();
       stubFailure();
       KIV.ajaxRest({ searchPath: "reservations", ajax: { options: { method } } });
