@@ -83,6 +83,8 @@ test.each(viewports)('on %s a note keeps all text after a "<"', async (_, viewpo
 test("the message that the patient is too young for the service disappears when the mother is chosen", async () => {
   const page = await openSummary(ULTRASOUND_ACTIVITY_ID);
   await page.getByRole("option", { name: "Leo Rinaldi" }).click();
+  // Waits for this text, because it moves the button.
+  await page.getByText("Appointment for Leo Rinaldi").waitFor();
   await getByTestId(page, "summary-book-btn").click();
   const refusalMessage = page.getByText("This service is for patients from 14 to 60 years.");
   await refusalMessage.waitFor();
