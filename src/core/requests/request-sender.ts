@@ -98,12 +98,12 @@ export function sendRequest(
       hasLatestRequestFailed = true;
       log(KIV, failure);
       if (navigator.onLine) return Promise.reject(failure.responseJSON);
-      const isRead = transportOptions.onlyReadsData && transportOptions.method === "get";
+      const { onlyReadsData } = transportOptions;
       // Shows no alert about data of a previous page, because the second attempt fails several seconds after the first.
-      const isStale = isRead && hasLeftPage();
+      const isStale = onlyReadsData && hasLeftPage();
       if (!isPhoneApp && !isStale && !suppressesOfflineAlert(options)) notifyBrowserOffline(KIV, options);
       // Lets pages offer to load their data again. Otherwise they would show their loading state forever.
-      return isRead || options.preventThrowException || suppressesOfflineAlert(options)
+      return onlyReadsData || options.preventThrowException || suppressesOfflineAlert(options)
         ? Promise.reject(failure.responseJSON)
         : waitForever();
     });

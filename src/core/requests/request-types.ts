@@ -76,7 +76,7 @@ export interface TransportOptions extends HttpOptions {
   data?: RequestData | FormData;
   headers?: Record<string, string>;
   insertAuthBearer?: boolean;
-  /** A GET request with this option is sent once more if the connection is lost. */
+  /** The request changes nothing, so it is sent once more if the connection is lost. */
   onlyReadsData?: boolean;
   cache?: boolean;
   /** Seconds; false means that the response never expires. */

@@ -349,7 +349,6 @@ describe("a request", () => {
   ])("shows no alert about %s if it runs in the background", async (_, arrange) => {
     arrange();
     await getResult(KIV.ajaxRest({ ...restRequest, background: true }));
-    await waitForRetries();
     expect([showAlert.mock.calls, confirm.mock.calls]).toEqual([[], []]);
   });
 
@@ -498,16 +497,16 @@ describe("a request without a response", () => {
   });
 
   it.each([
-    ["as soon as the device is online", 3000, createResolved(ok)],
-    ["after six seconds, if the device is still offline", 7000, createResolved(ok)],
-  ])("is sent again %s", async (_, offlineMs, expected) => {
+    ["as soon as the device is online", 3000],
+    ["after six seconds, if the device is still offline", 7000],
+  ])("is sent again %s", async (_, offlineMs) => {
     const fetchMock = loseFirstResponse();
     const response = KIV.ajaxRest(restRequest);
     const online = setOnline(false);
     setTimeout(() => online.mockReturnValue(true), offlineMs);
     await vi.advanceTimersByTimeAsync(Math.min(offlineMs, 6000) - 1);
     expect(fetchMock).toHaveBeenCalledTimes(1);
-    expect(await getResult(response)).toEqual(expected);
+    expect(await getResult(response)).toEqual(createResolved(ok));
   });
 });
 

@@ -51,7 +51,7 @@ function createFunctionApiOptions(KIV: Kiv, options: RequestOptions): TransportO
     // Sends no body with a GET, because its data are already in the URL.
     data: isGet ? {} : data,
     headers: isPost ? { ...headers, "Content-Type": "application/x-www-form-urlencoded" } : headers,
-    onlyReadsData: READ_ONLY_FUNCTION.test(name),
+    onlyReadsData: isGet && READ_ONLY_FUNCTION.test(name),
     refreshCache: shouldSkipCache(fields.nocache) || shouldSkipCache(defaults.nocache),
   };
 }
@@ -72,7 +72,7 @@ function formatRestOptions(KIV: Kiv, options: RequestOptions, insertAuthBearer =
     data: ajax?.data ?? {},
     headers: ajax?.headers,
     insertAuthBearer,
-    onlyReadsData: !CHANGING_PATH.test(searchPath),
+    onlyReadsData: method.toLowerCase() === "get" && !CHANGING_PATH.test(searchPath),
     refreshCache: [nocache, options.nocache, KIV.config.getAjaxDefaultParamsV3(KIV).nocache].some(shouldSkipCache),
   };
 }

@@ -73,7 +73,7 @@ async function sendHttpRequest(options: TransportOptions, sessionid: string | un
       credentials: options.credentials ?? "include",
     } as const;
     const retry = async (error: unknown) => {
-      if (!options.onlyReadsData || !isGet || Date.now() - startTime > MAX_RETRY_AFTER_MS) throw error;
+      if (!options.onlyReadsData || Date.now() - startTime > MAX_RETRY_AFTER_MS) throw error;
       await waitForConnection();
       return fetchRawResponse(url, request);
     };
