@@ -48,7 +48,7 @@ const slotPageChunkNames = ["src/pages/availabilities/index.ts"];
  */
 const userJourneys: [name: string, parts: string[], limit: number, countedFilePattern?: RegExp][] = [
   // Counts the sign-in page, because it is the first page of most visitors.
-  ["first page, code alone", ["src/pages/login/index.ts"], 130, /\.js$/],
+  ["first page, code alone", ["src/pages/login/index.ts"], 132, /\.js$/],
   ["link to free slots", slotPageChunkNames, 287],
   [
     "whole booking",

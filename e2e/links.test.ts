@@ -362,6 +362,10 @@ test.each([
   await signedInWindow.reload();
   await getByTestId(signedInWindow, "logged-user-menu").click();
   await getByTestId(signedInWindow, "logout-button").click();
+  const unsentMessageDialog = signedInWindow
+    .getByRole("dialog")
+    .filter({ hasText: "Your message has not been sent yet" });
+  await unsentMessageDialog.getByRole("button", { name: "Sign out" }).click();
   await signInButton(signedInWindow).waitFor();
   await linkWindow.reload();
   await cancelButton.waitFor();

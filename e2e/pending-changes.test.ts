@@ -150,6 +150,23 @@ test("a message to a doctor is sent only once, and reported as sent when the pla
   expect(app.platform.log().filter(({ call }) => call.startsWith("POST talkToDoctor"))).toHaveLength(1);
 });
 
+test("a question that has arrived is not offered again if a phone has closed the page before the response", async () => {
+  const page = await app.open("#login", phone);
+  await app.signIn(page);
+  await page.evaluate(() => window.location.assign("#talk_doctor"));
+  await button(page, /Dr. Elena Marchetti/).click();
+  const fields = [page.getByLabel("What is it about?"), page.getByLabel("Your message")];
+  for (const field of fields) await field.fill("Before dinner?");
+  const isReceived = new Promise<void>((resolve) => {
+    void page.route(/talkToDoctor/, (route) => route.fetch().then(() => resolve()), { times: 1 });
+  });
+  await page.getByRole("button", { name: "Send", exact: true }).click();
+  await isReceived;
+  await app.closeHiddenPageAndReturn(page);
+  await page.getByText("Dr. Elena Marchetti: Sent").waitFor();
+  for (const field of fields) await expect.poll(() => field.inputValue()).toBe("");
+});
+
 test.each([
   ["", false],
   [" and the page was reloaded", true],

@@ -176,6 +176,16 @@ export function setUpBrowserTests({
       await setVisibility(page, "visible");
     },
 
+    /** Hides the page and loads it again, like a phone that has closed the page without an event because it needed memory. */
+    async closeHiddenPageAndReturn(page: Page): Promise<void> {
+      await setVisibility(page, "hidden");
+      await page.evaluate(() => {
+        for (const type of ["beforeunload", "pagehide", "visibilitychange"])
+          window.addEventListener(type, (event) => event.stopImmediatePropagation(), true);
+      });
+      await page.reload();
+    },
+
     signIn,
   };
 }

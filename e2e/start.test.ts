@@ -151,7 +151,8 @@ test("a message that was saved before a reload is shown after it, but only once"
   await page.evaluate(() => {
     const alert = { type: "warning", msg: "Your language has changed" };
     const storedData = JSON.stringify({ current: { owner: "", values: { alert } } });
-    window.addEventListener("pagehide", () => sessionStorage.setItem("KIV.demo", storedData));
+    // Writes after the app, which stores its values when the page is hidden.
+    document.addEventListener("visibilitychange", () => sessionStorage.setItem("KIV.demo", storedData));
   });
   await page.goto(`${app.platform.url}/kiv/index.php`);
   const message = page.getByText("Your language has changed");
@@ -159,6 +160,32 @@ test("a message that was saved before a reload is shown after it, but only once"
   await page.reload();
   await page.getByRole("main").getByRole("heading").first().waitFor();
   expect(await message.count()).toBe(0);
+});
+
+test("texts that the patient has not sent are stored only while the page is hidden, and a phone may close it then", async () => {
+  const page = await app.open("#login", phone);
+  await app.signIn(page);
+  const hasStoredText = () => page.evaluate(() => JSON.stringify({ ...sessionStorage }).includes("My tablets"));
+  await page.evaluate(() => location.assign("#talk_doctor"));
+  await page.getByRole("button", { name: /Dr. Elena Marchetti/ }).click();
+  const message = page.getByLabel("Your message");
+  await message.fill("My tablets");
+  await app.closeHiddenPageAndReturn(page);
+  await expect.poll(() => message.inputValue()).toBe("My tablets");
+  await app.hideAndReturn(page, 10);
+  expect(await hasStoredText()).toBe(false);
+  await message.fill("");
+
+  await page.evaluate(() => location.assign("#availabilities/query/activityid%3D102"));
+  await getByTestId(page, "availabilities-slot-btn").first().click();
+  const noteButton = page.getByRole("button", { name: /^Your note to the clinic/ });
+  await noteButton.click();
+  await page.getByRole("dialog").getByRole("textbox").fill("My tablets");
+  await page.getByRole("dialog").getByRole("button", { name: "Save" }).click();
+  await app.closeHiddenPageAndReturn(page);
+  await noteButton.getByText("My tablets").waitFor();
+  await app.hideAndReturn(page, 10);
+  expect(await hasStoredText()).toBe(false);
 });
 
 test.each(["automatically", 'after a tap on "Try again now"'])(

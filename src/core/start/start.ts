@@ -104,6 +104,8 @@ export function createStartMembers(KIV: Kiv): StartMembers {
     });
     KIV.localStorage = new WindowStore(await windowRecord.fetch());
     restoreMemoryDrafts(KIV);
+    // Writes all values again, because the memory-only drafts are stored while the page is hidden, and only then.
+    document.addEventListener("visibilitychange", () => KIV.localStorage.set({}));
     continuesSession = KIV.localStorage.owner !== "" && KIV.localStorage.owner === getDeviceUserid(KIV);
     if (selectedInstance && parseStoredRecord(selectedInstance)?.instance !== KIV.getDbName()) {
       const { redirectToSelectedInstance } = await KIV.retryLoad(() => import("./selected-instance.ts"));

@@ -9,8 +9,8 @@ import { isRecentTimestamp } from "./recent-timestamp.ts";
 import type { UserSection } from "./window-store.ts";
 
 /**
- * Drafts are the values of forms that have not been sent. They survive a detour to the sign-in and, unless they are
- * only kept in memory, a reload. A draft is only available in this window, and only to the user who has typed it.
+ * Drafts are the values of forms that have not been sent. They survive a detour to the sign-in and, except at a
+ * kiosk, a reload. A draft is only available in this window, and only to the user who has typed it.
  */
 
 type FormValues = Record<string, string | boolean>;
@@ -74,7 +74,8 @@ export const isDraftExpired = (draft: Draft, owner: string) =>
 
 /**
  * Drafts with this prefix are kept in memory, because they contain private texts, such as what patients tell doctors.
- * They are only written to browser storage while the app restarts or the user signs in on another site.
+ * They are only written to browser storage while the page is hidden, while the app restarts or while the user signs in
+ * on another site.
  */
 export const MEMORY_ONLY_DRAFT_PREFIX = "unwritten-";
 
@@ -136,9 +137,13 @@ export function saveStateBeforeExternalSignIn(KIV: Kiv): void {
   KIV.localStorage.set("externalSignInStartedAt", getTimestamp());
 }
 
-export function restoreMemoryDrafts({ localStorage }: Kiv): void {
-  for (const section of localStorage.sections) {
-    const drafts = section.take("memoryDraftsAtRestart");
+/** Puts the memory-only drafts back into memory, and deletes them from browser storage. Call this when the app starts. */
+export function restoreMemoryDrafts(KIV: Kiv): void {
+  for (const section of KIV.localStorage.sections) {
+    const draftsAtRestart = section.take("memoryDraftsAtRestart");
+    // Does not use the drafts of a hidden page at a kiosk, because somebody else may use it now.
+    const draftsOfHiddenPage = section.take("memory")?.drafts;
+    const drafts = (!KIV.isKioskKiv() && draftsOfHiddenPage) || draftsAtRestart;
     if (drafts) section.memory.set("drafts", drafts);
   }
 }

@@ -113,8 +113,8 @@ interface UserWindowValues extends Record<`${string}ForcedVisibility`, unknown>,
    */
   providerPayment: { route: string | undefined; parentPageUrl: string | undefined };
 
-  /** Memory-only values. `toJSON` keeps them out of browser storage. */
-  memory: Partial<MemoryOnlyValues> & { toJSON(): undefined };
+  /** Memory-only values. `toJSON` returns what is written to browser storage. */
+  memory: Partial<MemoryOnlyValues> & { toJSON(): Pick<Partial<MemoryOnlyValues>, "drafts"> | undefined };
 
   // Values of the clinic's staff.
   /** The id of the current phone call, and the archived values of earlier calls (`src/staff/phone-calls.ts`). */
@@ -154,7 +154,7 @@ interface UserWindowValues extends Record<`${string}ForcedVisibility`, unknown>,
 
 /**
  * Values of one owner that are only kept in memory (`KIV.localStorage.memory`), for example because they are too large
- * or too private for browser storage. A reload usually deletes them.
+ * or too private for browser storage. A reload deletes all of them except the drafts.
  */
 export interface MemoryOnlyValues {
   /** Drafts that are too private for browser storage. At a kiosk all drafts are stored here. */

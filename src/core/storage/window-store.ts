@@ -50,6 +50,15 @@ const hasStartedBooking = ({
 const isReturnRouteKey = (name: string) => (RETURN_ROUTE_KEYS as readonly string[]).includes(name);
 
 /**
+ * Creates the record of the memory-only values. `toJSON` keeps them out of browser storage. Only the drafts are stored
+ * while the page is hidden, because a phone may then close the page without an event.
+ */
+const createMemoryValues = (values: Partial<MemoryOnlyValues>): WindowValues["memory"] => ({
+  ...values,
+  toJSON: () => (document.visibilityState === "hidden" ? { drafts: values.drafts } : undefined),
+});
+
+/**
  * Merges the values of a visitor who signs in with the values that were kept from the user's expired session. What the
  * visitor has begun takes precedence.
  */
@@ -64,15 +73,14 @@ function mergeVisitorValues(
     ...savedDrafts,
     ...getDraftsKeptAfterSignIn(visitorDrafts, visitedPage),
   });
-  const memory = {
+  const memory = createMemoryValues({
     ...expiredValues.memory,
     ...otherMemoryValues,
     drafts: mergeDrafts(expiredValues.memory?.drafts, memoryDrafts),
     // Keeps the contact form of a visitor who signs in from the contact page, because its message may still be on the
     // way to the clinic.
     ...(contactForm && visitedPage === "contactus" && { contactForm }),
-    toJSON: () => undefined,
-  };
+  });
   return {
     ...filterValues(
       expiredValues,
@@ -119,7 +127,7 @@ class MemoryOnlyStore extends KeyValueStore<MemoryOnlyValues> {
     return this.section.get("memory") ?? {};
   }
   override set attributes(values: Partial<MemoryOnlyValues>) {
-    this.section.set("memory", { ...values, toJSON() {} });
+    this.section.set("memory", createMemoryValues(values));
   }
 }
 

@@ -1,6 +1,7 @@
-import { useLayoutEffect } from "react";
+import { useLayoutEffect, useRef } from "react";
 import { UiButton, UiNotice, useKiv } from "../../kit/index.ts";
 import { useAvailabilities, useAvailabilitiesDispatch, useStoreAction } from "../../scheduling/store/index.ts";
+import { deleteUnsentForm, findUnsentForm, type UnsentForm } from "../../scheduling/unsent-forms.ts";
 import { SvgSpinner, useHeaderBackButton, useHideBottomBar } from "../../shell/components/index.ts";
 import { t } from "../../translations/translator.ts";
 import { getPatientName } from "./booking-context.ts";
@@ -8,10 +9,11 @@ import { getUnknownResultText, isBookingInColleagueCalendar } from "./check-book
 import { checkPendingBooking, isBookingBeingSent, leavePendingBooking } from "./insert-reservation.ts";
 import { getSearchedPatientId } from "./patient/initial-patient.ts";
 import { returnToAvailabilities } from "./rules.ts";
-import { saveFormAndSearch, saveFormUnlessSending } from "./saved-booking.ts";
+import { saveFormAndSearch, saveFormUnlessSending, saveSummaryBookingData } from "./saved-booking.ts";
 import { SummaryInfo } from "./summary/summary-info.tsx";
 import { SummaryRoot } from "./summary/summary-root.tsx";
 import { useSaveFormOnReloadOrSignOut } from "./use-save-form-on-reload-or-sign-out.ts";
+import { useSaveFormWhileHidden } from "./use-save-form-while-hidden.ts";
 
 /**
  * Hides the bottom bar, and adds a back button to the header. The button returns to the slots for the patient who was
@@ -35,6 +37,28 @@ function useSaveBookingOnExit(): void {
       step === "unknown" || (selectedAvailabilities.length > 0 && step !== "booked"),
   );
   useSaveFormOnReloadOrSignOut(() => dispatch(saveFormAndSearch(KIV)), shouldSave);
+}
+
+/**
+ * Saves the form while the page is hidden. Deletes this copy when the patient returns, because its texts could otherwise
+ * get into the booking of another family member.
+ */
+function useSaveBookingWhileHidden(): void {
+  const KIV = useKiv();
+  const dispatch = useAvailabilitiesDispatch();
+  const savedForm = useRef<UnsentForm>(undefined);
+  const isFormShown = useAvailabilities(
+    ({ bookingStep, loader, selectedAvailabilities }) =>
+      bookingStep === "form" && !loader && selectedAvailabilities.length > 0,
+  );
+  const saveForm = () => {
+    dispatch(saveSummaryBookingData(KIV));
+    savedForm.current = findUnsentForm(KIV, "booking");
+  };
+  const deleteCopy = () => {
+    if (savedForm.current && findUnsentForm(KIV, "booking") === savedForm.current) deleteUnsentForm(KIV, "booking");
+  };
+  useSaveFormWhileHidden(isFormShown, saveForm, deleteCopy);
 }
 
 /** Replaces the form while it is unknown whether the booking succeeded, so that the patient cannot book twice. */
@@ -95,6 +119,7 @@ export function BookingSummary() {
   const hasSlots = useAvailabilities((state) => state.selectedAvailabilities.length > 0);
   useSummaryNavigation();
   useSaveBookingOnExit();
+  useSaveBookingWhileHidden();
   const criteria = useAvailabilities((state) => state.querystring);
   if (!isCurrentSlot && isBookingBeingSent(KIV, getSearchedPatientId(KIV, criteria))) return <PreviousBookingLoader />;
   if (step === "unknown" && !isLoading) return <PendingBookingNotice />;

@@ -2,11 +2,12 @@ import type { ChangeKind } from "../../core/page/change-tracker.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { t } from "../../translations/translator.ts";
 import { fetchDoctorIssues, isIssueClosed } from "./doctor-contacts.ts";
+import { createQuestionDraft } from "./message-draft.ts";
 import { fetchConversation, silentRequestContext, type TalkIssue, type TalkNote } from "./requests.ts";
 
 /**
  * Returns a hash of a text, so that texts can be compared without saving them. What patients write to doctors must not
- * get into browser storage.
+ * stay in browser storage.
  */
 export const hashText = (text: string): number =>
   [...text.trim()].reduce((hash, character) => (Math.imul(hash, 31) + (character.codePointAt(0) ?? 0)) | 0, 0);
@@ -20,6 +21,7 @@ const getResultAlert: ChangeKind<object>["getAlert"] = (_KIV, _data, { state, re
 interface NewQuestionChangeData {
   resourceid: Id;
   subjectHash: number;
+  noteHash: number;
   /** Ids of the conversations that existed before the question was sent. */
   knownIssueIds: string[];
 }
@@ -39,6 +41,16 @@ export const newQuestionChange: ChangeKind<NewQuestionChangeData, TalkIssue> = {
       (issue) => hashText(issue.subject) === subjectHash && !knownIssueIds.includes(String(issue.id)),
     );
     return { isMade: createdIssue !== undefined, currentRecord: createdIssue };
+  },
+  // Deletes the draft only if it is still this question, because the patient may have started another one meanwhile.
+  onMade(KIV, { resourceid, subjectHash, noteHash }) {
+    const questionDraft = createQuestionDraft(KIV);
+    const draft = questionDraft.load();
+    const isSentQuestion =
+      draft?.resourceid === String(resourceid) &&
+      hashText(draft.subject) === subjectHash &&
+      hashText(draft.note) === noteHash;
+    if (isSentQuestion) questionDraft.save(undefined, undefined);
   },
   getAlert: getResultAlert,
 };

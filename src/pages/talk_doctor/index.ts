@@ -2,20 +2,14 @@ import "../../shell/dialogs/index.ts";
 import type { Kiv } from "../../core/kiv.ts";
 import type { Id } from "../../core/platform-data.ts";
 import { addRoutes, type SubApp } from "../../framework/index.ts";
-import { createFreeTextDraft, type FreeTextDraft } from "../../shell/free-text-draft.ts";
+import type { FreeTextDraft } from "../../shell/free-text-draft.ts";
 import { openFromList } from "../../shell/list-position.ts";
 import { createSignInGuard } from "../../shell/sign-in-guard.ts";
 import { encodePathSegment } from "../../utilities/path-segment.ts";
 import { showIssue } from "./conversation/show-issue.ts";
 import type { DoctorContact } from "./doctor-contacts.ts";
-import {
-  continueQuestionDraft,
-  type Doctor,
-  type QuestionDraft,
-  showContacts,
-  showIssuesForResource,
-  startTalk,
-} from "./show-pages.ts";
+import { createQuestionDraft, type QuestionDraft } from "./message-draft.ts";
+import { continueQuestionDraft, type Doctor, showContacts, showIssuesForResource, startTalk } from "./show-pages.ts";
 
 export interface TalkDoctorApp extends SubApp {
   title: string;
@@ -40,7 +34,7 @@ export function register(KIV: Kiv): void {
     page,
     title: KIV.TM.getMenuPageTitle("talkToDoctor", "App Talk Doctor"),
     resources: null,
-    question: createFreeTextDraft(KIV, "first-message", { kind: "message", route: `${page}/start` }),
+    question: createQuestionDraft(KIV),
     onStop() {
       app.resources = null;
     },

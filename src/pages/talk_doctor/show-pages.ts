@@ -58,8 +58,6 @@ function renderContacts(KIV: Kiv, app: TalkDoctorApp, contacts: DoctorContact[])
 const getIssueIds = (contacts: readonly DoctorContact[]): string[] =>
   contacts.flatMap(({ issues }) => issues.map(({ id }) => String(id)));
 
-export type QuestionDraft = Record<"resourceid" | "resourceName" | "subject" | "note", string>;
-
 /**
  * Opens the form with the saved draft of a question. Without a draft it redirects to the list, because the URL does not
  * say which doctor the question is for.
@@ -86,14 +84,9 @@ export function startTalk(KIV: Kiv, app: TalkDoctorApp, doctor: Doctor): void {
   const resourceid = String(doctor.resourceid);
   const savedDraft = app.question.load();
   const view = new StartTalk(KIV, doctor, savedDraft?.resourceid === resourceid ? savedDraft : undefined);
-  const createQuestionDraft = ({ subject, note }: Pick<NewQuestion, "subject" | "note">) => ({
-    resourceid,
-    resourceName: doctor.resourceName,
-    subject,
-    note,
-  });
-  view.on("typed", (formValues: Pick<NewQuestion, "subject" | "note">) => {
-    app.question.save(writerId, formValues.subject || formValues.note ? createQuestionDraft(formValues) : undefined);
+  view.on("typed", ({ subject, note }: Pick<NewQuestion, "subject" | "note">) => {
+    const draft = { resourceid, resourceName: doctor.resourceName, subject, note };
+    app.question.save(writerId, subject || note ? draft : undefined);
   });
   const knownIssueIds = getIssueIds(app.resources ?? []);
   let isSending = false;
@@ -101,16 +94,13 @@ export function startTalk(KIV: Kiv, app: TalkDoctorApp, doctor: Doctor): void {
     KIV.execute("KIV:clearAlert");
     KIV.TM.blockLoading();
     isSending = true;
-    const subjectHash = hashText(question.subject);
+    const [subjectHash, noteHash] = [hashText(question.subject), hashText(question.note)];
     await submitChange(KIV, newQuestionChange, {
-      subject: `question:${resourceid}:${subjectHash}:${hashText(question.note)}`,
+      subject: `question:${resourceid}:${subjectHash}:${noteHash}`,
       subjectName: doctor.resourceName,
-      data: { resourceid, subjectHash, knownIssueIds },
+      data: { resourceid, subjectHash, noteHash, knownIssueIds },
       send: async (requestContext, previousRecord) =>
         previousRecord ? { result: "OK" } : sendNewQuestion(KIV, question, requestContext),
-      // Deletes the draft only if it is still this question, because the patient may have started another one
-      // meanwhile.
-      onOutcomeKnown: ({ state }) => state === "made" && app.question.deleteSent(createQuestionDraft(question)),
       show({ state }, alert, requestContext) {
         requestContext.notify(alert);
         if (state === "made" && !app.question.load()) appRouter.runWithRedirects(() => KIV.trigger("talk_doctor:show"));

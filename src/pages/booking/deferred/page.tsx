@@ -1,4 +1,4 @@
-import { useEffect, useLayoutEffect } from "react";
+import { useCallback, useEffect, useLayoutEffect } from "react";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
 import {
   UiBackButton,
@@ -22,6 +22,7 @@ import { PatientInsuranceWarning } from "../patient/insurance-warning.tsx";
 import { KeptValuesNotice } from "../patient/kept-values-notice.tsx";
 import { PatientAboveButton } from "../patient/patient-above-button.tsx";
 import { useSaveFormOnReloadOrSignOut } from "../use-save-form-on-reload-or-sign-out.ts";
+import { useSaveFormWhileHidden } from "../use-save-form-while-hidden.ts";
 import { bookDeferred } from "./book-deferred.ts";
 import { DeferredStaffPatientChoice } from "./deferred-staff-patient-choice.tsx";
 import {
@@ -69,13 +70,12 @@ export function DeferredRequestPage() {
   useEffect(() => void dispatch(loadRequestForm(KIV)), [KIV, dispatch]);
   useEffect(() => setDocumentTitle(KIV, t("Deferred Demo Page Title")), [KIV]);
   useSaveFormOnReloadOrSignOut(() => dispatch(saveRequestFormUnlessSending(KIV)));
-  useLayoutEffect(
-    () => () => {
-      // Saves the form when the user leaves the page, unless the request was sent or cancelled.
-      if (getBookingDraft(KIV, "request")) dispatch(saveRequestFormUnlessSending(KIV));
-    },
-    [KIV, dispatch],
-  );
+  const saveUnsentRequest = useCallback(() => {
+    // Saves nothing after the request was sent or cancelled.
+    if (getBookingDraft(KIV, "request")) dispatch(saveRequestFormUnlessSending(KIV));
+  }, [KIV, dispatch]);
+  useLayoutEffect(() => saveUnsentRequest, [saveUnsentRequest]);
+  useSaveFormWhileHidden(fieldsStatus === ApiStatus.fulfilled, saveUnsentRequest);
 
   if (isSending || fieldsStatus === ApiStatus.initial || fieldsStatus === ApiStatus.pending) {
     return <SvgSpinner size="large" />;

@@ -29,8 +29,7 @@ export class Issue extends View {
     private readonly KIV: Kiv,
     private readonly issue: Conversation,
     /**
-     * Draft of the next message. It stays in memory when the user leaves the page, and is never written to browser
-     * storage.
+     * Draft of the next message. It stays in memory when the user leaves the page.
      */
     private readonly savedDraft: { load(): string; save(text: string): void },
   ) {
