@@ -774,7 +774,6 @@ it.each([
 it("keeps several services when the insurance changes, unless the user has removed them", async () => {
   const { openSearch } = createClinic({ settings: { insurances: { order: 0 } } });
   const page = await openSearch();
-  await page.waitForLists().catch(() => {});
   await vi.waitFor(() => expect(page.getCriterion("activities")?.hasFetched).toBe(true));
   page.selectItem("activities", "101");
   addToCart(page.search, page.getItem("activities", "101") as GroupedItem);
