@@ -58,7 +58,8 @@ test.each(viewports)("on %s a patient requests an appointment for a relative", a
   await recipientWarning.getByText("Anna Rinaldi").waitFor();
   await getLeoOption(page).click();
 
-  await page.reload();
+  if (viewport === phone) await app.closeHiddenPageAndReturn(page);
+  else await page.reload();
   await recipientWarning.getByText("Leo Rinaldi").waitFor();
   const refusalResponse = { result: "ERROR", msg: "Our nurse is away." };
   app.platform.control({ fail: [{ match: "_apprequest", status: 200, answer: refusalResponse }] });
@@ -161,9 +162,13 @@ test("documents are sent with the request, and a message says when one could not
   expect(getDeferredRequests()).toMatchObject([{ custom_3: "1" }]);
 });
 
-test("the request form on the clinic's website receives the data of the relative", async () => {
+test("the request form on the clinic's website receives the data of the relative, and the app deletes the sent form", async () => {
+  catalogue(app.platform.clinic)
+    .activities.find(({ activityid }) => activityid === `${LASER_ACTIVITY_ID}`)
+    ?.questions.push("custom_0");
   const page = await openRequestForm(desktop, LASER_ACTIVITY_ID);
   await getLeoOption(page).click();
+  await answerFirstVisitQuestion(page);
   await getSendButton(page).click();
   // No new window can open after the response, so the clinic's form replaces the app.
   await page.getByText("requested_for_fname").waitFor();
@@ -171,6 +176,9 @@ test("the request form on the clinic's website receives the data of the relative
   expect(getDeferredRequests()).toMatchObject([{ activityid: "305", requested_for_userid: "1002" }]);
   await page.goBack();
   await page.waitForURL(/#search/);
+  await getByTestId(page, "logged-user-menu").click();
+  await getByTestId(page, "logout-button").click();
+  await page.locator("input[type=password]").waitFor();
 });
 
 test("staff have to choose the patient of a request, and the form is empty for the next caller", async () => {

@@ -447,6 +447,18 @@ test.each<[string, (page: Page) => Promise<unknown>]>([
   },
 );
 
+test("after a kiosk has closed the hidden page, the next person sees neither the previous user's name nor the note", async () => {
+  const page = await app.open(`?kiosk=7#availabilities/query/${query}`);
+  await getByTestId(page, "availabilities-slot-btn").first().click();
+  await app.signIn(page);
+  await page.getByRole("button", { name: "Write a note (optional)" }).click();
+  await page.getByRole("dialog").getByRole("textbox").fill("My secret allergy");
+  await page.getByRole("dialog").getByRole("button", { name: "Save" }).click();
+  await app.closeHiddenPageAndReturn(page, 660);
+  await page.getByText("What do you need?").waitFor();
+  expect(await getRemainingData(page)).not.toMatch(/Anna|Rinaldi|secret/);
+});
+
 test("a kiosk's patient can continue after a slow payment, but not after a very long time", async () => {
   const page = await openPaymentProvider(phone);
   await app.advanceTime(240);

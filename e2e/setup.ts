@@ -176,14 +176,19 @@ export function setUpBrowserTests({
       await setVisibility(page, "visible");
     },
 
-    /** Hides the page and loads it again, like a phone that has closed the page without an event because it needed memory. */
-    async closeHiddenPageAndReturn(page: Page): Promise<void> {
+    /**
+     * Hides the page, closes it, lets the seconds pass and loads the page again, like a phone that has closed the page
+     * without an event because it needed memory.
+     */
+    async closeHiddenPageAndReturn(page: Page, seconds = 0): Promise<void> {
       await setVisibility(page, "hidden");
+      // Lets the app store nothing more, because the browser still fires events before it opens another page.
       await page.evaluate(() => {
-        for (const type of ["beforeunload", "pagehide", "visibilitychange"])
-          window.addEventListener(type, (event) => event.stopImmediatePropagation(), true);
+        Storage.prototype.setItem = () => {};
       });
-      await page.reload();
+      await page.goto("about:blank");
+      await advanceTime(seconds);
+      await page.goBack();
     },
 
     signIn,

@@ -113,7 +113,7 @@ interface UserWindowValues extends Record<`${string}ForcedVisibility`, unknown>,
    */
   providerPayment: { route: string | undefined; parentPageUrl: string | undefined };
 
-  /** Memory-only values. `toJSON` returns what is written to browser storage. */
+  /** Memory-only values. `toJSON` returns the part of them that is written to browser storage. */
   memory: Partial<MemoryOnlyValues> & { toJSON(): Pick<Partial<MemoryOnlyValues>, "drafts"> | undefined };
 
   // Values of the clinic's staff.

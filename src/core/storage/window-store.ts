@@ -50,8 +50,8 @@ const hasStartedBooking = ({
 const isReturnRouteKey = (name: string) => (RETURN_ROUTE_KEYS as readonly string[]).includes(name);
 
 /**
- * Creates the record of the memory-only values. `toJSON` keeps them out of browser storage. Only the drafts are stored
- * while the page is hidden, because a phone may then close the page without an event.
+ * Creates the record of the memory-only values. `toJSON` keeps them out of browser storage, but returns the drafts while
+ * the page is hidden, because a phone may then close the page without an event.
  */
 const createMemoryValues = (values: Partial<MemoryOnlyValues>): WindowValues["memory"] => ({
   ...values,

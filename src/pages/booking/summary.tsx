@@ -47,7 +47,7 @@ function useSaveBookingWhileHidden(): void {
   const KIV = useKiv();
   const dispatch = useAvailabilitiesDispatch();
   const savedForm = useRef<UnsentForm>(undefined);
-  const isFormShown = useAvailabilities(
+  const hasForm = useAvailabilities(
     ({ bookingStep, loader, selectedAvailabilities }) =>
       bookingStep === "form" && !loader && selectedAvailabilities.length > 0,
   );
@@ -58,7 +58,7 @@ function useSaveBookingWhileHidden(): void {
   const deleteCopy = () => {
     if (savedForm.current && findUnsentForm(KIV, "booking") === savedForm.current) deleteUnsentForm(KIV, "booking");
   };
-  useSaveFormWhileHidden(isFormShown, saveForm, deleteCopy);
+  useSaveFormWhileHidden(hasForm, saveForm, deleteCopy);
 }
 
 /** Replaces the form while it is unknown whether the booking succeeded, so that the patient cannot book twice. */

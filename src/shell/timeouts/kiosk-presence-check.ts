@@ -164,7 +164,7 @@ export async function startPresenceCheck(KIV: Kiv): Promise<void> {
   KIV.vent.on("session:set", () => {
     if (lastTouchedAt === 0 && KIV.isLoggedIn()) restartTimer();
   });
-  window.addEventListener("pagehide", () => {
+  document.addEventListener("visibilitychange", () => {
     // Saves the later of both times. The browser's back button may have restored an old page, which only knows an
     // earlier touch.
     if (lastTouchedAt > 0)

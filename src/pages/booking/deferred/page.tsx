@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useLayoutEffect } from "react";
+import { useEffect, useLayoutEffect } from "react";
 import { ApiStatus } from "../../../core/requests/api-status.ts";
 import {
   UiBackButton,
@@ -69,13 +69,16 @@ export function DeferredRequestPage() {
   useRequestPageNavigation();
   useEffect(() => void dispatch(loadRequestForm(KIV)), [KIV, dispatch]);
   useEffect(() => setDocumentTitle(KIV, t("Deferred Demo Page Title")), [KIV]);
-  useSaveFormOnReloadOrSignOut(() => dispatch(saveRequestFormUnlessSending(KIV)));
-  const saveUnsentRequest = useCallback(() => {
-    // Saves nothing after the request was sent or cancelled.
-    if (getBookingDraft(KIV, "request")) dispatch(saveRequestFormUnlessSending(KIV));
-  }, [KIV, dispatch]);
-  useLayoutEffect(() => saveUnsentRequest, [saveUnsentRequest]);
-  useSaveFormWhileHidden(fieldsStatus === ApiStatus.fulfilled, saveUnsentRequest);
+  const saveForm = () => dispatch(saveRequestFormUnlessSending(KIV));
+  useSaveFormOnReloadOrSignOut(saveForm);
+  useSaveFormWhileHidden(fieldsStatus === ApiStatus.fulfilled, saveForm);
+  useLayoutEffect(
+    () => () => {
+      // Saves the form when the user leaves the page, unless the request was sent or cancelled.
+      if (getBookingDraft(KIV, "request")) dispatch(saveRequestFormUnlessSending(KIV));
+    },
+    [KIV, dispatch],
+  );
 
   if (isSending || fieldsStatus === ApiStatus.initial || fieldsStatus === ApiStatus.pending) {
     return <SvgSpinner size="large" />;

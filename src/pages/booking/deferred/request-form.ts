@@ -149,12 +149,13 @@ export function saveRequestForm(KIV: Kiv, state: DeferredState, ownerid?: Id): v
   saveUnsentForm(KIV, "request", patientId, formDraft, uploadDocument.documents.data, ownerid);
 }
 
-/** Saves nothing while the request is being sent. Otherwise a reload might send it again. */
+/** Saves nothing while the request is being sent or after that. Otherwise a reload might send it again. */
 export const saveRequestFormUnlessSending =
   (KIV: Kiv): DeferredThunk =>
   (_, getState) => {
     const state = getState();
-    if (state.global.bookDeferredApi.status !== ApiStatus.pending) saveRequestForm(KIV, state);
+    const { status } = state.global.bookDeferredApi;
+    if (status !== ApiStatus.pending && status !== ApiStatus.fulfilled) saveRequestForm(KIV, state);
   };
 
 /** Loads the fields that the clinic wants, and fills in the saved values. */
