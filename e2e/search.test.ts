@@ -345,7 +345,15 @@ test("on a phone an open list stays where the patient has moved it when its item
   const page = await app.open("#search", phone);
   await chooseCriterion(page, criterionLabels.service, "Cardiology", "Cardiology visit");
   await getCriterion(page, criterionLabels.location).waitFor();
-  app.platform.control({ delay: 700 });
+  // The app loads the doctors again after this check.
+  let releaseCheck = () => {};
+  const checkReleased = new Promise<void>((resolve) => {
+    releaseCheck = resolve;
+  });
+  await page.route(/check_availabilities/, async (route) => {
+    await checkReleased;
+    await route.fallback();
+  });
   await chooseCriterion(page, criterionLabels.location, "Tre Tigli Centro - Verona");
   await getCriterion(page, criterionLabels.doctor).click();
   const list = page.getByRole("listbox", { name: "Which doctor?" });
@@ -356,6 +364,7 @@ test("on a phone an open list stays where the patient has moved it when its item
   await page.mouse.wheel(0, -120);
   await expect.poll(getTop).toBeGreaterThan(firstTop + 100);
   const movedTop = await getTop();
+  releaseCheck();
   await expect.poll(() => firstListElement?.evaluate(({ isConnected }) => isConnected)).toBe(false);
   expect(await getTop()).toBe(movedTop);
 });
