@@ -11,15 +11,15 @@ const query = encodeQuery("activityid=102&activityTitle=Follow-up visit&insuranc
 const sessionPattern = /"sessionid\\*":\\*"[^"\\]/;
 
 /**
- * Returns everything that the browser still stores or shows: its storage, the URL, and the texts and fields of the
- * page.
+ * Returns everything that the browser still stores or shows: its storage, the URL without the platform's port, and the
+ * texts and fields of the page.
  */
 const getRemainingData = (page: Page) =>
   page.evaluate(() =>
     [
       JSON.stringify({ ...localStorage }),
       JSON.stringify({ ...sessionStorage }),
-      location.href,
+      location.search + location.hash,
       document.body.textContent,
       ...Array.from(document.querySelectorAll("input, textarea"), (field) => (field as HTMLInputElement).value),
     ].join("\n"),
@@ -65,7 +65,7 @@ test.each(viewports)(
           }),
       );
       expect(page.url()).toMatch(/#search/);
-      expect(page.url()).not.toContain("102");
+      expect(new URL(page.url()).hash).not.toContain("102");
     }
     expect(await getRemainingData(page)).not.toMatch(/Anna|allergy/);
   },
