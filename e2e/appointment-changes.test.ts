@@ -3,6 +3,7 @@ import { expect, test } from "vitest";
 import { appointmentStatus } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
 import {
+  delayRequests,
   desktop,
   expectAccessibleWithoutOverflow,
   getByTestId,
@@ -164,14 +165,7 @@ test.each(["the appointment", "the cancellation dialog", "the list of slots"])(
     await app.signIn(page);
     await book(page);
     const appointmentUrl = page.url();
-    let releaseResponse = () => {};
-    const responseReleased = new Promise<void>((resolve) => {
-      releaseResponse = resolve;
-    });
-    await page.route(/reservations\/\d+\?/, async (route) => {
-      if (route.request().method() === "PUT") await responseReleased;
-      await route.continue();
-    });
+    const releaseResponse = await delayRequests(page, /reservations\/\d+\?/, "PUT");
     await getButton(page, "Change date").click();
     await getSlotButtons(page).first().waitFor();
     const secondSlotId = await openNextWeek(page);

@@ -1,6 +1,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import {
+  delayRequests,
   desktop,
   expectAccessibleWithoutOverflow,
   getByTestId,
@@ -114,14 +115,7 @@ test.each(viewports)("on %s a file is uploaded to the appointment that needs it"
   await page.getByText("referral.png").waitFor();
   expect(await page.getByText("Please fill this in.").count()).toBe(0);
   await expectAccessibleWithoutOverflow(page);
-  let releaseUpload = () => {};
-  const uploadReleased = new Promise<void>((resolve) => {
-    releaseUpload = resolve;
-  });
-  await page.route(/\/downloads/, async (route) => {
-    await uploadReleased;
-    await route.fallback();
-  });
+  const releaseUpload = await delayRequests(page, /\/downloads/);
   await getBookButton(page).click();
   await page.getByText("please keep this page open").waitFor();
   releaseUpload();

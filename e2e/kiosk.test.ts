@@ -3,7 +3,15 @@ import { expect, test } from "vitest";
 import { appointmentStatus } from "../platform/resources/appointment.ts";
 import { appointments } from "../platform/resources/appointments-store.ts";
 import { encodeQuery } from "../src/utilities/query.ts";
-import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, viewports } from "./setup.ts";
+import {
+  delayRequests,
+  desktop,
+  expectAccessibleWithoutOverflow,
+  getByTestId,
+  phone,
+  setUpBrowserTests,
+  viewports,
+} from "./setup.ts";
 
 const app = setUpBrowserTests({ clock: "2026-03-02T09:00:10Z" });
 
@@ -301,14 +309,7 @@ test("a kiosk does not end the session while a booking is being sent, but ends i
   const page = await app.open(`?kiosk=7#availabilities/query/${query}`);
   await getByTestId(page, "availabilities-slot-btn").first().click();
   await app.signIn(page);
-  let releaseBooking = () => {};
-  const bookingReleased = new Promise<void>((resolve) => {
-    releaseBooking = resolve;
-  });
-  await page.route(/reservations/, async (route) => {
-    if (route.request().method() === "POST") await bookingReleased;
-    await route.continue();
-  });
+  const releaseBooking = await delayRequests(page, /reservations/, "POST");
   const sentRequest = page.waitForRequest(
     (request) => request.method() === "POST" && /reservations/.test(request.url()),
   );

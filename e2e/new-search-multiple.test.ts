@@ -2,6 +2,7 @@ import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { encodeQuery } from "../src/utilities/query.ts";
 import {
+  delayRequests,
   desktop,
   expectAccessibleWithoutOverflow,
   getByTestId,
@@ -34,14 +35,7 @@ const openSearch = (viewport: typeof phone, settings: Record<string, unknown>, r
 
 test.each(viewports)("on %s a patient searches for several services at several locations", async (_, viewport) => {
   const page = await openSearch(viewport, { kivAllowMultipleReservations: 1, kivAllowMutipleAreaSelection: 1 });
-  let releaseResponse = () => {};
-  const responseReleased = new Promise<void>((resolve) => {
-    releaseResponse = resolve;
-  });
-  await page.route(/\/resources\?/, async (route) => {
-    await responseReleased;
-    await route.continue();
-  });
+  const releaseResponse = await delayRequests(page, /\/resources\?/);
   await chooseCriterion(page, "activities", "Cardiology", "Cardiology visit");
   await page.getByRole("button", { name: "Add another service" }).click();
   await chooseOption(page, "Cardiology");

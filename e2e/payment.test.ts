@@ -1,6 +1,14 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, viewports } from "./setup.ts";
+import {
+  delayRequests,
+  desktop,
+  expectAccessibleWithoutOverflow,
+  getByTestId,
+  phone,
+  setUpBrowserTests,
+  viewports,
+} from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -137,14 +145,7 @@ test("a patient who goes back while paying sees on the appointment's page that t
   await getPayButton(page).click();
   await page.waitForURL(/#payment/);
   await getPayButton(page).waitFor();
-  let releaseCharge = () => {};
-  const chargeReleased = new Promise<void>((resolve) => {
-    releaseCharge = resolve;
-  });
-  await page.route("**/_pay?*", async (route) => {
-    await chargeReleased;
-    await route.continue();
-  });
+  const releaseCharge = await delayRequests(page, "**/_pay?*");
   const chargeRequest = page.waitForRequest(/_pay\?/);
   await getPayButton(page).click();
   await chargeRequest;

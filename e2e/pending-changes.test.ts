@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { describe, expect, test } from "vitest";
 import { people } from "../platform/demo/people.ts";
-import { getByTestId, phone, setUpBrowserTests } from "./setup.ts";
+import { delayRequests, getByTestId, phone, setUpBrowserTests } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -23,19 +23,6 @@ async function disconnectAfter(page: Page, method: string, path: RegExp): Promis
     await route.abort("connectionreset");
   });
   return () => page.unroute(PLATFORM_URL_PATTERN);
-}
-
-/** Delays matching requests. Returns a function that releases them. */
-async function delayRequest(page: Page, method: string, path: RegExp): Promise<() => void> {
-  let releaseRequest = () => {};
-  const requestReleased = new Promise<void>((resolve) => {
-    releaseRequest = resolve;
-  });
-  await page.route(path, async (route) => {
-    if (route.request().method() === method) await requestReleased;
-    await route.fallback();
-  });
-  return releaseRequest;
 }
 
 async function cancelShownAppointment(page: Page): Promise<void> {
@@ -271,7 +258,7 @@ describe("the front desk can book for the next caller", () => {
     const page = await app.open("#login");
     await app.signIn(page, "operator");
     await chooseSlotForPatient(page, "1001", "Anna Rinaldi");
-    const releaseBooking = await delayRequest(page, "POST", /\/reservations\?/);
+    const releaseBooking = await delayRequests(page, /\/reservations\?/, "POST");
     await getByTestId(page, "summary-book-btn").click();
     await chooseSlotForPatient(page, "1017", "Petra Lenz", 1);
     await button(page, "Write a note (optional)").click();
@@ -288,7 +275,7 @@ describe("the front desk can book for the next caller", () => {
 test("the message that the clinic has refused a cancellation stays on the next page after a change of language", async () => {
   const page = await app.open("#reservations/print/7003");
   await app.signIn(page);
-  const releaseCancellation = await delayRequest(page, "DELETE", /reservations\/7003\?/);
+  const releaseCancellation = await delayRequests(page, /reservations\/7003\?/, "DELETE");
   const response = { result: "ERROR", exception: "", msg: "The clinic says no." };
   app.platform.control({ fail: [{ match: "DELETE reservations", status: 200, answer: response }] });
   await cancelShownAppointment(page);

@@ -2,7 +2,14 @@ import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { catalogue } from "../platform/demo/catalogue.ts";
 import { requestsToClinic } from "../platform/resources/requests-to-clinic.ts";
-import { expectAccessibleWithoutOverflow, measureTypingCpuTime, phone, setUpBrowserTests, viewports } from "./setup.ts";
+import {
+  delayRequests,
+  expectAccessibleWithoutOverflow,
+  measureTypingCpuTime,
+  phone,
+  setUpBrowserTests,
+  viewports,
+} from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -346,14 +353,7 @@ test("on a phone an open list stays where the patient has moved it when its item
   await chooseCriterion(page, criterionLabels.service, "Cardiology", "Cardiology visit");
   await getCriterion(page, criterionLabels.location).waitFor();
   // The app loads the doctors again after this check.
-  let releaseCheck = () => {};
-  const checkReleased = new Promise<void>((resolve) => {
-    releaseCheck = resolve;
-  });
-  await page.route(/check_availabilities/, async (route) => {
-    await checkReleased;
-    await route.fallback();
-  });
+  const releaseCheck = await delayRequests(page, /check_availabilities/);
   await chooseCriterion(page, criterionLabels.location, "Tre Tigli Centro - Verona");
   await getCriterion(page, criterionLabels.doctor).click();
   const list = page.getByRole("listbox", { name: "Which doctor?" });

@@ -195,6 +195,19 @@ export function setUpBrowserTests({
   };
 }
 
+/** Delays matching requests, or only those with this method. Returns a function that releases them. */
+export async function delayRequests(page: Page, url: string | RegExp, method?: string): Promise<() => void> {
+  let releaseRequests = () => {};
+  const requestsReleased = new Promise<void>((resolve) => {
+    releaseRequests = resolve;
+  });
+  await page.route(url, async (route) => {
+    if (!method || route.request().method() === method) await requestsReleased;
+    await route.fallback();
+  });
+  return releaseRequests;
+}
+
 /** Waits until all animations have ended, except endless ones such as spinners. */
 export const waitForAnimations = (page: Page): Promise<void> =>
   page.evaluate(async () => {

@@ -1,7 +1,15 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { demoPassword, demoVerificationCode } from "../platform/demo/people.ts";
-import { desktop, expectAccessibleWithoutOverflow, getByTestId, phone, setUpBrowserTests, viewports } from "./setup.ts";
+import {
+  delayRequests,
+  desktop,
+  expectAccessibleWithoutOverflow,
+  getByTestId,
+  phone,
+  setUpBrowserTests,
+  viewports,
+} from "./setup.ts";
 
 const app = setUpBrowserTests({ clock: "2026-02-06T09:00:10Z" });
 
@@ -295,11 +303,7 @@ test.each(viewports)(
     await field.fill("weak");
     await app.advanceTime(1);
     await page.locator("li", { hasText: "a capital letter" }).getByText("still missing").waitFor();
-    let releaseStrengthCheck = () => {};
-    const strengthCheckReleased = new Promise<void>((resolve) => {
-      releaseStrengthCheck = resolve;
-    });
-    await page.route("**/_validatestrength*", (route) => strengthCheckReleased.then(() => route.continue()));
+    const releaseStrengthCheck = await delayRequests(page, "**/_validatestrength*");
     await field.fill("Stronger-2026");
     expect(await saveButton.getAttribute("aria-disabled")).toBe("true");
     releaseStrengthCheck();

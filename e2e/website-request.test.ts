@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
-import { getByTestId, setUpBrowserTests } from "./setup.ts";
+import { delayRequests, getByTestId, setUpBrowserTests } from "./setup.ts";
 
 const app = setUpBrowserTests();
 
@@ -276,14 +276,7 @@ test("a website request is no longer shown as waiting after staff have sent it t
   await button(page, /^Ask the clinic/).click();
   await page.getByLabel("Find a patient").fill("Petra Lenz");
   await page.locator(".ui-search__result").first().click();
-  let releaseRequest = () => {};
-  const requestReleased = new Promise<void>((resolve) => {
-    releaseRequest = resolve;
-  });
-  await page.route(/_apprequest/, async (route) => {
-    await requestReleased;
-    await route.continue();
-  });
+  const releaseRequest = await delayRequests(page, /_apprequest/);
   const sentRequest = page.waitForRequest(/_apprequest/);
   await button(page, "Send the request").click();
   await sentRequest;
